@@ -1,0 +1,14 @@
+/* Vek: image-processing primitives on the caller's own memory.
+
+   Every operation works on a region of interest of one or more images. An image is a pointer to the region's first
+   pixel and a stride, the distance in bytes from one row to the next. Names end in the element type and the layout:
+     C1, C3, C4   channels per pixel, side by side        AC4   four, of which the last (alpha) is left alone
+     P3, P4       one image per channel                    I     in place
+     R            on a region of interest                  Sfs   integer result times 2 to the power of -scaleShift
+   Functions may be called from any thread; calls on separate memory never disturb each other. */
+#ifndef VEK_H
+#define VEK_H
+
+#include "vek/frame.h"
+
+#endif

@@ -1,0 +1,110 @@
+/* Types, codes and statuses that all families share. */
+#ifndef VEK_TYPES_H
+#define VEK_TYPES_H
+
+#include <stdint.h>
+
+/* VEKAPI(type) declares an exported function that returns `type`. */
+#if defined(_WIN32)
+#define VEK_CALL __stdcall
+#if defined(VEK_BUILDING_LIBRARY)
+#define VEK_VISIBLE __declspec(dllexport)
+#else
+#define VEK_VISIBLE
+#endif
+#else
+#define VEK_CALL
+#define VEK_VISIBLE __attribute__((visibility("default")))
+#endif
+
+#if defined(__cplusplus)
+#define VEKAPI(type) extern "C" VEK_VISIBLE type VEK_CALL
+#else
+#define VEKAPI(type) extern VEK_VISIBLE type VEK_CALL
+#endif
+
+/* What an operation returns: 0 for success, a negative error (nothing has been written, unless the family says
+   otherwise) or a positive warning (the work was done, wholly or in part). */
+typedef int32_t VekStatus;
+enum {
+  vekStatusOk = 0,
+
+  vekStatusInvalidArgument = -5,
+  vekStatusInvalidSize = -6,
+  vekStatusLowerAboveUpper = -7,
+  vekStatusNullPointer = -8,
+  vekStatusBadWorkBuffer = -9,
+  vekStatusZeroConstantDivisor = -10,
+  vekStatusNotWithinLimits = -11,
+  vekStatusUnsupportedDataType = -12,
+  vekStatusScaleBoundsReversed = -13,
+  vekStatusInvalidStep = -14,
+  vekStatusTransformOrderTooLarge = -15,
+  vekStatusBadScaleFlag = -16,
+  vekStatusSpecMismatch = -17,
+  vekStatusThresholdsReversed = -18,
+  vekStatusZeroMoment = -20,
+  vekStatusBadAxis = -21,
+  vekStatusUnsupportedInterpolation = -22,
+  vekStatusNonPositiveScaleFactor = -23,
+  vekStatusInvalidMask = -33,
+  vekStatusAnchorOutsideMask = -34,
+  vekStatusNegativeEpsilon = -36,
+  vekStatusStepTooSmall = -37,
+  vekStatusUnsupportedChannel = -47,
+  vekStatusBadAlphaMode = -50,
+  vekStatusDivisorTooSmall = -51,
+  vekStatusUnsupportedChannelCount = -53,
+  vekStatusSingularTransform = -56,
+  vekStatusBadSourceRect = -57,
+  vekStatusDegenerateQuad = -58,
+  vekStatusChannelIndexTooLarge = -60,
+  vekStatusTooFewLutLevels = -106,
+  vekStatusTooFewHistogramLevels = -107,
+  vekStatusMisalignedStep = -108,
+  vekStatusBadNoiseLevel = -125,
+  vekStatusQualityUndefined = -210,
+  vekStatusWeightTooSmall = -211,
+  vekStatusBadDecimation = -212,
+  vekStatusBadRoundMode = -213,
+  vekStatusBadBorderType = -225,
+  vekStatusOffsetNotEven = -227,
+  vekStatusUnknownAlgorithmBits = -228,
+  vekStatusUnknownDirection = -231,
+  vekStatusBufferSizeTooLarge = -232,
+  vekStatusUnknownTransformKind = -233,
+  vekStatusCombinationNotImplemented = -9999,
+
+  vekStatusEmptyRegionWarning = 1,
+  vekStatusNegativeRootWarning = 3,
+  vekStatusZeroDenominatorWarning = 6,
+  vekStatusLogOfZeroWarning = 7,
+  vekStatusLogOfNegativeWarning = 8,
+  vekStatusNotParallelogramWarning = 28,
+  vekStatusRoiOutsideImageWarning = 29,
+  vekStatusNoDestinationOverlapWarning = 30,
+  vekStatusOddSizeWarning = 35,
+  vekStatusEvenWeightWarning = 39,
+  vekStatusVolumeOutsideWarning = 40,
+  vekStatusRegionClippedWarning = 48,
+  vekStatusAccuracyHintIgnoredWarning = 52
+};
+
+/* Width and height in pixels. */
+typedef struct VekImageSize {
+  int32_t width;
+  int32_t height;
+} VekImageSize;
+
+/* Complex numbers, as elements of images with one complex value per channel. */
+typedef struct Vek32sc {
+  int32_t re;
+  int32_t im;
+} Vek32sc;
+
+typedef struct Vek32fc {
+  float re;
+  float im;
+} Vek32fc;
+
+#endif

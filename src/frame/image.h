@@ -1,0 +1,39 @@
+// Images as every family sees them, and the layouts of their pixels.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+#include "vek/types.h"
+
+namespace vek {
+
+// A caller's image. Row y starts at exactly data + y * stride bytes, whatever the stride: odd, zero or negative.
+template <class T>
+struct Image {
+  T* data;
+  ptrdiff_t stride;
+
+  T* row(ptrdiff_t y) const {
+    return reinterpret_cast<T*>(reinterpret_cast<uintptr_t>(data) + (uintptr_t)(y * stride));
+  }
+  operator Image<const T>() const { return {data, stride}; }
+};
+
+// The element types, named as in the exported functions: Pixel8u is what vekiAdd_8u_... works on.
+using Pixel8u = uint8_t;
+using Pixel8s = int8_t;
+using Pixel16u = uint16_t;
+using Pixel16s = int16_t;
+using Pixel32u = uint32_t;
+using Pixel32s = int32_t;
+using Pixel32f = float;
+using Pixel64f = double;
+
+// The layouts: how many channels a pixel has in memory, and how many of them an operation works on.
+struct C1 { static constexpr int channels = 1, colours = 1; };
+struct C3 { static constexpr int channels = 3, colours = 3; };
+struct C4 { static constexpr int channels = 4, colours = 4; };
+struct AC4 { static constexpr int channels = 4, colours = 3; };
+
+}  // namespace vek

@@ -1,0 +1,396 @@
+// Vectors: Lanes<T, N> is N elements of type T in as many 16-byte registers as they need. Widening gives twice the
+// registers, narrowing half of them, so an operation written once on Lanes fits every element type.
+#pragma once
+
+#include <immintrin.h>
+
+#include <bit>
+#include <cstddef>
+#include <cstdint>
+#include <cstring>
+#include <limits>
+#include <type_traits>
+
+#define VEK_INLINE [[gnu::always_inline]] inline
+
+namespace vek {
+
+template <class T>
+struct NativeVector {
+  typedef T type __attribute__((vector_size(16)));
+};
+template <class T>
+using Vector = typename NativeVector<T>::type;
+
+template <class T, int N>
+struct Lanes {
+  Lanes<T, N / 2> lo, hi;
+};
+
+// One register, or the low part of one.
+template <class T, int N>
+  requires(N * sizeof(T) <= 16)
+struct Lanes<T, N> {
+  Vector<T> v;
+};
+
+template <class T, int N>
+inline constexpr bool oneRegister = N * sizeof(T) <= 16;
+
+template <class T>
+using SignedOf = std::conditional_t<
+    sizeof(T) == 1, int8_t,
+    std::conditional_t<sizeof(T) == 2, int16_t, std::conditional_t<sizeof(T) == 4, int32_t, int64_t>>>;
+template <class T>
+using UnsignedOf = std::make_unsigned_t<SignedOf<T>>;
+
+// A comparison's result: all bits of a lane set, or none.
+template <class T, int N>
+using Mask = Lanes<SignedOf<T>, N>;
+
+// --- Application of a function on registers -------------------------------------------------------------------
+
+// R lanes from f(register, ...) on each register of the arguments.
+template <class R, int N, class F, class T, class... More>
+VEK_INLINE Lanes<R, N> eachRegister(F f, const Lanes<T, N>& a, const Lanes<More, N>&... more) {
+  if constexpr (oneRegister<T, N>)
+    return {(Vector<R>)f(a.v, more.v...)};
+  else
+    return {eachRegister<R>(f, a.lo, more.lo...), eachRegister<R>(f, a.hi, more.hi...)};
+}
+
+// --- Loading and storing, at any address ----------------------------------------------------------------------
+
+template <int N, class T>
+VEK_INLINE Lanes<std::remove_const_t<T>, N> load(T* from) {
+  using E = std::remove_const_t<T>;
+  if constexpr (N * sizeof(E) > 16) {
+    return {load<N / 2>(from), load<N / 2>(from + N / 2)};
+  } else if constexpr (N * sizeof(E) == 16) {
+    return {(Vector<E>)_mm_loadu_si128((const __m128i*)from)};
+  } else if constexpr (N * sizeof(E) == 8) {
+    return {(Vector<E>)_mm_loadl_epi64((const __m128i*)from)};
+  } else {
+    static_assert(N * sizeof(E) == 4);
+    int32_t bits;
+    std::memcpy(&bits, (const void*)from, 4);
+    return {(Vector<E>)_mm_cvtsi32_si128(bits)};
+  }
+}
+
+template <class T, int N>
+VEK_INLINE void store(T* to, const Lanes<T, N>& a) {
+  if constexpr (N * sizeof(T) > 16) {
+    store(to, a.lo);
+    store(to + N / 2, a.hi);
+  } else if constexpr (N * sizeof(T) == 16) {
+    _mm_storeu_si128((__m128i*)to, (__m128i)a.v);
+  } else if constexpr (N * sizeof(T) == 8) {
+    _mm_storel_epi64((__m128i*)to, (__m128i)a.v);
+  } else {
+    static_assert(N * sizeof(T) == 4);
+    const int32_t bits = _mm_cvtsi128_si32((__m128i)a.v);
+    std::memcpy((void*)to, &bits, 4);
+  }
+}
+
+template <int N, class T>
+VEK_INLINE Lanes<T, N> broadcast(T value) {
+  if constexpr (!oneRegister<T, N>)
+    return {broadcast<N / 2>(value), broadcast<N / 2>(value)};
+  else if constexpr (sizeof(T) == 1)
+    return {(Vector<T>)_mm_set1_epi8((char)value)};
+  else if constexpr (sizeof(T) == 2)
+    return {(Vector<T>)_mm_set1_epi16((int16_t)value)};
+  else if constexpr (sizeof(T) == 4)
+    return {(Vector<T>)_mm_set1_epi32(std::bit_cast<int32_t>(value))};
+  else
+    return {(Vector<T>)_mm_set1_epi64x(std::bit_cast<int64_t>(value))};
+}
+
+// The same bits seen as lanes of another type of the same size.
+template <class R, class T, int N>
+VEK_INLINE Lanes<R, N> bitsAs(const Lanes<T, N>& a) {
+  static_assert(sizeof(R) == sizeof(T));
+  return eachRegister<R>([](auto x) { return x; }, a);
+}
+
+// --- Operators: lane by lane, wrapping for integers -----------------------------------------------------------
+
+#define VEK_LANES_OPERATOR(op)                                                                       \
+  template <class T, int N>                                                                          \
+  VEK_INLINE Lanes<T, N> operator op(const Lanes<T, N>& a, const Lanes<T, N>& b) {                   \
+    return eachRegister<T>([](auto x, auto y) { return x op y; }, a, b);                             \
+  }                                                                                                  \
+  template <class T, int N>                                                                          \
+  VEK_INLINE Lanes<T, N> operator op(const Lanes<T, N>& a, std::type_identity_t<T> b) {              \
+    return a op broadcast<N>(b);                                                                     \
+  }                                                                                                  \
+  template <class T, int N>                                                                          \
+  VEK_INLINE Lanes<T, N>& operator op##=(Lanes<T, N>& a, const Lanes<T, N>& b) {                     \
+    return a = a op b;                                                                               \
+  }
+VEK_LANES_OPERATOR(+)
+VEK_LANES_OPERATOR(-)
+VEK_LANES_OPERATOR(*)
+VEK_LANES_OPERATOR(/)
+#undef VEK_LANES_OPERATOR
+
+// Bitwise operators work on the bits of floating-point lanes too.
+#define VEK_LANES_BITWISE(op)                                                                        \
+  template <class T, int N>                                                                          \
+  VEK_INLINE Lanes<T, N> operator op(const Lanes<T, N>& a, const Lanes<T, N>& b) {                   \
+    return eachRegister<T>([](auto x, auto y) { return (__m128i)x op (__m128i)y; }, a, b);           \
+  }                                                                                                  \
+  template <class T, int N>                                                                          \
+  VEK_INLINE Lanes<T, N>& operator op##=(Lanes<T, N>& a, const Lanes<T, N>& b) {                     \
+    return a = a op b;                                                                               \
+  }
+VEK_LANES_BITWISE(&)
+VEK_LANES_BITWISE(|)
+VEK_LANES_BITWISE(^)
+#undef VEK_LANES_BITWISE
+
+template <class T, int N>
+VEK_INLINE Lanes<T, N> operator~(const Lanes<T, N>& a) {
+  return eachRegister<T>([](auto x) { return ~(__m128i)x; }, a);
+}
+
+// Shifts by the same count in every lane, 0 to the lane's bits less one; right shifts of signed lanes keep the sign.
+template <class T, int N>
+VEK_INLINE Lanes<T, N> operator<<(const Lanes<T, N>& a, int count) {
+  return eachRegister<T>([=](auto x) { return x << count; }, a);
+}
+template <class T, int N>
+VEK_INLINE Lanes<T, N> operator>>(const Lanes<T, N>& a, int count) {
+  return eachRegister<T>([=](auto x) { return x >> count; }, a);
+}
+
+// Comparisons of floating-point lanes are ordered: a NaN fails all but !=.
+#define VEK_LANES_COMPARISON(op)                                                                     \
+  template <class T, int N>                                                                          \
+  VEK_INLINE Mask<T, N> operator op(const Lanes<T, N>& a, const Lanes<T, N>& b) {                    \
+    return eachRegister<SignedOf<T>>([](auto x, auto y) { return x op y; }, a, b);                   \
+  }                                                                                                  \
+  template <class T, int N>                                                                          \
+  VEK_INLINE Mask<T, N> operator op(const Lanes<T, N>& a, std::type_identity_t<T> b) {               \
+    return a op broadcast<N>(b);                                                                     \
+  }
+VEK_LANES_COMPARISON(==)
+VEK_LANES_COMPARISON(!=)
+VEK_LANES_COMPARISON(<)
+VEK_LANES_COMPARISON(<=)
+VEK_LANES_COMPARISON(>)
+VEK_LANES_COMPARISON(>=)
+#undef VEK_LANES_COMPARISON
+
+// --- What has no operator -------------------------------------------------------------------------------------
+
+// Lanes of `yes` where the mask is set, of `no` elsewhere.
+template <class T, int N>
+VEK_INLINE Lanes<T, N> select(const Mask<T, N>& mask, const Lanes<T, N>& yes, const Lanes<T, N>& no) {
+  return eachRegister<T>(
+      [](auto m, auto y, auto n) { return _mm_blendv_epi8((__m128i)n, (__m128i)y, (__m128i)m); }, mask, yes, no);
+}
+
+template <class T, int N>
+VEK_INLINE bool anySet(const Lanes<T, N>& mask) {
+  if constexpr (N * sizeof(T) == 16)
+    return _mm_movemask_epi8((__m128i)mask.v) != 0;
+  else
+    return anySet(mask.lo | mask.hi);
+}
+
+// Smaller and larger of two; for floats, the second operand where either is a NaN.
+template <class T, int N>
+VEK_INLINE Lanes<T, N> min(const Lanes<T, N>& a, const Lanes<T, N>& b) {
+  return eachRegister<T>(
+      [](auto xt, auto yt) {
+        const auto x = (__m128i)xt, y = (__m128i)yt;
+        if constexpr (std::is_same_v<T, float>) return _mm_min_ps((__m128)x, (__m128)y);
+        else if constexpr (std::is_same_v<T, double>) return _mm_min_pd((__m128d)x, (__m128d)y);
+        else if constexpr (std::is_same_v<T, uint8_t>) return _mm_min_epu8(x, y);
+        else if constexpr (std::is_same_v<T, int8_t>) return _mm_min_epi8(x, y);
+        else if constexpr (std::is_same_v<T, uint16_t>) return _mm_min_epu16(x, y);
+        else if constexpr (std::is_same_v<T, int16_t>) return _mm_min_epi16(x, y);
+        else if constexpr (std::is_same_v<T, uint32_t>) return _mm_min_epu32(x, y);
+        else return _mm_min_epi32(x, y);
+      },
+      a, b);
+}
+template <class T, int N>
+VEK_INLINE Lanes<T, N> max(const Lanes<T, N>& a, const Lanes<T, N>& b) {
+  return eachRegister<T>(
+      [](auto xt, auto yt) {
+        const auto x = (__m128i)xt, y = (__m128i)yt;
+        if constexpr (std::is_same_v<T, float>) return _mm_max_ps((__m128)x, (__m128)y);
+        else if constexpr (std::is_same_v<T, double>) return _mm_max_pd((__m128d)x, (__m128d)y);
+        else if constexpr (std::is_same_v<T, uint8_t>) return _mm_max_epu8(x, y);
+        else if constexpr (std::is_same_v<T, int8_t>) return _mm_max_epi8(x, y);
+        else if constexpr (std::is_same_v<T, uint16_t>) return _mm_max_epu16(x, y);
+        else if constexpr (std::is_same_v<T, int16_t>) return _mm_max_epi16(x, y);
+        else if constexpr (std::is_same_v<T, uint32_t>) return _mm_max_epu32(x, y);
+        else return _mm_max_epi32(x, y);
+      },
+      a, b);
+}
+template <class T, int N>
+VEK_INLINE Lanes<T, N> min(const Lanes<T, N>& a, std::type_identity_t<T> b) { return min(a, broadcast<N>(b)); }
+template <class T, int N>
+VEK_INLINE Lanes<T, N> max(const Lanes<T, N>& a, std::type_identity_t<T> b) { return max(a, broadcast<N>(b)); }
+
+// Sum and difference limited to the type's range, for 8- and 16-bit lanes.
+template <class T, int N>
+VEK_INLINE Lanes<T, N> addSaturated(const Lanes<T, N>& a, const Lanes<T, N>& b) {
+  return eachRegister<T>(
+      [](auto xt, auto yt) {
+        const auto x = (__m128i)xt, y = (__m128i)yt;
+        if constexpr (std::is_same_v<T, uint8_t>) return _mm_adds_epu8(x, y);
+        else if constexpr (std::is_same_v<T, int8_t>) return _mm_adds_epi8(x, y);
+        else if constexpr (std::is_same_v<T, uint16_t>) return _mm_adds_epu16(x, y);
+        else { static_assert(std::is_same_v<T, int16_t>); return _mm_adds_epi16(x, y); }
+      },
+      a, b);
+}
+template <class T, int N>
+VEK_INLINE Lanes<T, N> subSaturated(const Lanes<T, N>& a, const Lanes<T, N>& b) {
+  return eachRegister<T>(
+      [](auto xt, auto yt) {
+        const auto x = (__m128i)xt, y = (__m128i)yt;
+        if constexpr (std::is_same_v<T, uint8_t>) return _mm_subs_epu8(x, y);
+        else if constexpr (std::is_same_v<T, int8_t>) return _mm_subs_epi8(x, y);
+        else if constexpr (std::is_same_v<T, uint16_t>) return _mm_subs_epu16(x, y);
+        else { static_assert(std::is_same_v<T, int16_t>); return _mm_subs_epi16(x, y); }
+      },
+      a, b);
+}
+
+// Bytes of one register in the order given; an index of 128 and above gives a zero byte.
+template <class T, int N>
+VEK_INLINE Lanes<T, N> shuffleBytes(const Lanes<T, N>& a, Vector<int8_t> order) {
+  return eachRegister<T>([=](auto x) { return _mm_shuffle_epi8((__m128i)x, (__m128i)order); }, a);
+}
+
+// --- Changing the element type --------------------------------------------------------------------------------
+
+template <class T>
+using Twice = std::conditional_t<
+    std::is_same_v<T, uint8_t>, uint16_t,
+    std::conditional_t<std::is_same_v<T, int8_t>, int16_t,
+                       std::conditional_t<std::is_same_v<T, uint16_t>, uint32_t,
+                                          std::conditional_t<std::is_same_v<T, int16_t>, int32_t, double>>>>;
+
+// The same integers in lanes of twice the width.
+template <class T, int N>
+VEK_INLINE Lanes<Twice<T>, N> widen(const Lanes<T, N>& a) {
+  using W = Twice<T>;
+  if constexpr (!oneRegister<T, N>) {
+    return {widen(a.lo), widen(a.hi)};
+  } else {
+    const auto low = [](__m128i x) {
+      if constexpr (std::is_same_v<T, uint8_t>) return _mm_cvtepu8_epi16(x);
+      else if constexpr (std::is_same_v<T, int8_t>) return _mm_cvtepi8_epi16(x);
+      else if constexpr (std::is_same_v<T, uint16_t>) return _mm_cvtepu16_epi32(x);
+      else { static_assert(std::is_same_v<T, int16_t>); return _mm_cvtepi16_epi32(x); }
+    };
+    const auto x = (__m128i)a.v;
+    if constexpr (oneRegister<W, N>)
+      return {(Vector<W>)low(x)};
+    else if constexpr (std::is_unsigned_v<T>)
+      return {{(Vector<W>)low(x)},
+              {(Vector<W>)(sizeof(T) == 1 ? _mm_unpackhi_epi8(x, _mm_setzero_si128())
+                                          : _mm_unpackhi_epi16(x, _mm_setzero_si128()))}};
+    else
+      return {{(Vector<W>)low(x)}, {(Vector<W>)low(_mm_unpackhi_epi64(x, x))}};
+  }
+}
+
+// Integers in lanes of half the width, limited to the range of D.
+template <class D, class T, int N>
+VEK_INLINE Lanes<D, N> narrow(const Lanes<T, N>& a) {
+  static_assert(sizeof(D) * 2 == sizeof(T));
+  if constexpr (oneRegister<D, N>) {
+    Lanes<T, N> x = a;
+    if constexpr (std::is_unsigned_v<T>) x = min(x, std::numeric_limits<D>::max());  // packing takes lanes as signed
+    const auto pack = [](__m128i low, __m128i high) {
+      if constexpr (std::is_same_v<D, uint8_t>) return _mm_packus_epi16(low, high);
+      else if constexpr (std::is_same_v<D, int8_t>) return _mm_packs_epi16(low, high);
+      else if constexpr (std::is_same_v<D, uint16_t>) return _mm_packus_epi32(low, high);
+      else { static_assert(std::is_same_v<D, int16_t>); return _mm_packs_epi32(low, high); }
+    };
+    if constexpr (oneRegister<T, N>)
+      return {(Vector<D>)pack((__m128i)x.v, (__m128i)x.v)};
+    else
+      return {(Vector<D>)pack((__m128i)x.lo.v, (__m128i)x.hi.v)};
+  } else {
+    return {narrow<D>(a.lo), narrow<D>(a.hi)};
+  }
+}
+
+// 8- and 16-bit integers in 32-bit lanes.
+template <class T, int N>
+VEK_INLINE auto widen32(const Lanes<T, N>& a) {
+  if constexpr (sizeof(T) == 2) return widen(a);
+  else return widen(widen(a));
+}
+
+// 8- and 16-bit integers, or 32-bit signed ones, as floats; the last round in the caller's mode.
+template <class T, int N>
+VEK_INLINE Lanes<float, N> toFloat(const Lanes<T, N>& a) {
+  if constexpr (std::is_same_v<T, float>) return a;
+  else if constexpr (sizeof(T) < 4) return toFloat(bitsAs<int32_t>(widen32(a)));
+  else {
+    static_assert(std::is_same_v<T, int32_t>);
+    return eachRegister<float>([](auto x) { return _mm_cvtepi32_ps((__m128i)x); }, a);
+  }
+}
+
+// Floats to integers in the caller's rounding mode, or toward zero; INT32_MIN for a NaN and whatever does not fit.
+template <int N>
+VEK_INLINE Lanes<int32_t, N> roundToInt(const Lanes<float, N>& a) {
+  return eachRegister<int32_t>([](auto x) { return _mm_cvtps_epi32((__m128)x); }, a);
+}
+template <int N>
+VEK_INLINE Lanes<int32_t, N> truncateToInt(const Lanes<float, N>& a) {
+  return eachRegister<int32_t>([](auto x) { return _mm_cvttps_epi32((__m128)x); }, a);
+}
+
+// Floats as integers of type D, rounded in the caller's mode and limited to D's range; a NaN gives D's maximum.
+template <class D, int N>
+VEK_INLINE Lanes<D, N> saturateTo(const Lanes<float, N>& a) {
+  if constexpr (std::is_same_v<D, float>) {
+    return a;
+  } else if constexpr (std::is_same_v<D, int32_t>) {
+    const auto tooLarge = ~(a < 2147483648.0f);
+    return select(tooLarge, broadcast<N>(std::numeric_limits<int32_t>::max()), roundToInt(a));
+  } else {
+    const auto whole = roundToInt(min(a, (float)std::numeric_limits<D>::max()));
+    if constexpr (sizeof(D) == 2) return narrow<D>(whole);
+    else return narrow<D>(narrow<int16_t>(whole));
+  }
+}
+
+// Doubles, from 32-bit integers and floats and back to floats.
+template <class T, int N>
+VEK_INLINE Lanes<double, N> toDouble(const Lanes<T, N>& a) {
+  static_assert(std::is_same_v<T, int32_t> || std::is_same_v<T, float>);
+  if constexpr (!oneRegister<T, N>) {
+    return {toDouble(a.lo), toDouble(a.hi)};
+  } else {
+    const auto low = [](__m128i x) {
+      if constexpr (std::is_same_v<T, float>) return _mm_cvtps_pd((__m128)x);
+      else return _mm_cvtepi32_pd(x);
+    };
+    const auto x = (__m128i)a.v;
+    if constexpr (N == 2) return {low(x)};
+    else return {{low(x)}, {low(_mm_unpackhi_epi64(x, x))}};
+  }
+}
+template <int N>
+VEK_INLINE Lanes<float, N> toFloat(const Lanes<double, N>& a) {
+  if constexpr (N > 4) return {toFloat(a.lo), toFloat(a.hi)};
+  else if constexpr (N == 4) return {_mm_movelh_ps(_mm_cvtpd_ps(a.lo.v), _mm_cvtpd_ps(a.hi.v))};
+  else return {_mm_cvtpd_ps(a.v)};
+}
+
+}  // namespace vek

@@ -1,0 +1,132 @@
+#include "frame/memory.h"
+
+#include <immintrin.h>
+
+#include <atomic>
+#include <cstring>
+
+#include "core/vekcore.h"
+
+namespace vek {
+
+namespace {
+
+__m128i read(const uint8_t* p) { return _mm_loadu_si128((const __m128i*)p); }
+void write(uint8_t* p, __m128i x) { _mm_storeu_si128((__m128i*)p, x); }
+void writeStreaming(uint8_t* p, __m128i x) { _mm_stream_si128((__m128i*)p, x); }
+
+// Up to 16 bytes as two moves that may overlap.
+void copyShort(const uint8_t* from, uint8_t* to, size_t n) {
+  const auto move = [=]<class T>(T) {
+    T head, tail;
+    std::memcpy(&head, from, sizeof(T));
+    std::memcpy(&tail, from + n - sizeof(T), sizeof(T));
+    std::memcpy(to, &head, sizeof(T));
+    std::memcpy(to + n - sizeof(T), &tail, sizeof(T));
+  };
+  if (n >= 8) move(uint64_t());
+  else if (n >= 4) move(uint32_t());
+  else if (n >= 2) move(uint16_t());
+  else if (n == 1) *to = *from;
+}
+
+// The bytes up to the next multiple of 16, 0 to 15.
+size_t toBoundary(const uint8_t* p) { return -(uintptr_t)p & 15; }
+
+}  // namespace
+
+bool streams(size_t bytes) {
+  constexpr size_t floor = 1 << 20;
+  if (bytes < floor) return false;
+  static std::atomic<int32_t> cacheSize{0};
+  int32_t size = cacheSize.load(std::memory_order_relaxed);
+  if (size == 0) {
+    if (vekGetMaxCacheSizeB(&size) != vekStatusOk || size <= 0) size = INT32_MAX;
+    cacheSize.store(size, std::memory_order_relaxed);
+  }
+  return size != INT32_MAX && bytes >= (size_t)size;
+}
+
+void copyBytes(const void* src, void* dst, size_t length) {
+  const auto* from = static_cast<const uint8_t*>(src);
+  auto* to = static_cast<uint8_t*>(dst);
+  if (length <= 16) return copyShort(from, to, length);
+  if (streams(length)) {
+    streamBytes(src, dst, length);
+    return _mm_sfence();
+  }
+  const __m128i last = read(from + length - 16);
+  uint8_t* const lastTo = to + length - 16;
+  write(to, read(from));
+  const size_t head = 16 - ((uintptr_t)to & 15);
+  from += head;
+  to += head;
+  for (; lastTo - to >= 64; from += 64, to += 64) {
+    const __m128i a = read(from), b = read(from + 16), c = read(from + 32), d = read(from + 48);
+    _mm_store_si128((__m128i*)to, a);
+    _mm_store_si128((__m128i*)(to + 16), b);
+    _mm_store_si128((__m128i*)(to + 32), c);
+    _mm_store_si128((__m128i*)(to + 48), d);
+  }
+  for (; to < lastTo; from += 16, to += 16) write(to, read(from));
+  write(lastTo, last);
+}
+
+void streamBytes(const void* src, void* dst, size_t length) {
+  const auto* from = static_cast<const uint8_t*>(src);
+  auto* to = static_cast<uint8_t*>(dst);
+  const size_t head = toBoundary(to);
+  if (length < head + 16) {
+    if (length <= 16) return copyShort(from, to, length);
+    write(to, read(from));
+    return write(to + length - 16, read(from + length - 16));
+  }
+  copyShort(from, to, head);
+  size_t i = head;
+  for (; i + 16 <= length; i += 16) writeStreaming(to + i, read(from + i));
+  copyShort(from + i, to + i, length - i);
+}
+
+PixelPattern::PixelPattern(const void* pixel, size_t pixelSize) {
+  std::memcpy(bytes, pixel, pixelSize);
+  for (size_t i = pixelSize; i < sizeof(bytes); ++i) bytes[i] = bytes[i - pixelSize];
+}
+
+void fillPattern(const PixelPattern& pattern, void* dst, size_t length) {
+  constexpr size_t period = PixelPattern::period;
+  const uint8_t* const bytes = pattern.bytes;
+  auto* const to = static_cast<uint8_t*>(dst);
+  if (length <= 16) return copyShort(bytes, to, length);
+
+  write(to, read(bytes));
+  size_t i = toBoundary(to);
+  const __m128i a = read(bytes + i), b = read(bytes + i + 16), c = read(bytes + (i + 32) % period);
+  const auto run = [&](auto store) {
+    for (; i + period <= length; i += period) {
+      store(to + i, a);
+      store(to + i + 16, b);
+      store(to + i + 32, c);
+    }
+  };
+  if (streams(length)) {
+    run(writeStreaming);
+    _mm_sfence();
+  } else {
+    run(write);
+  }
+  if (i + 16 <= length) write(to + i, a);
+  if (i + 32 <= length) write(to + i + 16, b);
+  write(to + length - 16, read(bytes + (length - 16) % period));
+}
+
+void zeroBytes(void* dst, size_t length) { fillBytes(0, dst, length); }
+void fillBytes(uint8_t value, void* dst, size_t length) { fillPattern({&value, 1}, dst, length); }
+void fillValues16(uint16_t value, void* dst, size_t count) { fillPattern({&value, 2}, dst, count * 2); }
+void fillValues32(uint32_t value, void* dst, size_t count) { fillPattern({&value, 4}, dst, count * 4); }
+void fillValues64(uint64_t value, void* dst, size_t count) { fillPattern({&value, 8}, dst, count * 8); }
+void fillValues128(uint64_t low, uint64_t high, void* dst, size_t count) {
+  const uint64_t value[2] = {low, high};
+  fillPattern({value, 16}, dst, count * 16);
+}
+
+}  // namespace vek

@@ -1,0 +1,37 @@
+// Raw memory: copies and fills that check nothing, and the rule for streaming stores.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+namespace vek {
+
+// Whether `bytes` written in one go should pass the caches by: they would not fit the largest, which the core library
+// is asked for once. Streaming shows in no result.
+bool streams(size_t bytes);
+
+// The blocks must not overlap. Copies and fills stream by the rule above; streamBytes always does, and the caller ends
+// a series of calls with _mm_sfence().
+void copyBytes(const void* src, void* dst, size_t length);
+void streamBytes(const void* src, void* dst, size_t length);
+void zeroBytes(void* dst, size_t length);
+void fillBytes(uint8_t value, void* dst, size_t length);
+
+// `count` elements at any address.
+void fillValues16(uint16_t value, void* dst, size_t count);
+void fillValues32(uint32_t value, void* dst, size_t count);
+void fillValues64(uint64_t value, void* dst, size_t count);
+void fillValues128(uint64_t low, uint64_t high, void* dst, size_t count);
+
+// A pixel over and over: 48 bytes hold a whole number of pixels of any size that divides 48 (1, 2, 3, 4, 6, 8, 12 and
+// 16 bytes among them), and 16 more let a vector be read at any phase.
+struct PixelPattern {
+  static constexpr size_t period = 48;
+  alignas(16) uint8_t bytes[period + 16];
+
+  PixelPattern(const void* pixel, size_t pixelSize);
+};
+
+void fillPattern(const PixelPattern& pattern, void* dst, size_t length);
+
+}  // namespace vek

@@ -1,0 +1,223 @@
+// Row drivers: they take an operation written once, on Lanes, and run it over the rows of an image.
+//
+//   struct Sum { auto operator()(auto a, auto b) const { return addSaturated(a, b); } };
+//   mapImage<C3>(Sum{}, roi, dst, src1, src2);
+//   mapImage<AC4>(Sum{}, roi, dst, src, perChannel<AC4>(value));
+//
+// Sources and destination may have different element types; the operation gets as many lanes of each. Nothing outside
+// the rows is read or written, in-place calls are right, and no result depends on address, width or position.
+#pragma once
+
+#include <algorithm>
+#include <iterator>
+
+#include "frame/image.h"
+#include "frame/lanes.h"
+#include "frame/memory.h"
+
+namespace vek {
+
+// --- Sources --------------------------------------------------------------------------------------------------
+// A source of a row driver has
+//   at<N>(i)        N elements from element i on
+//   block<N>(i, b)  the same, where i is a multiple of 3 * N plus b * N
+//   from(i)         the source from element i on
+//   row(y)          (of an image) the source for row y
+//   first<N>(n)     a copy of the first n < N elements that can be read as N; those beyond repeat the first
+//   gapless(width)  whether row y + 1 starts where row y ends
+
+template <class T>
+struct RowSource {
+  const T* data;
+
+  template <int N>
+  VEK_INLINE auto at(size_t i) const { return load<N>(data + i); }
+  template <int N>
+  VEK_INLINE auto block(size_t i, int) const { return load<N>(data + i); }
+  RowSource from(size_t i) const { return {data + i}; }
+
+  template <int N>
+  struct Padded {
+    Lanes<T, N> lanes;
+    operator RowSource() const { return {reinterpret_cast<const T*>(&lanes)}; }
+  };
+  template <int N>
+  Padded<N> first(size_t n) const {
+    T value;
+    std::memcpy(&value, (const void*)data, sizeof(T));
+    Padded<N> copy{broadcast<N>(value)};
+    std::memcpy((void*)&copy, (const void*)data, n * sizeof(T));
+    return copy;
+  }
+};
+
+// One value per channel, over and over.
+template <class T, int Channels>
+struct ConstantsRow {
+  const T* values;
+
+  template <int N>
+  VEK_INLINE auto at(size_t i) const { return load<N>(values + i % Channels); }
+  template <int N>
+  VEK_INLINE auto block(size_t, int b) const { return load<N>(values + b * N % Channels); }
+  ConstantsRow from(size_t) const { return *this; }
+  template <int N>
+  ConstantsRow first(size_t) const { return *this; }
+};
+
+template <class T, int Channels>
+struct Constants {
+  using Element = T;
+  alignas(16) T values[Channels == 3 ? 20 : 16];
+
+  ConstantsRow<T, Channels> row(ptrdiff_t) const { return {values}; }
+  bool startsAt(const void*) const { return false; }
+  bool gapless(size_t) const { return true; }
+};
+
+// The constants of an operation's channels; alpha, where it is left alone, gets `alpha`.
+template <class Layout, class T>
+Constants<T, Layout::channels> perChannel(const T* value, std::type_identity_t<T> alpha = 0) {
+  Constants<T, Layout::channels> constants;
+  T pixel[4] = {};
+  std::memcpy((void*)pixel, (const void*)value, Layout::colours * sizeof(T));
+  if (Layout::colours < Layout::channels) pixel[3] = alpha;
+  for (size_t i = 0; i < std::size(constants.values); ++i) constants.values[i] = pixel[i % Layout::channels];
+  return constants;
+}
+
+template <class T>
+struct ImageSource {
+  using Element = T;
+  Image<const T> image;
+  RowSource<T> row(ptrdiff_t y) const { return {image.row(y)}; }
+  bool startsAt(const void* p) const { return image.data == p; }
+  bool gapless(size_t length) const { return image.stride == (ptrdiff_t)(length * sizeof(T)); }
+};
+template <class T>
+ImageSource<T> asSource(Image<T> image) { return {image}; }
+template <class T>
+ImageSource<T> asSource(Image<const T> image) { return {image}; }
+template <class T, int Channels>
+Constants<T, Channels> asSource(const Constants<T, Channels>& source) { return source; }
+
+// --- Stores ---------------------------------------------------------------------------------------------------
+
+// Stores whole pixels of four channels but for their last channel, which is not touched.
+template <class T, int N>
+VEK_INLINE void storeColours(T* to, const Lanes<T, N>& a) {
+  if constexpr (N * sizeof(T) > 16) {
+    storeColours(to, a.lo);
+    storeColours(to + N / 2, a.hi);
+  } else if constexpr (sizeof(T) == 1) {
+    // One write for four pixels: alpha goes back as it was read.
+    const auto old = (__m128i)load<N>(to).v;
+    const auto alpha = _mm_set1_epi32((int)0xFF000000);
+    store(to, Lanes<T, N>{(Vector<T>)_mm_blendv_epi8((__m128i)a.v, old, alpha)});
+  } else {
+    const auto x = (__m128i)a.v;
+    char* const p = reinterpret_cast<char*>(to);
+    const auto colours = [](char* p, __m128i pixel) {
+      if constexpr (sizeof(T) == 2) {
+        const int32_t two = _mm_cvtsi128_si32(pixel);
+        const int16_t third = (int16_t)_mm_extract_epi16(pixel, 2);
+        std::memcpy(p, &two, 4);
+        std::memcpy(p + 4, &third, 2);
+      } else {
+        const int32_t third = _mm_extract_epi32(pixel, 2);
+        _mm_storel_epi64((__m128i*)p, pixel);
+        std::memcpy(p + 8, &third, 4);
+      }
+    };
+    colours(p, x);
+    if constexpr (sizeof(T) == 2 && N == 8) colours(p + 8, _mm_unpackhi_epi64(x, x));
+  }
+}
+
+template <class Layout, class T, int N>
+VEK_INLINE void storePixels(T* to, const Lanes<T, N>& a) {
+  if constexpr (Layout::colours < Layout::channels) storeColours(to, a);
+  else store(to, a);
+}
+
+// --- Drivers --------------------------------------------------------------------------------------------------
+
+template <class S>
+inline constexpr bool repeatsEveryThree = false;
+template <class T>
+inline constexpr bool repeatsEveryThree<ConstantsRow<T, 3>> = true;
+
+// dst[i] = op(sources[i]...) for n elements. The last block is computed from its inputs before anything is stored, so
+// it may overlap the one before it; this is right in place too.
+template <class Layout, int N, class Op, class D, class... S>
+[[gnu::flatten, gnu::noinline]] void mapRow(Op& op, D* dst, size_t n, S... source) {
+  if (n < N) {
+    Lanes<D, N> result{};
+    D* const out = reinterpret_cast<D*>(&result);
+    mapRow<Layout, N>(op, out, (size_t)N, S(source.template first<N>(n))...);
+    if constexpr (Layout::colours < Layout::channels) {
+      for (size_t i = 0; i < n; i += 4) std::memcpy((void*)(dst + i), out + i, 3 * sizeof(D));
+    } else {
+      std::memcpy((void*)dst, out, n * sizeof(D));
+    }
+    return;
+  }
+
+  Op run = op;  // a local one, so that its state stays in registers
+  const auto last = run(source.template at<N>(n - N)...);
+  size_t i = 0;
+  if constexpr ((... || repeatsEveryThree<S>)) {
+    for (; i + 3 * N < n; i += 3 * N) {
+      storePixels<Layout>(dst + i, run(source.template block<N>(i, 0)...));
+      storePixels<Layout>(dst + i + N, run(source.template block<N>(i + N, 1)...));
+      storePixels<Layout>(dst + i + 2 * N, run(source.template block<N>(i + 2 * N, 2)...));
+    }
+    for (; i + N < n; i += N) storePixels<Layout>(dst + i, run(source.template at<N>(i)...));
+  } else {
+    for (; i + N < n; i += N) storePixels<Layout>(dst + i, run(source.template block<N>(i, 0)...));
+  }
+  storePixels<Layout>(dst + n - N, last);
+  op = run;
+}
+
+// Lanes per block: those that fill a register with the smallest element type, and whole pixels of four.
+template <class... T>
+inline constexpr int lanesFor = std::max<int>(4, 16 / std::min({sizeof(T)...}));
+
+// The same past the caches, by way of a piece that stays in the first.
+template <class Layout, int N, class Op, class D, class... S>
+void streamRow(Op& op, D* dst, size_t n, S... source) {
+  constexpr size_t piece = 768;  // whole pixels, also of three channels
+  alignas(16) D result[piece];
+  for (size_t i = 0; i < n; i += piece) {
+    const size_t count = std::min(piece, n - i);
+    mapRow<Layout, N>(op, result, count, source.from(i)...);
+    streamBytes(result, dst + i, count * sizeof(D));
+  }
+}
+
+// dst = op(sources...) for every pixel of the region. Sources are images of the destination's layout and Constants.
+template <class Layout, int N, class Op, class D, class... S>
+void mapRows(Op& op, VekImageSize roi, Image<D> dst, const S&... source) {
+  size_t length = (size_t)roi.width * Layout::channels;
+  ptrdiff_t rows = roi.height;
+  if (rows > 1 && asSource(dst).gapless(length) && (... && source.gapless(length))) {
+    length *= rows;
+    rows = 1;
+  }
+  if constexpr (Layout::colours == Layout::channels) {
+    if (streams(rows * length * sizeof(D)) && (... && !source.startsAt(dst.data))) {
+      for (ptrdiff_t y = 0; y < rows; ++y) streamRow<Layout, N>(op, dst.row(y), length, source.row(y)...);
+      return _mm_sfence();
+    }
+  }
+  for (ptrdiff_t y = 0; y < rows; ++y) mapRow<Layout, N>(op, dst.row(y), length, source.row(y)...);
+}
+
+template <class Layout, class Op, class D, class... S>
+void mapImage(Op&& op, VekImageSize roi, Image<D> dst, const S&... source) {
+  constexpr int N = lanesFor<D, typename decltype(asSource(source))::Element...>;
+  mapRows<Layout, N>(op, roi, dst, asSource(source)...);
+}
+
+}  // namespace vek

@@ -1,0 +1,32 @@
+// Arrays with their checks: a null pointer is vekStatusNullPointer, a count below 1 vekStatusInvalidSize. Source and
+// destination must not overlap, unless a helper says so.
+#pragma once
+
+#include <cstdint>
+
+#include "vek/types.h"
+
+namespace vek {
+
+VekStatus copyVec8u(const uint8_t* src, uint8_t* dst, int32_t count);
+VekStatus copyVec16(const void* src, void* dst, int32_t count);
+VekStatus copyVec32(const void* src, void* dst, int32_t count);
+
+VekStatus zeroVec8u(uint8_t* dst, int32_t count);
+VekStatus zeroVec32(void* dst, int32_t count);
+VekStatus zeroVec32fc(Vek32fc* dst, int32_t count);
+
+VekStatus setVec8u(uint8_t value, uint8_t* dst, int32_t count);
+VekStatus setVec16(uint16_t value, void* dst, int32_t count);
+VekStatus setVec32(uint32_t value, void* dst, int32_t count);
+VekStatus setVec32fc(Vek32fc value, Vek32fc* dst, int32_t count);
+VekStatus setVec64(uint64_t value, void* dst, int32_t count);
+
+// The elements of the array in the opposite order; source and destination may be the same array.
+VekStatus reverseVec32(const void* src, void* dst, int32_t count);
+VekStatus reverseVec32InPlace(void* srcDst, int32_t count);
+
+// srcDst[i] *= src[i]: four rounded products, then one rounded difference and one rounded sum.
+VekStatus mulVec32fcInPlace(const Vek32fc* src, Vek32fc* srcDst, int32_t count);
+
+}  // namespace vek

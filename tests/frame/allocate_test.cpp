@@ -1,0 +1,41 @@
+#include <gtest/gtest.h>
+
+#include <cstdint>
+#include <cstring>
+
+#include "vek.h"
+
+namespace {
+
+TEST(Allocate, RowsStartAtMultiplesOf64) {
+  const struct { int width, stride; } cases[] = {{1, 64}, {21, 64}, {22, 128}, {43, 192}};
+  for (const auto& c : cases) {
+    int32_t stride = 0;
+    uint8_t* const image = vekiMalloc_8u_C3({c.width, 5}, &stride);
+    ASSERT_NE(image, nullptr);
+    EXPECT_EQ(stride, c.stride);
+    std::memset(image, 1, (size_t)stride * 5);
+    vekiFree(image);
+  }
+  vekiFree(nullptr);
+}
+
+TEST(Allocate, RefusesWhatIsEmptyOrDoesNotFit) {
+  EXPECT_EQ(vekiMalloc_8u_C1({1, 1}, nullptr), nullptr);
+  const VekImageSize sizes[] = {{0, 5}, {5, 0}, {-1, 1}, {INT32_MAX, 1}, {1 << 27, 2}, {1 << 26, 1 << 26}};
+  for (const VekImageSize size : sizes) {
+    int32_t stride = 7;
+    EXPECT_EQ(vekiMalloc_32fc_C4(size, &stride), nullptr);
+    EXPECT_EQ(stride, 0);
+  }
+}
+
+TEST(Version, NamesTheBuild) {
+  const VekVersionRecord* const version = vekiGetLibVersion();
+  EXPECT_EQ(version, vekiGetLibVersion());
+  EXPECT_EQ(version->major, 9);
+  EXPECT_EQ(version->revision, 49101);
+  EXPECT_EQ(std::memcmp(version->cpuTag, "q5\0\0", 4), 0);
+}
+
+}  // namespace
