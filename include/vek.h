@@ -11,4 +11,6 @@
 
 #include "vek/frame.h"
 
+#include "vek/copy.h"
+
 #endif

@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <utility>
 
 #include "frame/image.h"
 #include "frame/lanes.h"
@@ -178,6 +179,38 @@ template <class Layout, int N, class Op, class D, class... S>
   }
   storePixels<Layout>(dst + n - N, last);
   op = run;
+}
+
+// For operations that read but write no image: op(phase, valid, lanes...) for each block of the row, N elements from
+// the sources, the last ones fewer; `valid` tells how many lanes count. Rows of three channels go in blocks of phase 0,
+// 1, 2 over and over: lane j belongs to channel (phase() * N + j) % 3. `phase` is an integral constant.
+template <int N, int Channels, class Op, class... S>
+[[gnu::flatten, gnu::noinline]] void scanRow(Op& op, size_t n, S... source) {
+  constexpr int phases = Channels == 3 ? 3 : 1;
+  Op run = op;
+  size_t i = 0;
+  const auto group = [&]<int... phase>(std::integer_sequence<int, phase...>, auto block) {
+    (block(std::integral_constant<int, phase>()), ...);
+  };
+  for (; i + phases * N <= n; i += phases * N)
+    group(std::make_integer_sequence<int, phases>(),
+          [&](auto phase) { run(phase, N, source.template at<N>(i + phase() * N)...); });
+  group(std::make_integer_sequence<int, phases>(), [&](auto phase) {
+    if (i >= n) return;
+    const int valid = (int)std::min<size_t>(N, n - i);
+    if (valid == N) run(phase, N, source.template at<N>(i)...);
+    else run(phase, valid, S(source.from(i).template first<N>(valid)).template at<N>(0)...);
+    i += N;
+  });
+  op = run;
+}
+
+// The mask of the first `valid` lanes.
+template <class T, int N>
+Mask<T, N> firstLanes(int valid) {
+  SignedOf<T> bits[N];
+  for (int i = 0; i < N; ++i) bits[i] = (SignedOf<T>)-(i < valid);
+  return load<N>(bits);
 }
 
 // Lanes per block: those that fill a register with the smallest element type, and whole pixels of four.

@@ -1,0 +1,41 @@
+#include "kit/picture.h"
+
+namespace {
+
+template <class T>
+using Copy = VekStatus(VEK_CALL*)(const T*, int32_t, T*, int32_t, VekImageSize);
+
+template <class T>
+void expectCopies(Copy<T> copy, int channels) {
+  for (const kit::Shape& shape : kit::shapes()) {
+    const auto src = kit::Picture<T>::random(shape, channels, 1);
+    auto dst = kit::Picture<T>::random(shape, channels, 2), expected = dst;
+    EXPECT_EQ(copy(src.data(), src.stride(), dst.data(), dst.stride(), shape.size()), vekStatusOk);
+    expected.forEach([&](int x, int y, int c, T& value) { value = src(x, y, c); });
+    ASSERT_EQ(dst, expected) << shape;
+  }
+}
+
+TEST(Copy, MovesTheRegionAndNothingElse) {
+#define EXPECT_COPIES(type, T)           \
+  expectCopies<T>(vekiCopy_##type##_C1R, 1); \
+  expectCopies<T>(vekiCopy_##type##_C3R, 3); \
+  expectCopies<T>(vekiCopy_##type##_C4R, 4);
+  EXPECT_COPIES(8u, uint8_t)
+  EXPECT_COPIES(16u, uint16_t)
+  EXPECT_COPIES(16s, int16_t)
+  EXPECT_COPIES(32s, int32_t)
+  EXPECT_COPIES(32f, float)
+}
+
+TEST(Copy, PointersAreCheckedBeforeTheSizeAndStridesNotAtAll) {
+  uint8_t src[] = {1, 2, 3, 4, 5, 6}, dst[6] = {};
+  EXPECT_EQ(vekiCopy_8u_C1R(nullptr, 1, dst, 1, {0, 0}), vekStatusNullPointer);
+  EXPECT_EQ(vekiCopy_8u_C1R(src, 1, nullptr, 1, {1, 1}), vekStatusNullPointer);
+  EXPECT_EQ(vekiCopy_8u_C1R(src, 1, dst, 1, {0, 1}), vekStatusInvalidSize);
+  EXPECT_EQ(vekiCopy_8u_C1R(src, 1, dst, 1, {1, -1}), vekStatusInvalidSize);
+  EXPECT_EQ(vekiCopy_8u_C1R(src, 0, dst + 4, -2, {2, 3}), vekStatusOk);
+  for (int i = 0; i < 6; ++i) EXPECT_EQ(dst[i], 1 + i % 2);
+}
+
+}  // namespace
