@@ -1,0 +1,106 @@
+#include "frame/rows.h"
+
+#include "kit/picture.h"
+
+namespace {
+
+using namespace vek;
+
+template <class T>
+Image<T> image(const kit::Picture<T>& picture) {
+  return {picture.data(), picture.stride()};
+}
+
+// dst = (src1 - src2) * constant, in lanes of the destination's type.
+struct Formula {
+  VEK_INLINE auto operator()(auto a, auto b, auto constant) const { return (a - b) * constant; }
+};
+
+template <class T, class Layout>
+void expectMapped() {
+  const T constant[4] = {2, 3, 5, 7};
+  for (const kit::Shape& shape : kit::shapes()) {
+    const auto src = kit::Picture<T>::random(shape, Layout::channels, 1);
+    auto dst = kit::Picture<T>::random(shape, Layout::channels, 2), expected = dst, inPlace = dst;
+    expected.forEach([&](int x, int y, int c, T& value) {
+      if (c < Layout::colours) value = (T)((T)(value - src(x, y, c)) * constant[c]);
+    });
+    mapImage<Layout>(Formula{}, shape.size(), image(inPlace), image(inPlace), image(src), perChannel<Layout>(constant));
+    ASSERT_EQ(inPlace, expected) << "in place, " << shape;
+    mapImage<Layout>(Formula{}, shape.size(), image(dst), image(kit::Picture(dst)), image(src),
+                     perChannel<Layout>(constant));
+    ASSERT_EQ(dst, expected) << shape;
+  }
+}
+
+template <class T>
+void expectMappedInEveryLayout() {
+  expectMapped<T, C1>();
+  expectMapped<T, C3>();
+  expectMapped<T, C4>();
+  expectMapped<T, AC4>();
+}
+
+TEST(Rows, MapsEveryTypeAndLayout) {
+  expectMappedInEveryLayout<uint16_t>();
+  expectMappedInEveryLayout<int32_t>();
+  expectMappedInEveryLayout<float>();
+}
+
+struct Widened {
+  VEK_INLINE auto operator()(auto a) const { return toFloat(a); }
+};
+
+TEST(Rows, MapsToAnotherElementType) {
+  for (const kit::Shape& shape : kit::shapes()) {
+    const auto src = kit::Picture<uint8_t>::random(shape, 4, 1);
+    auto dst = kit::Picture<float>::random(shape, 4, 2), expected = dst;
+    expected.forEach([&](int x, int y, int c, float& value) { if (c < 3) value = src(x, y, c); });
+    mapImage<AC4>(Widened{}, shape.size(), image(dst), image(src));
+    ASSERT_EQ(dst, expected) << shape;
+  }
+}
+
+struct Sum {
+  VEK_INLINE auto operator()(auto a, auto b) const { return a + b; }
+};
+
+// Larger than any cache: the result goes past it, in pieces.
+TEST(Rows, LargeImagesAreWhole) {
+  const VekImageSize size = {4099, 4099};
+  const uint8_t constant[3] = {1, 2, 3};
+  const size_t stride = size.width * 3 + 5;
+  std::vector<uint8_t> src(stride * size.height), dst(src.size(), 9);
+  for (size_t i = 0; i < src.size(); ++i) src[i] = (uint8_t)(i * 2654435761u >> 24);
+  mapImage<C3>(Sum{}, size, Image<uint8_t>{dst.data(), (ptrdiff_t)stride},
+               Image<const uint8_t>{src.data(), (ptrdiff_t)stride}, perChannel<C3>(constant));
+  for (int y = 0; y < size.height; ++y)
+    for (size_t i = 0; i < stride; ++i) {
+      const size_t at = y * stride + i;
+      ASSERT_EQ(dst[at], i < stride - 5 ? (uint8_t)(src[at] + constant[i % 3]) : 9) << y << " " << i;
+    }
+}
+
+struct ChannelSums {
+  uint32_t sums[3] = {};
+  template <int N>
+  void operator()(auto phase, int valid, const Lanes<uint32_t, N>& a) {
+    uint32_t values[N];
+    store(values, a);
+    for (int j = 0; j < valid; ++j) sums[(phase() * N + j) % 3] += values[j];
+  }
+};
+
+TEST(Rows, ScansEveryElementOnceInItsChannel) {
+  for (const kit::Shape& shape : kit::shapes()) {
+    auto src = kit::Picture<uint32_t>::random(shape, 3, 1);
+    uint32_t expected[3] = {};
+    src.forEach([&](int, int, int c, uint32_t& value) { expected[c] += value; });
+    ChannelSums op;
+    for (int y = 0; y < shape.height; ++y)
+      scanRow<4, 3>(op, shape.width * 3, RowSource<uint32_t>{image(src).row(y)});
+    for (int c = 0; c < 3; ++c) ASSERT_EQ(op.sums[c], expected[c]) << shape;
+  }
+}
+
+}  // namespace
