@@ -334,12 +334,17 @@ VEK_INLINE auto widen32(const Lanes<T, N>& a) {
   else return widen(widen(a));
 }
 
-// 8- and 16-bit integers, or 32-bit signed ones, as floats; the last round in the caller's mode.
+// Integers as floats; those of 32 bits round in the caller's mode.
 template <class T, int N>
 VEK_INLINE Lanes<float, N> toFloat(const Lanes<T, N>& a) {
-  if constexpr (std::is_same_v<T, float>) return a;
-  else if constexpr (sizeof(T) < 4) return toFloat(bitsAs<int32_t>(widen32(a)));
-  else {
+  if constexpr (std::is_same_v<T, float>) {
+    return a;
+  } else if constexpr (sizeof(T) < 4) {
+    return toFloat(bitsAs<int32_t>(widen32(a)));
+  } else if constexpr (std::is_same_v<T, uint32_t>) {
+    // Both halves are exact, so that only their sum rounds.
+    return toFloat(bitsAs<int32_t>(a >> 16)) * 65536.0f + toFloat(bitsAs<int32_t>(a & broadcast<N>(0xFFFFu)));
+  } else {
     static_assert(std::is_same_v<T, int32_t>);
     return eachRegister<float>([](auto x) { return _mm_cvtepi32_ps((__m128i)x); }, a);
   }
@@ -361,13 +366,34 @@ VEK_INLINE Lanes<D, N> saturateTo(const Lanes<float, N>& a) {
   if constexpr (std::is_same_v<D, float>) {
     return a;
   } else if constexpr (std::is_same_v<D, int32_t>) {
-    const auto tooLarge = ~(a < 2147483648.0f);
-    return select(tooLarge, broadcast<N>(std::numeric_limits<int32_t>::max()), roundToInt(a));
+    const auto tooLarge = eachRegister<int32_t>(
+        [](auto x) { return _mm_castps_si128(_mm_cmpnlt_ps((__m128)x, _mm_set1_ps(2147483648.0f))); }, a);
+    return roundToInt(a) ^ tooLarge;  // INT32_MIN with all its bits turned
+  } else if constexpr (std::is_same_v<D, uint32_t>) {
+    const auto x = max(broadcast<N>(0.0f), a);
+    const auto upperHalf = ~(x < 2147483648.0f);  // a NaN as well
+    const auto low = saturateTo<int32_t>(x - (bitsAs<float>(upperHalf) & broadcast<N>(2147483648.0f)));
+    return bitsAs<uint32_t>(low ^ (upperHalf << 31));
   } else {
     const auto whole = roundToInt(min(a, (float)std::numeric_limits<D>::max()));
     if constexpr (sizeof(D) == 2) return narrow<D>(whole);
     else return narrow<D>(narrow<int16_t>(whole));
   }
+}
+
+// Integers as elements of type D, limited to its range; as floats by toFloat.
+template <class D, class T, int N>
+  requires std::is_integral_v<T>
+VEK_INLINE Lanes<D, N> saturateTo(const Lanes<T, N>& a) {
+  if constexpr (std::is_same_v<D, T>) return a;
+  else if constexpr (std::is_same_v<D, float>) return toFloat(a);
+  else if constexpr (std::is_signed_v<T> && std::is_unsigned_v<D> && sizeof(D) >= sizeof(T))
+    return saturateTo<D>(bitsAs<UnsignedOf<T>>(max(a, 0)));
+  else if constexpr (sizeof(D) == 2 * sizeof(T)) return bitsAs<D>(widen(a));
+  else if constexpr (sizeof(D) == 4 * sizeof(T)) return bitsAs<D>(widen32(a));
+  else if constexpr (sizeof(D) == sizeof(T)) return bitsAs<D>(min(a, (T)std::numeric_limits<D>::max()));
+  else if constexpr (sizeof(D) * 2 == sizeof(T)) return narrow<D>(a);
+  else return narrow<D>(narrow<std::conditional_t<std::is_signed_v<T>, int16_t, uint16_t>>(a));
 }
 
 // Doubles, from 32-bit integers and floats and back to floats.

@@ -232,6 +232,8 @@ void streamRow(Op& op, D* dst, size_t n, S... source) {
 // dst = op(sources...) for every pixel of the region. Sources are images of the destination's layout and Constants.
 template <class Layout, int N, class Op, class D, class... S>
 void mapRows(Op& op, VekImageSize roi, Image<D> dst, const S&... source) {
+  // Where every channel is worked on, a row is elements: one instance serves all layouts.
+  using Row = std::conditional_t<Layout::colours == Layout::channels, C1, Layout>;
   size_t length = (size_t)roi.width * Layout::channels;
   ptrdiff_t rows = roi.height;
   if (rows > 1 && asSource(dst).gapless(length) && (... && source.gapless(length))) {
@@ -240,11 +242,11 @@ void mapRows(Op& op, VekImageSize roi, Image<D> dst, const S&... source) {
   }
   if constexpr (Layout::colours == Layout::channels) {
     if (streams(rows * length * sizeof(D)) && (... && !source.startsAt(dst.data))) {
-      for (ptrdiff_t y = 0; y < rows; ++y) streamRow<Layout, N>(op, dst.row(y), length, source.row(y)...);
+      for (ptrdiff_t y = 0; y < rows; ++y) streamRow<Row, N>(op, dst.row(y), length, source.row(y)...);
       return _mm_sfence();
     }
   }
-  for (ptrdiff_t y = 0; y < rows; ++y) mapRow<Layout, N>(op, dst.row(y), length, source.row(y)...);
+  for (ptrdiff_t y = 0; y < rows; ++y) mapRow<Row, N>(op, dst.row(y), length, source.row(y)...);
 }
 
 template <class Layout, class Op, class D, class... S>

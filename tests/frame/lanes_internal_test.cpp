@@ -93,6 +93,21 @@ TEST(Lanes, IntegersOfEveryTypeInOneRegisterAndMore) {
   expectNarrow<int32_t, int16_t, 8>();
 }
 
+template <class T, class... D>
+void expectConverted() {
+  (expectLanes<16, T>([](auto a, auto) { return saturateTo<D>(a); }, [](T a, T) { return clampTo<D>(a); }, "saturateTo"), ...);
+  expectLanes<16, T>([](auto a, auto) { return saturateTo<float>(a); }, [](T a, T) { return (float)a; }, "toFloat");
+}
+
+TEST(Lanes, IntegersSaturate) {
+  expectConverted<uint8_t, int8_t, uint16_t, int16_t, uint32_t, int32_t>();
+  expectConverted<int8_t, uint8_t, uint16_t, int16_t, uint32_t, int32_t>();
+  expectConverted<uint16_t, uint8_t, int8_t, int16_t, uint32_t, int32_t>();
+  expectConverted<int16_t, uint8_t, int8_t, uint16_t, uint32_t, int32_t>();
+  expectConverted<uint32_t, uint8_t, int8_t, uint16_t, int16_t, int32_t>();
+  expectConverted<int32_t, uint8_t, int8_t, uint16_t, int16_t, uint32_t>();
+}
+
 template <class D>
 void expectSaturated() {
   const float highest = (float)std::numeric_limits<D>::max(), lowest = (float)std::numeric_limits<D>::lowest();
@@ -113,6 +128,7 @@ TEST(Lanes, FloatsSaturate) {
   expectSaturated<uint16_t>();
   expectSaturated<int16_t>();
   expectSaturated<int32_t>();
+  expectSaturated<uint32_t>();
 }
 
 }  // namespace
