@@ -178,7 +178,7 @@ template <class Layout, int N, class Op, class D, class... S>
     for (; i + N < n; i += N) storePixels<Layout>(dst + i, run(source.template block<N>(i, 0)...));
   }
   storePixels<Layout>(dst + n - N, last);
-  op = run;
+  if constexpr (std::is_copy_assignable_v<Op>) op = run;  // else a closure, which has no state to hand back
 }
 
 // For operations that read but write no image: op(phase, valid, lanes...) for each block of the row, N elements from
@@ -202,7 +202,7 @@ template <int N, int Channels, class Op, class... S>
     else run(phase, valid, S(source.from(i).template first<N>(valid)).template at<N>(0)...);
     i += N;
   });
-  op = run;
+  if constexpr (std::is_copy_assignable_v<Op>) op = run;
 }
 
 // The mask of the first `valid` lanes.
