@@ -52,34 +52,34 @@ struct RowSource {
   }
 };
 
-// One value per channel, over and over.
-template <class T, int Channels>
+// One value per channel, over and over. Blocks of one and four channels all begin with the first: their period is 1.
+template <class T, int Period>
 struct ConstantsRow {
   const T* values;
 
   template <int N>
-  VEK_INLINE auto at(size_t i) const { return load<N>(values + i % Channels); }
+  VEK_INLINE auto at(size_t i) const { return load<N>(values + i % Period); }
   template <int N>
-  VEK_INLINE auto block(size_t, int b) const { return load<N>(values + b * N % Channels); }
+  VEK_INLINE auto block(size_t, int b) const { return load<N>(values + b * N % Period); }
   ConstantsRow from(size_t) const { return *this; }
   template <int N>
   ConstantsRow first(size_t) const { return *this; }
 };
 
-template <class T, int Channels>
+template <class T, int Period>
 struct Constants {
   using Element = T;
-  alignas(16) T values[Channels == 3 ? 20 : 16];
+  alignas(16) T values[Period == 3 ? 20 : 16];
 
-  ConstantsRow<T, Channels> row(ptrdiff_t) const { return {values}; }
+  ConstantsRow<T, Period> row(ptrdiff_t) const { return {values}; }
   bool startsAt(const void*) const { return false; }
   bool gapless(size_t) const { return true; }
 };
 
 // The constants of an operation's channels; alpha, where it is left alone, gets `alpha`.
 template <class Layout, class T>
-Constants<T, Layout::channels> perChannel(const T* value, std::type_identity_t<T> alpha = 0) {
-  Constants<T, Layout::channels> constants;
+auto perChannel(const T* value, std::type_identity_t<T> alpha = {}) {
+  Constants<T, Layout::channels == 3 ? 3 : 1> constants;
   T pixel[4] = {};
   std::memcpy((void*)pixel, (const void*)value, Layout::colours * sizeof(T));
   if (Layout::colours < Layout::channels) pixel[3] = alpha;
@@ -99,8 +99,8 @@ template <class T>
 ImageSource<T> asSource(Image<T> image) { return {image}; }
 template <class T>
 ImageSource<T> asSource(Image<const T> image) { return {image}; }
-template <class T, int Channels>
-Constants<T, Channels> asSource(const Constants<T, Channels>& source) { return source; }
+template <class T, int Period>
+Constants<T, Period> asSource(const Constants<T, Period>& source) { return source; }
 
 // --- Stores ---------------------------------------------------------------------------------------------------
 
@@ -153,9 +153,8 @@ inline constexpr bool repeatsEveryThree<ConstantsRow<T, 3>> = true;
 template <class Layout, int N, class Op, class D, class... S>
 [[gnu::flatten, gnu::noinline]] void mapRow(Op& op, D* dst, size_t n, S... source) {
   if (n < N) {
-    Lanes<D, N> result{};
-    D* const out = reinterpret_cast<D*>(&result);
-    mapRow<Layout, N>(op, out, (size_t)N, S(source.template first<N>(n))...);
+    alignas(16) D out[N] = {};
+    mapRow<Layout, N>(op, +out, (size_t)N, S(source.template first<N>(n))...);
     if constexpr (Layout::colours < Layout::channels) {
       for (size_t i = 0; i < n; i += 4) std::memcpy((void*)(dst + i), out + i, 3 * sizeof(D));
     } else {
@@ -194,12 +193,12 @@ template <int N, int Channels, class Op, class... S>
   };
   for (; i + phases * N <= n; i += phases * N)
     group(std::make_integer_sequence<int, phases>(),
-          [&](auto phase) { run(phase, N, source.template at<N>(i + phase() * N)...); });
+          [&](auto phase) { run(phase, N, source.template block<N>(i + phase() * N, phase())...); });
   group(std::make_integer_sequence<int, phases>(), [&](auto phase) {
     if (i >= n) return;
     const int valid = (int)std::min<size_t>(N, n - i);
-    if (valid == N) run(phase, N, source.template at<N>(i)...);
-    else run(phase, valid, S(source.from(i).template first<N>(valid)).template at<N>(0)...);
+    if (valid == N) run(phase, N, source.template block<N>(i, phase())...);
+    else run(phase, valid, S(source.from(i).template first<N>(valid)).template block<N>(0, phase())...);
     i += N;
   });
   if constexpr (std::is_copy_assignable_v<Op>) op = run;

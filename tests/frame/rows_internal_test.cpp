@@ -81,26 +81,38 @@ TEST(Rows, LargeImagesAreWhole) {
     }
 }
 
+// The sums of each channel's values times its constant.
+template <int Channels>
 struct ChannelSums {
-  uint32_t sums[3] = {};
+  uint32_t sums[Channels] = {};
   template <int N>
-  void operator()(auto phase, int valid, const Lanes<uint32_t, N>& a) {
+  void operator()(auto phase, int valid, const Lanes<uint32_t, N>& a, const Lanes<uint32_t, N>& constant) {
     uint32_t values[N];
-    store(values, a);
-    for (int j = 0; j < valid; ++j) sums[(phase() * N + j) % 3] += values[j];
+    store(values, a * constant);
+    for (int j = 0; j < valid; ++j) sums[(phase() * N + j) % Channels] += values[j];
   }
 };
 
-TEST(Rows, ScansEveryElementOnceInItsChannel) {
+template <class Layout>
+void expectScanned() {
+  constexpr int channels = Layout::channels;
+  const uint32_t constant[4] = {2, 3, 5, 7};
   for (const kit::Shape& shape : kit::shapes()) {
-    auto src = kit::Picture<uint32_t>::random(shape, 3, 1);
-    uint32_t expected[3] = {};
-    src.forEach([&](int, int, int c, uint32_t& value) { expected[c] += value; });
-    ChannelSums op;
+    auto src = kit::Picture<uint32_t>::random(shape, channels, 1);
+    uint32_t expected[channels] = {};
+    src.forEach([&](int, int, int c, uint32_t& value) { expected[c] += value * constant[c]; });
+    ChannelSums<channels> op;
+    const auto constants = perChannel<Layout>(constant);
     for (int y = 0; y < shape.height; ++y)
-      scanRow<4, 3>(op, shape.width * 3, RowSource<uint32_t>{image(src).row(y)});
-    for (int c = 0; c < 3; ++c) ASSERT_EQ(op.sums[c], expected[c]) << shape;
+      scanRow<4, channels>(op, shape.width * channels, RowSource<uint32_t>{image(src).row(y)}, constants.row(y));
+    for (int c = 0; c < channels; ++c) ASSERT_EQ(op.sums[c], expected[c]) << shape;
   }
+}
+
+TEST(Rows, ScansEveryElementOnceWithItsChannelsConstant) {
+  expectScanned<C1>();
+  expectScanned<C3>();
+  expectScanned<C4>();
 }
 
 }  // namespace
