@@ -12,6 +12,8 @@ inline constexpr int32_t vecMathErrorUnderflow = 17;    // a subnormal or zero
 inline constexpr int32_t vecMathErrorSingularity = 18;  // minus infinity: the logarithm of zero
 inline constexpr int32_t vecMathErrorDomain = 19;       // NaN: a negative logarithm, the sine of infinity
 
+enum class Variant { standard, accurate, fast };
+
 int32_t sinVec32f(const float* src, float* dst, int32_t n);
 int32_t expVec32f(const float* src, float* dst, int32_t n);
 int32_t lnVec32f(const float* src, float* dst, int32_t n);
