@@ -31,12 +31,12 @@ constexpr Real sinOfTurns(int j, int n) {
   const Real x = 2 * pi * (8 * j > n ? n / 4 - j : j) / n;
   return 8 * j > n ? series(1, -x * x, 0, 2) : series(x, -x * x, 1, 2);
 }
-constexpr Real cosOfTurns(int j, int n) { return sinOfTurns(j + n / 4, n); }
 
-// The float nearest to x in the direction of zero, for positive x.
+// x with what a float does not hold cut off.
 constexpr float truncate(Real x) {
   const float nearest = (float)x;
-  return nearest > x ? std::bit_cast<float>(std::bit_cast<uint32_t>(nearest) - 1) : nearest;
+  const bool beyond = x < 0 ? nearest < x : nearest > x;
+  return beyond ? std::bit_cast<float>(std::bit_cast<uint32_t>(nearest) - 1) : nearest;
 }
 
 }  // namespace vek::exact

@@ -1,21 +1,77 @@
 // What the elementary functions share: the checks, the control register and the walk over the arrays. A function is a
-// type with three static members on lanes:
+// type with three static members on groups of four:
 //
 //   value(x...)          its values
 //   isSpecial(x...)      a mask of the lanes for which value() does not hold
 //   mend(x..., mask, y)  puts those lanes of y right; returns the code of each lane, 0 where it has none
 //
-// mend() gets whole groups too, so that images full of zeros or overflows stay quick.
+// mend() works on groups too, so that images full of zeros or overflows stay quick.
 #pragma once
 
-#include <algorithm>
+#include <bit>
 
 #include "frame/fp_control.h"
 #include "frame/lanes.h"
-#include "vecmath/vecmath.h"
 #include "vek/types.h"
 
 namespace vek {
+
+enum class Variant { standard, accurate, fast };
+
+template <class T>
+using Group = Lanes<T, 4>;
+using Floats = Group<float>;
+using Doubles = Group<double>;
+
+// --- Vocabulary of the functions ------------------------------------------------------------------------------
+
+// The polynomial with these coefficients, the highest first.
+template <class T, int N, class... C>
+VEK_INLINE Lanes<T, N> polynomial(const Lanes<T, N>& x, T highest, T next, C... rest) {
+  auto sum = x * highest + next;
+  ((sum = sum * x + rest), ...);
+  return sum;
+}
+
+template <class T, int N>
+VEK_INLINE Lanes<T, N> signOf(const Lanes<T, N>& x) { return x & broadcast<N>((T)-0.0); }
+template <class T, int N>
+VEK_INLINE Lanes<T, N> magnitude(const Lanes<T, N>& x) { return x & ~broadcast<N>((T)-0.0); }
+
+// `a` where the mask is set, 0 elsewhere.
+template <class T, int N>
+VEK_INLINE Lanes<T, N> where(const Mask<T, N>& mask, T a) { return bitsAs<T>(mask) & broadcast<N>(a); }
+
+// table[index] in each lane.
+template <class T, int N>
+VEK_INLINE Lanes<T, N> lookUp(const T* table, const Lanes<SignedOf<T>, N>& index) {
+  return eachRegister<T>(
+      [=](auto i) {
+        if constexpr (sizeof(T) == 4) return Vector<T>{table[i[0]], table[i[1]], table[i[2]], table[i[3]]};
+        else return Vector<T>{table[i[0]], table[i[1]]};
+      },
+      index);
+}
+
+// y[i] = f(x[i]...) one by one for the lanes of the mask, and for no others: f may raise exceptions for them.
+template <class T, class F, class... X>
+void forLanes(const Mask<T, 4>& mask, Group<T>& y, F f, const X&... x) {
+  SignedOf<T> wanted[4];
+  T result[4];
+  store(wanted, mask);
+  store(result, y);
+  for (int i = 0; i < 4; ++i) {
+    const auto lane = [i](const Group<T>& a) {
+      T values[4];
+      store(values, a);
+      return values[i];
+    };
+    if (wanted[i]) result[i] = f(lane(x)...);
+  }
+  y = load<4>(result);
+}
+
+// --- The walk -------------------------------------------------------------------------------------------------
 
 // Masks all floating-point exceptions. What the functions raise does not reach the caller.
 class MaskedExceptions {
@@ -37,18 +93,25 @@ class MaskedExceptions {
   uint32_t previous_;
 };
 
-// The rare way out of a group; returns the status after it.
-template <class Fn, class T, int N, class... X>
-[[gnu::noinline]] int32_t mendLanes(int32_t status, Lanes<T, N>& y, const Mask<T, N>& mask, const X&... x) {
-  SignedOf<T> codes[N];
-  store(codes, Fn::mend(x..., mask, y));
-  for (const auto code : codes) {
-    if (code != 0) status = (int32_t)code;
+// The last code other than 0, or the status so far. Codes are small: their low byte tells all.
+template <class T, int N>
+VEK_INLINE int32_t lastCode(int32_t status, const Lanes<T, N>& codes) {
+  if constexpr (!oneRegister<T, N>) {
+    return lastCode(lastCode(status, codes.lo), codes.hi);
+  } else {
+    const uint32_t set = _mm_movemask_epi8(_mm_cmpgt_epi8((__m128i)codes.v, _mm_setzero_si128()));
+    uint8_t bytes[16];
+    std::memcpy(bytes, &codes, 16);
+    return set == 0 ? status : bytes[std::bit_width(set) - 1];
   }
-  return status;
 }
 
-template <class Fn, int N, class T, class... S>
+template <class Fn, class T, class... X>
+[[gnu::noinline]] int32_t mendGroup(int32_t status, Group<T>& y, const Mask<T, 4>& mask, const X&... x) {
+  return lastCode(status, Fn::mend(x..., mask, y));
+}
+
+template <class Fn, class T, class... S>
 [[gnu::noinline]] int32_t mapGroups(T* dst, size_t n, const S*... src) {
   int32_t status = 0;
   const auto group = [&](const auto&... x) __attribute__((always_inline)) {
@@ -56,15 +119,15 @@ template <class Fn, int N, class T, class... S>
     const auto mask = Fn::isSpecial(x...);
     if (!anySet(mask)) [[likely]] return y;
     auto mended = y;
-    status = mendLanes<Fn>(status, mended, mask, x...);
+    status = mendGroup<Fn>(status, mended, mask, x...);
     return mended;
   };
   size_t i = 0;
-  for (; i + N <= n; i += N) store(dst + i, group(load<N>(src + i)...));
+  for (; i + 4 <= n; i += 4) store(dst + i, group(load<4>(src + i)...));
   if (i < n) {
     const size_t bytes = (n - i) * sizeof(T);
     const auto rest = [=](const T* from) {
-      auto x = broadcast<N>((T)0.75);  // special to no function
+      auto x = broadcast<4>((T)0.75);  // special to no function
       std::memcpy((void*)&x, (const void*)from, bytes);
       return x;
     };
@@ -74,33 +137,20 @@ template <class Fn, int N, class T, class... S>
   return status;
 }
 
-// dst[i] = Fn(src[i]...), N lanes at a time; src may be dst.
-template <class Fn, int N = 4, class T, class... S>
-int32_t mapVec(T* dst, int32_t n, const S*... src) {
+// dst[i] = Fn(src[i]) or Fn(src1[i], src2[i]); the destination may be a source.
+template <class Fn, class T>
+int32_t mapVec(const T* src, T* dst, int32_t n) {
   if (n < 1) return vekStatusInvalidSize;
-  if ((... || !src) || !dst) return vekStatusNullPointer;
+  if (!src || !dst) return vekStatusNullPointer;
   const MaskedExceptions scope;
-  return mapGroups<Fn, N>(dst, (size_t)n, src...);
+  return mapGroups<Fn>(dst, (size_t)n, src);
 }
-
-// table[index] in each lane.
-template <int N>
-VEK_INLINE Lanes<float, N> lookUp(const float* table, const Lanes<int32_t, N>& index) {
-  return eachRegister<float>(
-      [=](auto i) { return Vector<float>{table[i[0]], table[i[1]], table[i[2]], table[i[3]]}; }, index);
-}
-
-// The polynomial with these coefficients, the highest first.
-template <class T, int N, class... C>
-VEK_INLINE Lanes<T, N> polynomial(const Lanes<T, N>& x, T highest, T next, C... rest) {
-  auto sum = x * highest + next;
-  ((sum = sum * x + rest), ...);
-  return sum;
-}
-
-template <int N>
-VEK_INLINE Lanes<float, N> magnitude(const Lanes<float, N>& x) {
-  return bitsAs<float>(bitsAs<int32_t>(x) & broadcast<N>(0x7FFFFFFF));
+template <class Fn, class T>
+int32_t mapVec(const T* src1, const T* src2, T* dst, int32_t n) {
+  if (n < 1) return vekStatusInvalidSize;
+  if (!src1 || !src2 || !dst) return vekStatusNullPointer;
+  const MaskedExceptions scope;
+  return mapGroups<Fn>(dst, (size_t)n, src1, src2);
 }
 
 }  // namespace vek

@@ -1,0 +1,52 @@
+// The natural logarithm of floats.
+#pragma once
+
+#include <cmath>
+
+#include "vecmath/map_vec.h"
+#include "vecmath/vecmath.h"
+
+namespace vek {
+
+// x = 2^e * (1 + f) with 1 + f from 2/3 to 4/3, both straight from its bits.
+template <Variant variant>
+struct Logarithm {
+  VEK_INLINE static Floats value(const Floats& x) {
+    constexpr int32_t twoThirds = 0x3F2AAAAB;
+    const auto bits = bitsAs<int32_t>(x) - twoThirds;
+    const auto e = toFloat(bits >> 23);
+    const auto f = bitsAs<float>((bits & broadcast<4>(0x007FFFFF)) + twoThirds) - 1.0f;
+    if constexpr (variant == Variant::accurate)
+      return ((f + series(f) * f * f) + e * 1.4286068e-06f) + e * 0.693145751953125f;
+    else
+      return (f + series(f) * f * f) + e * 0.6931472f;
+  }
+
+  // (ln(1 + f) - f) / f^2
+  VEK_INLINE static Floats series(const Floats& f) {
+    if constexpr (variant == Variant::standard)
+      return polynomial(f, -0.15177205f, 0.16964881f, -0.16462457f, 0.19822504f, -0.25004664f, 0.33336565f, -0.5f);
+    else if constexpr (variant == Variant::accurate)
+      return polynomial(f, -0.12891686f, 0.13984437f, -0.12184261f, 0.1400587f, -0.16680488f, 0.20010406f, -0.24999797f,
+                        0.33333215f, -0.5f);
+    else
+      return polynomial(f, 0.21988373f, -0.2674026f, 0.33289623f, -0.5f);
+  }
+
+  // All but the positive normal numbers.
+  VEK_INLINE static Mask<float, 4> isSpecial(const Floats& x) {
+    return bitsAs<int32_t>(x) + 0x00800000 < 0x01000000;
+  }
+
+  VEK_INLINE static Group<int32_t> mend(const Floats& x, const Mask<float, 4>& mask, Floats& y) {
+    const auto zero = x == 0.0f, negative = x < 0.0f, subnormal = (x > 0.0f) & (x < 0x1p-126f);
+    auto special = x * x;  // infinity, and a NaN that stays one
+    special = select(zero, broadcast<4>(-std::numeric_limits<float>::infinity()), special);
+    special = select(negative, broadcast<4>(std::bit_cast<float>(0xFFC00000)), special);
+    if (anySet(subnormal)) forLanes(subnormal, special, [](float a) { return (float)std::log((double)a); }, x);
+    y = select(mask, special, y);
+    return where(zero, vecMathErrorSingularity) | where(negative, vecMathErrorDomain);
+  }
+};
+
+}  // namespace vek

@@ -1,0 +1,92 @@
+// Sine and cosine of floats: one function, a quarter of a turn apart.
+#pragma once
+
+#include "vecmath/angles.h"
+#include "vecmath/map_vec.h"
+#include "vecmath/vecmath.h"
+
+namespace vek {
+
+// sin(x - n * pi), with the sign of `flip` on top.
+template <Variant variant>
+VEK_INLINE Floats sinOfRemainder(const Floats& x, const Floats& n, const Floats& flip) {
+  if constexpr (variant == Variant::accurate) {
+    const auto exactN = toDouble(n);
+    const auto r = (toDouble(x) - exactN * 3.1415926535846666) - exactN * 5.126688303189038e-12, r2 = r * r;
+    const auto p = polynomial(r2, 2.605780638722852e-06, -0.00019809602902257352, 0.00833306624608569,
+                              -0.1666665955042783);
+    return toFloat(r + p * r2 * r) ^ flip;
+  } else if constexpr (variant == Variant::standard) {
+    const auto r = (((x - n * 3.140625f) - n * 9.67502594e-4f) - n * 1.50990672e-7f) - n * 5.12668814e-12f;
+    const auto r2 = r * r, flipped = r ^ flip;
+    return polynomial(r2, 2.60578054e-6f, -1.98096022e-4f, 8.33306648e-3f, -0.166666597f) * r2 * flipped + flipped;
+  } else {
+    const auto r = ((x - n * 3.140625f) - n * 9.67502594e-4f) - n * 1.5099580252808664e-07f;
+    const auto r2 = r * r, flipped = r ^ flip;
+    return flipped * (r2 * polynomial(r2, 0.007576601579785347f, -0.16592049598693848f)) + flipped * 0.9998853206634521f;
+  }
+}
+
+// |x| / (2 * pi) without its whole part, as a binary fraction of 64 bits; products of the lowest bits are cut off.
+// For |x| of 4096 and more; whatever below.
+inline uint64_t fractionOfTurn(uint32_t bits) {
+  const int last = std::max((int)(bits >> 23 & 0xFF), 139) - 56;
+  const uint32_t m = (bits & 0x007FFFFF) | 0x00800000, high = m >> 16, low = m & 0xFFFF;
+  const uint32_t w = twoOverPiBits(last), wHigh = w >> 16, wLow = w & 0xFFFF;
+  return ((uint64_t)(m * twoOverPiBits(last - 64)) << 32) + (uint64_t)m * twoOverPiBits(last - 32) +
+         (high * wHigh + (low * wHigh >> 16) + (high * wLow >> 16));
+}
+
+inline constexpr auto angles32f = makeAngles<float, 256>();
+
+// sin(x), or cos(x), for large x of any size.
+template <bool cosine>
+VEK_INLINE Floats sinOfLarge(const Floats& x) {
+  uint32_t bits[4], high[4], low[4];
+  store(bits, bitsAs<uint32_t>(x));
+  for (int i = 0; i < 4; ++i) {
+    const uint64_t fraction = fractionOfTurn(bits[i]);
+    high[i] = (uint32_t)(fraction >> 32);
+    low[i] = (uint32_t)fraction;
+  }
+  const auto [index, r, tail] = toGrid<256>(x, load<4>(high), load<4>(low));
+  const auto j = cosine ? (index + 64) & broadcast<4>(0xFF) : index;
+  const auto sinValue = lookUp(angles32f.sinValue, j), sinTail = lookUp(angles32f.sinTail, j);
+  const auto cosHead = lookUp(angles32f.cosHead, j), cosTail = lookUp(angles32f.cosTail, j);
+
+  // sinValue + r * cosHead + r * cosTail with what the two sums lose.
+  const auto c = r * cosHead, s1 = sinValue + c, lost1 = (sinValue - s1) + c;
+  const auto d = cosTail * r, s2 = d + s1, lost2 = (s1 - s2) + d;
+  const auto slope = (cosTail + cosHead) - r * sinValue;
+  const auto r2 = r * r;
+  const auto sinPart = polynomial(r2, 8.33329186e-3f, -0.166666672f) * r2 * r * slope + (lost2 + lost1);
+  const auto cosPart = polynomial(r2, 0.0416664928f, -0.5f) * r2 * sinValue;
+  return s2 + ((cosPart + (tail * slope + sinTail)) + sinPart);
+}
+
+template <Variant variant, bool cosine>
+struct SineOrCosine {
+  VEK_INLINE static Floats value(const Floats& x) {
+    constexpr float perPi = 0.318309873f, shifter = 12582912.0f;  // the sum's last bit is that of n
+    const auto argument = cosine ? x : magnitude(x);
+    const auto sum = (cosine ? x + 1.57079637f : argument) * perPi + shifter, n = sum - shifter;
+    const auto flip = bitsAs<float>(bitsAs<int32_t>(sum) << 31);
+    if constexpr (cosine) return sinOfRemainder<variant>(x, n - 0.5f, flip);
+    else return sinOfRemainder<variant>(argument, n, flip) ^ signOf(x);
+  }
+
+  VEK_INLINE static Mask<float, 4> isSpecial(const Floats& x) { return ~(magnitude(x) <= 10000.0f); }
+
+  VEK_INLINE static Group<int32_t> mend(const Floats& x, const Mask<float, 4>& mask, Floats& y) {
+    const auto infinite = magnitude(x) == std::numeric_limits<float>::infinity();
+    y = select(mask, sinOfLarge<cosine>(x), y);
+    y = select(infinite | (x != x), x * 0.0f, y);
+    return where(infinite, vecMathErrorDomain);
+  }
+};
+template <Variant variant>
+using Sine = SineOrCosine<variant, false>;
+template <Variant variant>
+using Cosine = SineOrCosine<variant, true>;
+
+}  // namespace vek
