@@ -8,23 +8,32 @@
 
 namespace {
 
-bool add(const std::string& name, int32_t (*function)(const float*, float*, int32_t), float low, float high) {
+constexpr int32_t length = 1024;
+
+template <class T>
+bool add(const std::string& name, int32_t (*function)(const T*, T*, int32_t), T low, T high) {
   benchmark::RegisterBenchmark(("vecmath " + name).c_str(), [=](benchmark::State& state) {
-    std::vector<float> src(1024), dst(1024);
-    for (size_t i = 0; i < src.size(); ++i) src[i] = low + (high - low) * (float)(i * 387 % 1024) / 1024;
-    for (auto _ : state) function(src.data(), dst.data(), 1024);
-    state.counters["four"] = {256, benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert};
+    std::vector<T> src(length + 1), dst(length);
+    for (int i = 0; i <= length; ++i) src[i] = low + (high - low) * (T)(i * 387 % length) / length;
+    for (auto _ : state) function(src.data(), dst.data(), length);
+    state.counters["four"] = {length / 4, benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert};
   });
   return true;
 }
 
+int32_t angles(const float* src, float* dst, int32_t n) { return vek::atan2Vec32f(src, src + 1, dst, n); }
+
 const bool registered[] = {
-    add("exp", vek::expVec32f, -10, 10),
-    add("exp, half beyond the range", vek::expVec32f, 0, 176),
-    add("ln", vek::lnVec32f, 0.5f, 256),
-    add("ln, half negative", vek::lnVec32f, -1, 1),
-    add("sin", vek::sinVec32f, 0, 1000),
-    add("sin, large", vek::sinVec32f, 10001, 100000),
+    add<float>("exp", vek::expVec32f, -10, 10),
+    add<float>("exp, half overflow", vek::expVec32f, 0, 176),
+    add<float>("ln", vek::lnVec32f, 0.5f, 256),
+    add<float>("ln, half negative", vek::lnVec32f, -1, 1),
+    add<float>("sin", vek::sinVec32f, 0, 1000),
+    add<float>("sin, large", vek::sinVec32f, 10001, 100000),
+    add<float>("sin, accurate", vek::sinVec32fAccurate, 0, 0.75f),
+    add<float>("atan2", angles, -100, 100),
+    add<float>("atan2, zeros", angles, 0, 0),
+    add<double>("cos of doubles", vek::cosVec64f, 0, 6),
 };
 
 }  // namespace

@@ -1,8 +1,8 @@
 // Sines and cosines on a grid of angles, and the way of large arguments to the grid.
 #pragma once
 
-#include "frame/lanes.h"
 #include "vecmath/exact.h"
+#include "vecmath/map_vec.h"
 
 namespace vek {
 
@@ -46,10 +46,10 @@ inline constexpr uint32_t twoOverPi[] = {
     0xEBE5F17B, 0x3D0739F7, 0x8A5292EA, 0x6BFB5FB1, 0x1F8D5D08, 0x56033046,
 };
 
-// 32 of these bits, the last of which counts 2^-last; `last` is 0 or more.
-constexpr uint32_t twoOverPiBits(int last) {
-  const uint64_t pair = (uint64_t)twoOverPi[last / 32] << 32 | twoOverPi[last / 32 + 1];
-  return (uint32_t)(pair >> (32 - last % 32));
+// 32 of these bits, the last of which counts 2^-last.
+constexpr uint32_t twoOverPiBits(uint32_t last) {
+  const uint32_t word = last / 32, shift = last % 32;
+  return twoOverPi[word] << shift | twoOverPi[word + 1] >> 1 >> (31 - shift);
 }
 
 // --- From a fraction of a turn to the grid --------------------------------------------------------------------
@@ -62,7 +62,7 @@ struct OnGrid {
 };
 
 template <class T>
-struct TwoPi;  // and its parts: products of the head are exact
+struct TwoPi;  // also in two parts, the head of which has few digits: its products with such numbers are exact
 template <>
 struct TwoPi<float> {
   static constexpr float value = 6.28318548f, head = 6.283203125f, tail = -1.78178198e-5f;
@@ -82,16 +82,16 @@ VEK_INLINE OnGrid<T, N> toGrid(const Lanes<T, N>& x, const Lanes<UnsignedOf<T>, 
   constexpr int word = sizeof(T) * 8, digits = std::numeric_limits<T>::digits - 1;
   constexpr U fraction = ((U)1 << digits) - 1;
   constexpr T unit2 = (T)1 / ((U)1 << digits), unit3 = unit2 * unit2, shifter = (T)1.5 / unit2 / count;
-  const auto sign = x & broadcast<N>((T)-0.0);
 
-  // Three numbers with the sign of x and as many bits of the fraction as they hold.
+  // Three numbers with the sign of x and as many bits of the fraction as they hold, in units of 1, unit2 and unit3.
+  const auto signedUnit = [&](T unit) { return broadcast<N>(unit) | signOf(x); };
   const auto part = [&](const Lanes<U, N>& bits, T unit) {
-    return bitsAs<T>(bits & broadcast<N>(fraction)) | broadcast<N>(unit) | sign;
+    return bitsAs<T>(bits & broadcast<N>(fraction)) | signedUnit(unit);
   };
   const auto turns = part(high >> (word - digits), 1), onGrid = turns + shifter;
   const auto f1 = turns - (onGrid - shifter);
-  const auto f2 = part(high << (2 * digits - word) | low >> (2 * word - 2 * digits), unit2) - (broadcast<N>(unit2) | sign);
-  const auto f3 = part(low << (3 * digits - 2 * word), unit3) - (broadcast<N>(unit3) | sign);
+  const auto f2 = part(high << (2 * digits - word) | low >> (2 * word - 2 * digits), unit2) - signedUnit(unit2);
+  const auto f3 = part(low << (3 * digits - 2 * word), unit3) - signedUnit(unit3);
 
   using P = TwoPi<T>;
   const auto sum = f1 + f2, rest = (f2 + (f1 - sum)) + f3;

@@ -14,19 +14,23 @@ struct Arctangent {
   VEK_INLINE static Floats value(const Floats& y, const Floats& x) {
     const auto a = magnitude(y), b = magnitude(x);
     const auto below = a < b;  // the angle of (b, a) is under 45 degrees
-    const auto t = select(below, a, b ^ broadcast<4>(-0.0f)) / select(below, b, a);
+    const auto t = (min(a, b) ^ where(~below, -0.0f)) / max(a, b);
     return toQuadrant(t * series(t * t) + where(~below, halfPi), y, x);
   }
 
   // atan(t) / t, from z = t * t
   VEK_INLINE static Floats series(const Floats& z) {
     const auto w = z * z;
-    if constexpr (variant == Variant::standard)
-      return polynomial(w, 0.0027187317609786987f, 0.041934505105018616f, 0.1061486303806305f, 0.1999192088842392f, 1.0f) +
-             z * polynomial(w, -0.015573070384562016f, -0.07444412261247635f, -0.1419752836227417f, -0.3333304226398468f);
-    else
+    if constexpr (variant == Variant::standard) {
+      const auto even = polynomial(w, 0.0027187317609786987f, 0.041934505105018616f, 0.1061486303806305f,
+                                   0.1999192088842392f, 1.0f);
+      const auto odd = polynomial(w, -0.015573070384562016f, -0.07444412261247635f, -0.1419752836227417f,
+                                  -0.3333304226398468f);
+      return even + z * odd;
+    } else {
       return polynomial(w, 0.15457193553447723f, 0.999775230884552f) +
              z * polynomial(w, -0.0435258150100708f, -0.3255053460597992f);
+    }
   }
 
   // From the first quadrant to that of (x, y).
@@ -64,7 +68,8 @@ struct Arctangent<Variant::accurate> {
                                           3.139164164167596e-07f};
     const auto a = magnitude(y), b = magnitude(x);
     const auto steep = a > b * 2.6875f;
-    const auto nearest = broadcast<4>(0) - (a >= b * 0.375f) - (a >= b * 0.7200000286102295f) - (a >= b * 1.75f) - steep;
+    const auto nearest = broadcast<4>(0) -
+                         (steep + (a >= b * 1.75f) + (a >= b * 0.7200000286102295f) + (a >= b * 0.375f));
     const auto c = lookUp(tangent, nearest);
     const auto numerator = select(steep, b ^ broadcast<4>(-0.0f), a - c * b), denominator = select(steep, a, c * a + b);
 

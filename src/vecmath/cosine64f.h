@@ -2,8 +2,6 @@
 #pragma once
 
 #include "vecmath/angles.h"
-#include "vecmath/map_vec.h"
-#include "vecmath/vecmath.h"
 
 namespace vek {
 
@@ -19,7 +17,7 @@ struct FractionOfTurn {
 inline FractionOfTurn fractionOfTurn(double x) {
   const uint64_t bits = std::bit_cast<uint64_t>(x);
   const uint64_t m = (bits & 0x000FFFFFFFFFFFFF) | 0x0010000000000000;
-  const int last = (int)(bits >> 52 & 0x7FF) - 885;
+  const uint32_t last = (uint32_t)(bits >> 52 & 0x7FF) - 885;
   uint64_t column[8] = {};  // sums of 32-bit digits, from the lowest of the product on
   for (int i = 0; i < 2; ++i) {
     for (int j = i == 0 ? 1 : 0; j < 6; ++j) {

@@ -46,25 +46,24 @@ struct Exponential {
     }
   }
 
-  VEK_INLINE static Mask<float, 4> isSpecial(const Floats& x) { return bitsAs<int32_t>(magnitude(x)) >= 0x42AEAC50; }
+  VEK_INLINE static Mask<float, 4> isSpecial(const Floats& x) { return ~(magnitude(x) < 87.3365478515625f); }
 
   VEK_INLINE static Group<int32_t> mend(const Floats& x, const Mask<float, 4>& mask, Floats& y) {
-    return mendWith(x, mask, y, x <= -103.27893829345703f, value<1>(x) * 2.0f, [&] { return subnormal(x); });
+    return mendWith(x, mask, y, x <= -103.27893829345703f,
+                    [&] { return select(x < 0.0f, subnormal(x), value<1>(x) * 2.0f); });
   }
 
-  // What the variants have in common beyond 87.3365: overflow, underflow, and a NaN that stays one. `large` are the
-  // values up to the overflow; `small` gives those down to the underflow.
+  // What the variants have in common: overflow, underflow, and a NaN that stays one. `between` gives the values that
+  // are neither; they are few.
   template <class F>
   VEK_INLINE static Group<int32_t> mendWith(const Floats& x, const Mask<float, 4>& mask, Floats& y,
-                                            const Mask<float, 4>& under, const Floats& large, F small) {
-    constexpr float infinity = std::numeric_limits<float>::infinity();
-    const auto over = x > 88.72283172607422f, subnormal = mask & (x < 0.0f) & ~under;
-    auto special = select(over, broadcast<4>(infinity), select(under, broadcast<4>(0.0f), large));
-    special = select(x != x, x + x, special);
-    if (anySet(subnormal)) special = select(subnormal, small(), special);
-    y = select(mask, special, y);
+                                            const Mask<float, 4>& under, F between) {
+    constexpr float infinity = std::numeric_limits<float>::infinity(), largest = std::numeric_limits<float>::max();
+    const auto over = x > 88.72283172607422f, rest = mask & (x <= 88.72283172607422f) & ~under;
+    y = select(mask, x * largest & bitsAs<float>(~under), y);
+    if (anySet(rest)) y = select(rest, between(), y);
     return where(over & (x != infinity), vecMathErrorOverflow) |
-           where((under & (x != -infinity)) | subnormal, vecMathErrorUnderflow);
+           where(mask & (x < 0.0f) & (x != -infinity), vecMathErrorUnderflow);
   }
 
   // In double precision, so that a subnormal result is rounded once.
@@ -99,8 +98,8 @@ struct Exponential<Variant::fast> {
     const auto scaled = [&](int32_t shift, float back) {
       return power * bitsAs<float>((bitsAs<int32_t>(sum) + (127 + shift)) << 23) * back;
     };
-    return Exponential<Variant::standard>::mendWith(x, mask, y, x < -103.97207641601562f, scaled(-1, 2.0f),
-                                                    [&] { return scaled(60, 0x1p-60f); });
+    return Exponential<Variant::standard>::mendWith(
+        x, mask, y, x < -103.97207641601562f, [&] { return select(x < 0.0f, scaled(60, 0x1p-60f), scaled(-1, 2.0f)); });
   }
 };
 

@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "vecmath/map_vec.h"
-#include "vecmath/vecmath.h"
 
 namespace vek {
 

@@ -12,6 +12,7 @@
 
 #include "frame/fp_control.h"
 #include "frame/lanes.h"
+#include "vecmath/vecmath.h"
 #include "vek/types.h"
 
 namespace vek {
@@ -53,27 +54,28 @@ VEK_INLINE Lanes<T, N> lookUp(const T* table, const Lanes<SignedOf<T>, N>& index
       index);
 }
 
-// y[i] = f(x[i]...) one by one for the lanes of the mask, and for no others: f may raise exceptions for them.
+// y[i] = f(x[i]...) for the lanes of the mask, and for no others: f may be the C library's, whose exceptions on x87
+// registers are not masked.
 template <class T, class F, class... X>
 void forLanes(const Mask<T, 4>& mask, Group<T>& y, F f, const X&... x) {
   SignedOf<T> wanted[4];
   T result[4];
   store(wanted, mask);
   store(result, y);
+  const auto lane = [](const Group<T>& a, int i) {
+    T values[4];
+    store(values, a);
+    return values[i];
+  };
   for (int i = 0; i < 4; ++i) {
-    const auto lane = [i](const Group<T>& a) {
-      T values[4];
-      store(values, a);
-      return values[i];
-    };
-    if (wanted[i]) result[i] = f(lane(x)...);
+    if (wanted[i]) result[i] = f(lane(x, i)...);
   }
   y = load<4>(result);
 }
 
 // --- The walk -------------------------------------------------------------------------------------------------
 
-// Masks all floating-point exceptions. What the functions raise does not reach the caller.
+// Masks all floating-point exceptions. Of those that the functions raise, the caller sees none but `inexact`.
 class MaskedExceptions {
  public:
   MaskedExceptions() : previous_(getMxcsr()) {
@@ -88,12 +90,12 @@ class MaskedExceptions {
   MaskedExceptions& operator=(const MaskedExceptions&) = delete;
 
  private:
-  static constexpr uint32_t masks = 0x1F80, flags = 0x1F;  // all flags but precision
+  static constexpr uint32_t masks = 0x1F80, flags = 0x1F;  // without `inexact`
   bool wereMasked() const { return (previous_ & masks) == masks; }
   uint32_t previous_;
 };
 
-// The last code other than 0, or the status so far. Codes are small: their low byte tells all.
+// The last code other than 0, or the status so far. Codes fit the low byte of a lane.
 template <class T, int N>
 VEK_INLINE int32_t lastCode(int32_t status, const Lanes<T, N>& codes) {
   if constexpr (!oneRegister<T, N>) {
@@ -106,33 +108,25 @@ VEK_INLINE int32_t lastCode(int32_t status, const Lanes<T, N>& codes) {
   }
 }
 
-template <class Fn, class T, class... X>
-[[gnu::noinline]] int32_t mendGroup(int32_t status, Group<T>& y, const Mask<T, 4>& mask, const X&... x) {
-  return lastCode(status, Fn::mend(x..., mask, y));
-}
-
 template <class Fn, class T, class... S>
 [[gnu::noinline]] int32_t mapGroups(T* dst, size_t n, const S*... src) {
   int32_t status = 0;
   const auto group = [&](const auto&... x) __attribute__((always_inline)) {
-    const auto y = Fn::value(x...);
-    const auto mask = Fn::isSpecial(x...);
-    if (!anySet(mask)) [[likely]] return y;
-    auto mended = y;
-    status = mendGroup<Fn>(status, mended, mask, x...);
-    return mended;
+    auto y = Fn::value(x...);
+    if (const auto mask = Fn::isSpecial(x...); anySet(mask)) status = lastCode(status, Fn::mend(x..., mask, y));
+    return y;
   };
   size_t i = 0;
   for (; i + 4 <= n; i += 4) store(dst + i, group(load<4>(src + i)...));
   if (i < n) {
     const size_t bytes = (n - i) * sizeof(T);
-    const auto rest = [=](const T* from) {
-      auto x = broadcast<4>((T)0.75);  // special to no function
-      std::memcpy((void*)&x, (const void*)from, bytes);
-      return x;
+    struct Padded {
+      T values[4] = {0.75, 0.75, 0.75, 0.75};  // special to no function
+      Padded(const T* from, size_t bytes) { std::memcpy(values, (const void*)from, bytes); }
     };
-    const auto y = group(rest(src + i)...);
-    std::memcpy((void*)(dst + i), &y, bytes);
+    T last[4];
+    if (const int32_t code = mapGroups<Fn>(last, 4, Padded(src + i, bytes).values...)) status = code;
+    std::memcpy((void*)(dst + i), last, bytes);
   }
   return status;
 }

@@ -2,8 +2,6 @@
 #pragma once
 
 #include "vecmath/angles.h"
-#include "vecmath/map_vec.h"
-#include "vecmath/vecmath.h"
 
 namespace vek {
 
@@ -23,33 +21,56 @@ VEK_INLINE Floats sinOfRemainder(const Floats& x, const Floats& n, const Floats&
   } else {
     const auto r = ((x - n * 3.140625f) - n * 9.67502594e-4f) - n * 1.5099580252808664e-07f;
     const auto r2 = r * r, flipped = r ^ flip;
-    return flipped * (r2 * polynomial(r2, 0.007576601579785347f, -0.16592049598693848f)) + flipped * 0.9998853206634521f;
+    const auto p = r2 * polynomial(r2, 0.007576601579785347f, -0.16592049598693848f);
+    return flipped * p + flipped * 0.9998853206634521f;
   }
 }
 
-// |x| / (2 * pi) without its whole part, as a binary fraction of 64 bits; products of the lowest bits are cut off.
-// For |x| of 4096 and more; whatever below.
-inline uint64_t fractionOfTurn(uint32_t bits) {
-  const int last = std::max((int)(bits >> 23 & 0xFF), 139) - 56;
-  const uint32_t m = (bits & 0x007FFFFF) | 0x00800000, high = m >> 16, low = m & 0xFFFF;
-  const uint32_t w = twoOverPiBits(last), wHigh = w >> 16, wLow = w & 0xFFFF;
-  return ((uint64_t)(m * twoOverPiBits(last - 64)) << 32) + (uint64_t)m * twoOverPiBits(last - 32) +
-         (high * wHigh + (low * wHigh >> 16) + (high * wLow >> 16));
+// The 96 bits of 2 / pi that matter for a float's remainder of whole turns, by its exponent; from 4096 on.
+struct Windows {
+  uint32_t high[256], middle[256], low[256];
+};
+inline constexpr Windows windows = [] {
+  Windows table{};
+  for (uint32_t exponent = 139; exponent < 256; ++exponent) {
+    table.high[exponent] = twoOverPiBits(exponent - 120);
+    table.middle[exponent] = twoOverPiBits(exponent - 88);
+    table.low[exponent] = twoOverPiBits(exponent - 56);
+  }
+  return table;
+}();
+
+// The upper halves of the 64-bit products.
+VEK_INLINE Group<uint32_t> multiplyHigh(const Group<uint32_t>& a, const Group<uint32_t>& b) {
+  const auto x = (__m128i)a.v, y = (__m128i)b.v;
+  const auto even = _mm_srli_epi64(_mm_mul_epu32(x, y), 32);
+  const auto odd = _mm_mul_epu32(_mm_srli_epi64(x, 32), _mm_srli_epi64(y, 32));
+  return {(Vector<uint32_t>)_mm_blend_epi16(even, odd, 0xCC)};
+}
+
+// |x| / (2 * pi) without its whole part, a binary fraction of two words. Products of the lowest bits are cut off.
+struct FractionsOfTurn {
+  Group<uint32_t> high, low;
+};
+VEK_INLINE FractionsOfTurn fractionsOfTurn(const Floats& x) {
+  const auto bits = bitsAs<uint32_t>(x);
+  const auto exponent = bitsAs<int32_t>((bits << 1) >> 24);
+  const auto m = (bits & broadcast<4>(0x007FFFFFu)) | broadcast<4>(0x00800000u);
+  const auto mHigh = m >> 16, mLow = m & broadcast<4>(0xFFFFu);
+  const auto middle = lookUp(windows.middle, exponent), last = lookUp(windows.low, exponent);
+  const auto rest = mHigh * (last >> 16) + (mLow * (last >> 16) >> 16) + (mHigh * (last & broadcast<4>(0xFFFFu)) >> 16);
+  const auto low = m * middle + rest;
+  const auto carry = bitsAs<uint32_t>(low < rest);  // -1 where there is one
+  return {m * lookUp(windows.high, exponent) + multiplyHigh(m, middle) - carry, low};
 }
 
 inline constexpr auto angles32f = makeAngles<float, 256>();
 
 // sin(x), or cos(x), for large x of any size.
 template <bool cosine>
-VEK_INLINE Floats sinOfLarge(const Floats& x) {
-  uint32_t bits[4], high[4], low[4];
-  store(bits, bitsAs<uint32_t>(x));
-  for (int i = 0; i < 4; ++i) {
-    const uint64_t fraction = fractionOfTurn(bits[i]);
-    high[i] = (uint32_t)(fraction >> 32);
-    low[i] = (uint32_t)fraction;
-  }
-  const auto [index, r, tail] = toGrid<256>(x, load<4>(high), load<4>(low));
+[[gnu::noinline]] Floats sinOfLarge(const Floats& x) {
+  const auto [high, low] = fractionsOfTurn(x);
+  const auto [index, r, tail] = toGrid<256>(x, high, low);
   const auto j = cosine ? (index + 64) & broadcast<4>(0xFF) : index;
   const auto sinValue = lookUp(angles32f.sinValue, j), sinTail = lookUp(angles32f.sinTail, j);
   const auto cosHead = lookUp(angles32f.cosHead, j), cosTail = lookUp(angles32f.cosTail, j);

@@ -17,6 +17,7 @@ using namespace vek;
 constexpr float infinity = std::numeric_limits<float>::infinity();
 constexpr float nan = std::numeric_limits<float>::quiet_NaN();
 constexpr float defaultNan = -nan;  // what the processor makes of 0 / 0
+const float signalling = std::bit_cast<float>(0xFF800123), quiet = std::bit_cast<float>(0xFFC00123);
 constexpr float smallest = 0x1p-149f, largest = 0x1.fffffep127f;
 constexpr float pi = 3.1415927f, halfPi = 1.5707964f;
 
@@ -75,7 +76,7 @@ TEST(VecMath, Exponential) {
         {variant, -104, 0, vecMathErrorUnderflow},
         {variant, infinity, infinity},
         {variant, -infinity, 0},
-        {variant, nan, nan},
+        {variant, signalling, quiet},
     });
   }
   check(cases);
@@ -98,7 +99,7 @@ TEST(VecMath, Logarithm) {
         {variant, 0x1.fffffcp-127f, -87.33655f},
         {variant, smallest, -103.27893f},
         {variant, infinity, infinity},
-        {variant, nan, nan},
+        {variant, signalling, quiet},
         {variant, -0.0f, -infinity, vecMathErrorSingularity},
         {variant, -smallest, defaultNan, vecMathErrorDomain},
         {variant, -infinity, defaultNan, vecMathErrorDomain},
@@ -131,8 +132,8 @@ TEST(VecMath, SineAndCosine) {
       {c.accurate, -10000, -0.952155351638794f},
       {c.fast, 10000, -0.952078819f},
   };
-  for (const auto variant : {&VecMathEntry<VecMathKernel<float>>::standard, &VecMathEntry<VecMathKernel<float>>::accurate,
-                             &VecMathEntry<VecMathKernel<float>>::fast}) {
+  using Entry = VecMathEntry<VecMathKernel<float>>;
+  for (const auto variant : {&Entry::standard, &Entry::accurate, &Entry::fast}) {
     cases.insert(cases.end(), {
         {s.*variant, -0.0f, -0.0f},
         {c.*variant, -0.0f, 1},
@@ -150,7 +151,7 @@ TEST(VecMath, SineAndCosine) {
         {c.*variant, -largest, 0.853021026f},
         {s.*variant, -infinity, defaultNan, vecMathErrorDomain},
         {c.*variant, infinity, defaultNan, vecMathErrorDomain},
-        {s.*variant, nan, nan},
+        {s.*variant, signalling, quiet},
     });
   }
   check(cases);
@@ -185,10 +186,12 @@ TEST(VecMath, CosineOfDoubles) {
       {f.fast, 100, 0.8623188680934148},
       {f.fast, 1e6, 0.9367521317468752},
   };
+  using Limits = std::numeric_limits<double>;
   for (const auto variant : {f.standard, f.accurate, f.fast}) {
     cases.insert(cases.end(), {
-        {variant, std::numeric_limits<double>::infinity(), -std::numeric_limits<double>::quiet_NaN(), vecMathErrorDomain},
-        {variant, std::numeric_limits<double>::quiet_NaN(), std::numeric_limits<double>::quiet_NaN()},
+        {variant, -0.0, 1},
+        {variant, Limits::infinity(), -Limits::quiet_NaN(), vecMathErrorDomain},
+        {variant, Limits::quiet_NaN(), Limits::quiet_NaN()},
     });
   }
   check(cases);
@@ -204,7 +207,7 @@ TEST(VecMath, Arctangent) {
       {1, -infinity, pi}, {2, infinity, 0}, {infinity, infinity, 0.7853982f}, {infinity, -infinity, 2.3561945f},
       {1e30f, 1, halfPi}, {1e-40f, 1, 9.99995e-41f}, {-1e-40f, -1, -pi}, {3e37f, -2, halfPi},
       {1e-38f, 1e-5f, 9.999999e-34f}, {1e-39f, 2e-39f, 0.4636476f}, {1e38f, -3e38f, 2.819842f},
-      {nan, 1, nan}, {1, -nan, -nan}, {nan, -nan, nan},
+      {signalling, nan, quiet}, {1, signalling, quiet},
   };
   const auto check = [](VecMathKernel2 function, const auto& c) {
     float angle = 7;
