@@ -21,16 +21,13 @@ inline constexpr Powers powers = [] {
   return table;
 }();
 
-// Adding and subtracting it rounds to an integer, which then stands in the low bits of the sum.
-inline constexpr float wholeShifter = 12582912.0f;
-
 template <Variant variant>
 struct Exponential {
   // Standard and accurate: x = n * ln2 / 128 + r with a table for the power of two, and e^r = 1 + r + r * r / 2.
   // Gives e^x / 2^halvings, since the largest powers are no floats.
   template <int halvings = 0>
   VEK_INLINE static Floats value(const Floats& x) {
-    constexpr float shifter = 11534336.0f;
+    constexpr float shifter = 11534336.0f;  // rounds to an integer, which then stands in the low bits of the sum
     const auto sum = x * 184.6649627685547f + shifter;
     const auto n = sum - shifter;
     const auto r = (x - n * 0.0054168701171875f) - n * -1.6577690757912933e-06f;
@@ -81,8 +78,10 @@ struct Exponential {
 // x = (n + f) * ln2, and a cubic polynomial for 2^f.
 template <>
 struct Exponential<Variant::fast> {
+  static constexpr float shifter = 12582912.0f;
+
   VEK_INLINE static Floats value(const Floats& x) {
-    const auto t = x * 1.4426950216293335f, sum = t + wholeShifter, f = t - (sum - wholeShifter);
+    const auto t = x * 1.4426950216293335f, sum = t + shifter, f = t - (sum - shifter);
     const auto power = polynomial(f, 0.055504005402326584f, 0.2420288622379303f, 0.6931782960891724f, 1.0f);
     return bitsAs<float>(bitsAs<int32_t>(power) + (bitsAs<int32_t>(sum) << 23));
   }
@@ -90,7 +89,7 @@ struct Exponential<Variant::fast> {
   VEK_INLINE static Mask<float, 4> isSpecial(const Floats& x) { return Exponential<Variant::standard>::isSpecial(x); }
 
   VEK_INLINE static Group<int32_t> mend(const Floats& x, const Mask<float, 4>& mask, Floats& y) {
-    const auto sum = x * 1.4426950216293335f + wholeShifter, n = sum - wholeShifter;
+    const auto sum = x * 1.4426950216293335f + shifter, n = sum - shifter;
     const auto r = (x - n * 0.693145751953125f) - n * 1.428606765330187e-06f;
     const auto power = polynomial(r, 0.008381112478673458f, 0.041917525231838226f, 0.166663259267807f,
                                   0.49998870491981506f, 1.0000001192092896f, 1.0000001192092896f);
