@@ -9,6 +9,8 @@
    The compiler refuses a definition for which the public header has no prototype with the same arguments. */
 #pragma once
 
+#include <type_traits>
+
 #include "frame/checks.h"
 #include "frame/image.h"
 #include "vek.h"
@@ -18,3 +20,59 @@
 #define VEK_LAYOUTS(define, type) define(type, C1) define(type, C3) define(type, C4) define(type, AC4)
 // The layouts whose constants come as an array.
 #define VEK_COLOUR_LAYOUTS(define, type) define(type, C3) define(type, C4) define(type, AC4)
+
+/* The forms of a function of two images, out of place (R) and in place (IR): f(layout, src1, src2, dst, roi), where
+   the in-place form passes its image as src2 and dst. `suffix` ends the name. One more argument of the macro names an
+   int32_t parameter after the region, handed on to f:
+
+     VEK_TWO_IMAGES(Add, 32f, C1, , addFloats)
+     VEK_TWO_IMAGES(Add, 8u, C1, Sfs, addScaled, scaleShift) */
+#define VEK_TWO_IMAGES(...) VEK_TWO_IMAGES_R(__VA_ARGS__) VEK_TWO_IMAGES_IR(__VA_ARGS__)
+
+#define VEK_TWO_IMAGES_R(name, type, layout, suffix, f, ...)                                                          \
+  VEK_EXPORT veki##name##_##type##_##layout##R##suffix(                                                               \
+      const Pixel##type* src1, int32_t src1Stride, const Pixel##type* src2, int32_t src2Stride, Pixel##type* dst,     \
+      int32_t dstStride, VekImageSize roi __VA_OPT__(, int32_t __VA_ARGS__)) {                                        \
+    return f(layout(), Image<const Pixel##type>{src1, src1Stride}, Image<const Pixel##type>{src2, src2Stride},        \
+             Image<Pixel##type>{dst, dstStride}, roi __VA_OPT__(, __VA_ARGS__));                                      \
+  }
+
+#define VEK_TWO_IMAGES_IR(name, type, layout, suffix, f, ...)                                                         \
+  VEK_EXPORT veki##name##_##type##_##layout##IR##suffix(                                                              \
+      const Pixel##type* src, int32_t srcStride, Pixel##type* srcDst, int32_t srcDstStride,                           \
+      VekImageSize roi __VA_OPT__(, int32_t __VA_ARGS__)) {                                                           \
+    return f(layout(), Image<const Pixel##type>{src, srcStride}, Image<const Pixel##type>{srcDst, srcDstStride},      \
+             Image<Pixel##type>{srcDst, srcDstStride}, roi __VA_OPT__(, __VA_ARGS__));                                \
+  }
+
+/* The same for an image and a constant for each colour: f(layout, src, value, dst, roi). Forms of one channel take the
+   constant itself; f gets a pointer in any case. */
+#define VEK_IMAGE_AND_CONSTANT(...) VEK_IMAGE_AND_CONSTANT_R(__VA_ARGS__) VEK_IMAGE_AND_CONSTANT_IR(__VA_ARGS__)
+
+#define VEK_IMAGE_AND_CONSTANT_R(name, type, layout, suffix, f, ...)                                                  \
+  VEK_EXPORT veki##name##_##type##_##layout##R##suffix(                                                               \
+      const Pixel##type* src, int32_t srcStride, ConstantFor<layout, Pixel##type> value, Pixel##type* dst,            \
+      int32_t dstStride, VekImageSize roi __VA_OPT__(, int32_t __VA_ARGS__)) {                                        \
+    return f(layout(), Image<const Pixel##type>{src, srcStride}, pointerTo<Pixel##type>(value),                       \
+             Image<Pixel##type>{dst, dstStride}, roi __VA_OPT__(, __VA_ARGS__));                                      \
+  }
+
+#define VEK_IMAGE_AND_CONSTANT_IR(name, type, layout, suffix, f, ...)                                                 \
+  VEK_EXPORT veki##name##_##type##_##layout##IR##suffix(                                                              \
+      ConstantFor<layout, Pixel##type> value, Pixel##type* srcDst, int32_t srcDstStride,                              \
+      VekImageSize roi __VA_OPT__(, int32_t __VA_ARGS__)) {                                                           \
+    return f(layout(), Image<const Pixel##type>{srcDst, srcDstStride}, pointerTo<Pixel##type>(value),                 \
+             Image<Pixel##type>{srcDst, srcDstStride}, roi __VA_OPT__(, __VA_ARGS__));                                \
+  }
+
+namespace vek {
+
+template <class Layout, class T>
+using ConstantFor = std::conditional_t<Layout::channels == 1, T, const T*>;
+
+template <class T>
+const T* pointerTo(const T& value) { return &value; }
+template <class T>
+const T* pointerTo(const T* value) { return value; }
+
+}  // namespace vek
