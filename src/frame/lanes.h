@@ -166,6 +166,30 @@ VEK_INLINE Lanes<T, N> operator>>(const Lanes<T, N>& a, int count) {
   return eachRegister<T>([=](auto x) { return x >> count; }, a);
 }
 
+// A shift count that is known only at run time, made once before the loop: an int would be moved to a vector register in
+// every round when registers run out. It may also shift all bits out.
+struct ShiftCount {
+  __m128i count;
+  explicit ShiftCount(int bits) : count(_mm_cvtsi32_si128(bits)) {}
+};
+template <class T, int N>
+VEK_INLINE Lanes<T, N> operator<<(const Lanes<T, N>& a, const ShiftCount& by) {
+  return eachRegister<T>([&](auto x) {
+    if constexpr (sizeof(T) == 2) return _mm_sll_epi16((__m128i)x, by.count);
+    else { static_assert(sizeof(T) == 4); return _mm_sll_epi32((__m128i)x, by.count); }
+  }, a);
+}
+template <class T, int N>
+VEK_INLINE Lanes<T, N> operator>>(const Lanes<T, N>& a, const ShiftCount& by) {
+  return eachRegister<T>([&](auto xt) {
+    const auto x = (__m128i)xt;
+    if constexpr (std::is_same_v<T, uint16_t>) return _mm_srl_epi16(x, by.count);
+    else if constexpr (std::is_same_v<T, int16_t>) return _mm_sra_epi16(x, by.count);
+    else if constexpr (std::is_same_v<T, uint32_t>) return _mm_srl_epi32(x, by.count);
+    else { static_assert(std::is_same_v<T, int32_t>); return _mm_sra_epi32(x, by.count); }
+  }, a);
+}
+
 // Comparisons of floating-point lanes are ordered: a NaN fails all but !=.
 #define VEK_LANES_COMPARISON(op)                                                                     \
   template <class T, int N>                                                                          \
@@ -305,6 +329,29 @@ VEK_INLINE Lanes<Twice<T>, N> widen(const Lanes<T, N>& a) {
   }
 }
 
+// The same, where signed lanes are wanted.
+template <class T, int N>
+VEK_INLINE auto widenSigned(const Lanes<T, N>& a) {
+  return bitsAs<SignedOf<Twice<T>>>(widen(a));
+}
+
+// The whole product, in lanes of twice the width.
+template <class T, int N>
+VEK_INLINE Lanes<Twice<T>, N> widenedProduct(const Lanes<T, N>& a, const Lanes<T, N>& b) {
+  using W = Twice<T>;
+  if constexpr (sizeof(T) == 1) {
+    return widen(a) * widen(b);
+  } else if constexpr (!oneRegister<T, N>) {
+    return {widenedProduct(a.lo, b.lo), widenedProduct(a.hi, b.hi)};
+  } else {
+    const auto x = (__m128i)a.v, y = (__m128i)b.v;
+    const auto low = _mm_mullo_epi16(x, y);
+    const auto high = std::is_signed_v<T> ? _mm_mulhi_epi16(x, y) : _mm_mulhi_epu16(x, y);
+    if constexpr (oneRegister<W, N>) return {(Vector<W>)_mm_unpacklo_epi16(low, high)};
+    else return {{(Vector<W>)_mm_unpacklo_epi16(low, high)}, {(Vector<W>)_mm_unpackhi_epi16(low, high)}};
+  }
+}
+
 // Integers in lanes of half the width, limited to the range of D.
 template <class D, class T, int N>
 VEK_INLINE Lanes<D, N> narrow(const Lanes<T, N>& a) {
@@ -411,6 +458,17 @@ VEK_INLINE Lanes<double, N> toDouble(const Lanes<T, N>& a) {
     if constexpr (N == 2) return {low(x)};
     else return {{low(x)}, {low(_mm_unpackhi_epi64(x, x))}};
   }
+}
+// Doubles as 32-bit integers, rounded in the caller's mode or toward zero; INT32_MIN for a NaN and whatever does not fit.
+template <int N>
+VEK_INLINE Lanes<int32_t, N> roundToInt(const Lanes<double, N>& a) {
+  if constexpr (N > 4) return {roundToInt(a.lo), roundToInt(a.hi)};
+  else return {(Vector<int32_t>)_mm_unpacklo_epi64(_mm_cvtpd_epi32(a.lo.v), _mm_cvtpd_epi32(a.hi.v))};
+}
+template <int N>
+VEK_INLINE Lanes<int32_t, N> truncateToInt(const Lanes<double, N>& a) {
+  if constexpr (N > 4) return {truncateToInt(a.lo), truncateToInt(a.hi)};
+  else return {(Vector<int32_t>)_mm_unpacklo_epi64(_mm_cvttpd_epi32(a.lo.v), _mm_cvttpd_epi32(a.hi.v))};
 }
 template <int N>
 VEK_INLINE Lanes<float, N> toFloat(const Lanes<double, N>& a) {
