@@ -212,6 +212,32 @@ Mask<T, N> firstLanes(int valid) {
   return load<N>(bits);
 }
 
+// Where every channel is worked on, a row is elements: one instance serves all layouts.
+template <class Layout>
+using RowLayout = std::conditional_t<Layout::colours == Layout::channels, C1, Layout>;
+
+// For operations that warn: whether a mask was ever set in the lane of a colour. Part of an operation's state.
+template <class Layout, class T>
+class SeenInColours {
+ public:
+  template <int N>
+  VEK_INLINE void note(const Mask<T, N>& mask) {
+    if constexpr (N > lanes) note<N / 2>(mask.lo), note<N / 2>(mask.hi);
+    else seen_ |= mask;
+  }
+  explicit operator bool() const {
+    SignedOf<T> lane[lanes];
+    store(lane, seen_);
+    for (int i = 0; i < lanes; ++i)
+      if (lane[i] != 0 && i % Layout::channels < Layout::colours) return true;
+    return false;
+  }
+
+ private:
+  static constexpr int lanes = 16 / sizeof(T);
+  Mask<T, lanes> seen_{};
+};
+
 // Lanes per block: those that fill a register with the smallest element type, and whole pixels of four.
 template <class... T>
 inline constexpr int lanesFor = std::max<int>(4, 16 / std::min({sizeof(T)...}));
@@ -231,8 +257,7 @@ void streamRow(Op& op, D* dst, size_t n, S... source) {
 // dst = op(sources...) for every pixel of the region. Sources are images of the destination's layout and Constants.
 template <class Layout, int N, class Op, class D, class... S>
 void mapRows(Op& op, VekImageSize roi, Image<D> dst, const S&... source) {
-  // Where every channel is worked on, a row is elements: one instance serves all layouts.
-  using Row = std::conditional_t<Layout::colours == Layout::channels, C1, Layout>;
+  using Row = RowLayout<Layout>;
   size_t length = (size_t)roi.width * Layout::channels;
   ptrdiff_t rows = roi.height;
   if (rows > 1 && asSource(dst).gapless(length) && (... && source.gapless(length))) {
