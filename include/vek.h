@@ -11,6 +11,9 @@
 
 #include "vek/frame.h"
 
+#include "vek/add.h"
 #include "vek/copy.h"
+#include "vek/divide.h"
+#include "vek/multiply.h"
 
 #endif

@@ -1,0 +1,108 @@
+// Quotients of two images.
+#include "arith/combine.h"
+#include "arith/quotient.h"
+#include "frame/fp_control.h"
+
+namespace vek {
+
+namespace {
+
+// Division that notices zero divisors.
+template <class Layout, class T, class Division>
+struct Noticing {
+  Division division;
+  SeenInColours<Layout, T> zeroDivisor;
+
+  VEK_INLINE auto operator()(const auto& n, const auto& d) {
+    zeroDivisor.note(d == T(0));
+    return division(n, d);
+  }
+};
+
+template <class Layout, class T, class Division>
+VekStatus mapQuotients(Division division, Image<const T> src1, Image<const T> src2, Image<T> dst, VekImageSize roi) {
+  Noticing<RowLayout<Layout>, T, Division> operation{division, {}};
+  mapImage<Layout>(operation, roi, dst, src2, src1);
+  return operation.zeroDivisor ? vekStatusZeroDenominatorWarning : vekStatusOk;
+}
+
+struct FloatQuotient {
+  template <int N>
+  VEK_INLINE auto operator()(const Lanes<float, N>& n, const Lanes<float, N>& d) const {
+    return n / (d & bitsAs<float>(d != 0.0f));  // the sign of a zero does not count
+  }
+};
+
+template <class Layout, class T>
+VekStatus divideImages(Layout, Image<const T> src1, Image<const T> src2, Image<T> dst, VekImageSize roi) {
+  Check check = Check().pointers(src1.data, src2.data, dst.data).size(roi);
+  if (check.strides(src1.stride, src2.stride, dst.stride)) return check;
+  return mapQuotients<Layout>(FloatQuotient(), src1, src2, dst, roi);
+}
+
+template <class Layout, class T>
+VekStatus divideImages(Layout, Image<const T> src1, Image<const T> src2, Image<T> dst, VekImageSize roi,
+                       int32_t scaleShift) {
+  const float factor = quotientFactor<T>(scaleShift);
+  if constexpr (std::is_same_v<T, uint16_t>) {
+    if (Check check = checkTwoImages<Layout>(src1, src2, dst, roi)) return check;
+    if constexpr (std::is_same_v<Layout, AC4>)
+      return mapQuotients<Layout>(FixedPointQuotient{factor}, src1, src2, dst, roi);
+  } else {
+    Check check = Check().pointers(src1.data, src2.data, dst.data).size(roi);
+    if (check.strides(src1.stride, src2.stride, dst.stride)) return check;
+  }
+  if constexpr (sizeof(T) == 2)
+    if (!Quotient<T, float>::fitsFloat(scaleShift))
+      return mapQuotients<Layout>(Quotient<T, double>(factor), src1, src2, dst, roi);
+  return mapQuotients<Layout>(Quotient<T, float>(factor), src1, src2, dst, roi);
+}
+
+template <class Layout, class T>
+VekStatus divideRounded(Layout, Image<const T> src1, Image<const T> src2, Image<T> dst, VekImageSize roi,
+                        VekRounding rounding, int32_t scaleShift) {
+  Check check = Check().pointers(src1.data, src2.data, dst.data).size(roi).strides(src1.stride, src2.stride, dst.stride);
+  if (check.require(rounding >= vekRoundToZero && rounding <= vekRoundHalfAway, vekStatusBadRoundMode)) return check;
+  const float factor = quotientFactor<T>(scaleShift);
+  if (rounding != vekRoundNearestEven) {
+    // No step of the division passes an integer or a half when each rounds toward zero, so that floats do for any factor.
+    const FpScope scope(roundTowardZero);
+    return mapQuotients<Layout>(Quotient<T, float>(factor, rounding == vekRoundHalfAway), src1, src2, dst, roi);
+  }
+  const FpScope scope(roundToNearest);
+  if constexpr (sizeof(T) == 2)
+    if (!Quotient<T, float>::fitsFloat(scaleShift))
+      return mapQuotients<Layout>(Quotient<T, double>(factor), src1, src2, dst, roi);
+  return mapQuotients<Layout>(Quotient<T, float>(factor), src1, src2, dst, roi);
+}
+
+}  // namespace
+
+}  // namespace vek
+
+using namespace vek;
+
+#define DIVIDE(type, layout) VEK_TWO_IMAGES(Div, type, layout, Sfs, divideImages, scaleShift)
+VEK_LAYOUTS(DIVIDE, 8u)
+VEK_LAYOUTS(DIVIDE, 16u)
+VEK_LAYOUTS(DIVIDE, 16s)
+
+#define DIVIDE_FLOATS(type, layout) VEK_TWO_IMAGES(Div, type, layout, , divideImages)
+VEK_LAYOUTS(DIVIDE_FLOATS, 32f)
+
+#define DIVIDE_ROUNDED(type, layout)                                                                                   \
+  VEK_EXPORT vekiDiv_Round_##type##_##layout##RSfs(                                                                    \
+      const Pixel##type* src1, int32_t src1Stride, const Pixel##type* src2, int32_t src2Stride, Pixel##type* dst,      \
+      int32_t dstStride, VekImageSize roi, VekRounding rounding, int32_t scaleShift) {                                 \
+    return divideRounded<layout, Pixel##type>(layout(), {src1, src1Stride}, {src2, src2Stride}, {dst, dstStride}, roi, \
+                                              rounding, scaleShift);                                                   \
+  }                                                                                                                    \
+  VEK_EXPORT vekiDiv_Round_##type##_##layout##IRSfs(const Pixel##type* src, int32_t srcStride, Pixel##type* srcDst,    \
+                                                    int32_t srcDstStride, VekImageSize roi, VekRounding rounding,      \
+                                                    int32_t scaleShift) {                                              \
+    return divideRounded<layout, Pixel##type>(layout(), {src, srcStride}, {srcDst, srcDstStride},                      \
+                                              {srcDst, srcDstStride}, roi, rounding, scaleShift);                      \
+  }
+VEK_LAYOUTS(DIVIDE_ROUNDED, 8u)
+VEK_LAYOUTS(DIVIDE_ROUNDED, 16u)
+VEK_LAYOUTS(DIVIDE_ROUNDED, 16s)

@@ -1,0 +1,83 @@
+// Quotients of an image and a constant for each colour.
+#include "arith/quotient.h"
+#include "frame/exports.h"
+
+namespace vek {
+
+namespace {
+
+// A quotient as a product with the rounded reciprocal of the divisor.
+struct Reciprocal {
+  template <class T, int N>
+  VEK_INLINE Lanes<T, N> operator()(const Lanes<T, N>& x, const Lanes<float, N>& factor) const {
+    return saturateTo<T>(toFloat(x) * factor);
+  }
+};
+
+// The constants of an operation that has them checked.
+template <class Layout, class T>
+struct Divisors {
+  T value[4] = {};
+  Check check;
+
+  Divisors(Image<const T> src, const T* from, Image<T> dst, VekImageSize roi) {
+    check.pointers(src.data, from, dst.data).size(roi);
+    if (!std::is_same_v<T, uint16_t>) check.strides(src.stride, dst.stride);
+    if (check) return;
+    std::memcpy((void*)value, (const void*)from, Layout::colours * sizeof(T));
+    for (int c = 0; c < Layout::colours; ++c) check.require(value[c] != 0, vekStatusZeroConstantDivisor);
+  }
+  bool allEqual() const {
+    return std::all_of(value, value + Layout::colours, [&](T v) { return v == *value; });
+  }
+};
+
+template <class Layout, class T>
+VekStatus divideByConstant(Layout, Image<const T> src, const T* value, Image<T> dst, VekImageSize roi) {
+  const Divisors<Layout, T> d(src, value, dst, roi);
+  if (d.check) return d.check;
+  float reciprocal[4];
+  for (int c = 0; c < Layout::colours; ++c) reciprocal[c] = 1 / d.value[c];
+  mapImage<Layout>(Reciprocal(), roi, dst, src, perChannel<Layout>(reciprocal));
+  return vekStatusOk;
+}
+
+// Types and layouts have three ways to round a quotient that is a half, or very near to one.
+template <class Layout, class T>
+VekStatus divideByConstant(Layout, Image<const T> src, const T* value, Image<T> dst, VekImageSize roi,
+                           int32_t scaleShift) {
+  const Divisors<Layout, T> d(src, value, dst, roi);
+  if (d.check) return d.check;
+  const float factor = quotientFactor<T>(scaleShift);
+  float reciprocal[4], divisor[4];
+  for (int c = 0; c < Layout::colours; ++c) reciprocal[c] = factor / d.value[c], divisor[c] = d.value[c] / factor;
+
+  constexpr bool everyChannel = Layout::colours == Layout::channels;
+  const auto divide = [&](auto quotient) {
+    mapImage<Layout>(quotient, roi, dst, src, perChannel<Layout>(divisor, 1));
+    return vekStatusOk;
+  };
+  if constexpr (sizeof(T) == 2 && everyChannel) {
+    if (Layout::channels == 1 || (std::is_unsigned_v<T> && d.allEqual())) {
+      mapImage<Layout>(Reciprocal(), roi, dst, src, perChannel<Layout>(reciprocal));
+      return vekStatusOk;
+    }
+  }
+  if constexpr (std::is_same_v<T, uint16_t>) return divide(FixedPointQuotient{1});
+  else if (Quotient<T, float>::fitsFloat(scaleShift)) return divide(Quotient<T, float>(1));
+  else return divide(Quotient<T, double>(1));
+}
+
+}  // namespace
+
+}  // namespace vek
+
+using namespace vek;
+
+#define DIVIDE(type, layout) VEK_IMAGE_AND_CONSTANT(DivC, type, layout, Sfs, divideByConstant, scaleShift)
+VEK_LAYOUTS(DIVIDE, 8u)
+VEK_LAYOUTS(DIVIDE, 16u)
+VEK_LAYOUTS(DIVIDE, 16s)
+
+#define DIVIDE_FLOATS(type, layout) VEK_IMAGE_AND_CONSTANT(DivC, type, layout, , divideByConstant)
+VEK_LAYOUTS(DIVIDE_FLOATS, 32f)
