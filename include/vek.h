@@ -11,6 +11,7 @@
 
 #include "vek/frame.h"
 
+#include "vek/convert.h"
 #include "vek/copy.h"
 
 #endif
