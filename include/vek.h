@@ -13,5 +13,7 @@
 
 #include "vek/convert.h"
 #include "vek/copy.h"
+#include "vek/noise.h"
+#include "vek/testimage.h"
 
 #endif
