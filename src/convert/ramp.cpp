@@ -145,7 +145,7 @@ void drawAlongXY(Image<T> dst, VekImageSize roi, float offset, float slope) {
 template <class Layout, class T>
 VekStatus drawRamp(T* dst, int32_t stride, VekImageSize roi, float offset, float slope, VekRampAxis axis) {
   if (Check check = Check().pointers(dst).strides(stride).size(roi)) return check;
-  const Image<T> image{dst, (ptrdiff_t)(stride / sizeof(T) * sizeof(T))};
+  const Image<T> image{dst, stride};
   if (axis == vekRampAlongX) drawAlongX<Layout>(image, roi, offset, slope);
   if (axis == vekRampAlongY) drawAlongY<Layout>(image, roi, offset, slope);
   if (axis == vekRampAlongXY) drawAlongXY<Layout>(image, roi, offset, slope);

@@ -136,10 +136,10 @@ TEST(TestImages, RampsAddUpAsTheyAlwaysDid) {
   for (int i = 0; i < width; ++i) ASSERT_EQ(withAlpha[4 * i + 1], expectedInBlocks[i]) << i;
 }
 
-TEST(TestImages, RampStridesAreWholeElements) {
+TEST(TestImages, RampRowsStartAtExactlyTheStride) {
   int16_t image[6] = {};
   EXPECT_EQ(vekiImageRamp_16s_C1R(image, 5, {1, 3}, 1, 1, vekRampAlongY), vekStatusOk);
-  EXPECT_EQ(std::vector(image, image + 6), (std::vector<int16_t>{1, 0, 2, 0, 3, 0}));
+  EXPECT_EQ(std::vector(image, image + 6), (std::vector<int16_t>{1, 0, 2 << 8, 0, 0, 3}));
 }
 
 }  // namespace
