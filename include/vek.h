@@ -12,8 +12,11 @@
 #include "vek/frame.h"
 
 #include "vek/add.h"
+#include "vek/convert.h"
 #include "vek/copy.h"
 #include "vek/divide.h"
 #include "vek/multiply.h"
+#include "vek/noise.h"
+#include "vek/testimage.h"
 
 #endif

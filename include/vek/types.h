@@ -96,6 +96,14 @@ typedef struct VekImageSize {
   int32_t height;
 } VekImageSize;
 
+/* How much accuracy an operation may trade for speed. */
+typedef int32_t VekAccuracyHint;
+enum { vekAccuracyDefault = 0, vekAccuracyHigh = 2 };
+
+/* How a result becomes an integer: cut off, or the nearest one with halves to the even one or away from zero. */
+typedef int32_t VekRounding;
+enum { vekRoundToZero = 0, vekRoundNearestEven = 1, vekRoundHalfAway = 2 };
+
 /* Complex numbers, as elements of images with one complex value per channel. */
 typedef struct Vek32sc {
   int32_t re;

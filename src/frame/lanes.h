@@ -143,6 +143,10 @@ VEK_LANES_OPERATOR(/)
     return eachRegister<T>([](auto x, auto y) { return (__m128i)x op (__m128i)y; }, a, b);           \
   }                                                                                                  \
   template <class T, int N>                                                                          \
+  VEK_INLINE Lanes<T, N> operator op(const Lanes<T, N>& a, std::type_identity_t<T> b) {              \
+    return a op broadcast<N>(b);                                                                     \
+  }                                                                                                  \
+  template <class T, int N>                                                                          \
   VEK_INLINE Lanes<T, N>& operator op##=(Lanes<T, N>& a, const Lanes<T, N>& b) {                     \
     return a = a op b;                                                                               \
   }
@@ -390,7 +394,7 @@ VEK_INLINE Lanes<float, N> toFloat(const Lanes<T, N>& a) {
     return toFloat(bitsAs<int32_t>(widen32(a)));
   } else if constexpr (std::is_same_v<T, uint32_t>) {
     // Both halves are exact, so that only their sum rounds.
-    return toFloat(bitsAs<int32_t>(a >> 16)) * 65536.0f + toFloat(bitsAs<int32_t>(a & broadcast<N>(0xFFFFu)));
+    return toFloat(bitsAs<int32_t>(a >> 16)) * 65536.0f + toFloat(bitsAs<int32_t>(a & 0xFFFF));
   } else {
     static_assert(std::is_same_v<T, int32_t>);
     return eachRegister<float>([](auto x) { return _mm_cvtepi32_ps((__m128i)x); }, a);
@@ -419,7 +423,7 @@ VEK_INLINE Lanes<D, N> saturateTo(const Lanes<float, N>& a) {
   } else if constexpr (std::is_same_v<D, uint32_t>) {
     const auto x = max(broadcast<N>(0.0f), a);
     const auto upperHalf = ~(x < 2147483648.0f);  // a NaN as well
-    const auto low = saturateTo<int32_t>(x - (bitsAs<float>(upperHalf) & broadcast<N>(2147483648.0f)));
+    const auto low = saturateTo<int32_t>(x - (bitsAs<float>(upperHalf) & 2147483648.0f));
     return bitsAs<uint32_t>(low ^ (upperHalf << 31));
   } else {
     const auto whole = roundToInt(min(a, (float)std::numeric_limits<D>::max()));
@@ -475,6 +479,15 @@ VEK_INLINE Lanes<float, N> toFloat(const Lanes<double, N>& a) {
   if constexpr (N > 4) return {toFloat(a.lo), toFloat(a.hi)};
   else if constexpr (N == 4) return {_mm_movelh_ps(_mm_cvtpd_ps(a.lo.v), _mm_cvtpd_ps(a.hi.v))};
   else return {_mm_cvtpd_ps(a.v)};
+}
+
+// Doubles to integers in the caller's rounding mode; INT32_MIN for a NaN and whatever does not fit.
+template <int N>
+VEK_INLINE Lanes<int32_t, N> roundToInt(const Lanes<double, N>& a) {
+  const auto round = [](auto x) { return _mm_cvtpd_epi32((__m128d)x); };
+  if constexpr (N > 4) return {roundToInt(a.lo), roundToInt(a.hi)};
+  else if constexpr (N == 4) return {(Vector<int32_t>)_mm_unpacklo_epi64(round(a.lo.v), round(a.hi.v))};
+  else return {(Vector<int32_t>)round(a.v)};
 }
 
 }  // namespace vek

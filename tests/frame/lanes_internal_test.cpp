@@ -95,7 +95,8 @@ TEST(Lanes, IntegersOfEveryTypeInOneRegisterAndMore) {
 
 template <class T, class... D>
 void expectConverted() {
-  (expectLanes<16, T>([](auto a, auto) { return saturateTo<D>(a); }, [](T a, T) { return clampTo<D>(a); }, "saturateTo"), ...);
+  (expectLanes<16, T>([](auto a, auto) { return saturateTo<D>(a); }, [](T a, T) { return clampTo<D>(a); }, "saturateTo"),
+   ...);
   expectLanes<16, T>([](auto a, auto) { return saturateTo<float>(a); }, [](T a, T) { return (float)a; }, "toFloat");
 }
 

@@ -1,0 +1,89 @@
+// Images of one bit per pixel, to and from grey values.
+#include "frame/exports.h"
+#include "frame/lanes.h"
+
+namespace vek {
+namespace {
+
+Check checkBitPlane(const void* src, int32_t srcStride, const void* dst, int32_t dstStride, VekImageSize roi,
+                    int32_t bitOffset) {
+  Check check = Check().pointers(src, dst).size(roi).strides(srcStride, dstStride);
+  return check.require(bitOffset >= 0, vekStatusInvalidSize);
+}
+
+// A row's `width` pixels from bit `offset` on: single(i, byte, bit) for those that share a byte with others' bits or
+// end in the middle of one, eight(i, byte) for each whole byte; i is the first pixel's index.
+void eachByte(int offset, int width, auto single, auto eight) {
+  int i = 0, byte = 0;
+  if (offset > 0) {
+    for (int bit = offset; bit < 8 && i < width; ++bit) single(i++, 0, bit);
+    byte = 1;
+  }
+  for (; i + 8 <= width; i += 8) eight(i, byte++);
+  for (int bit = 0; i < width; ++bit) single(i++, byte, bit);
+}
+
+template <class T>
+VekStatus toGrey(const uint8_t* src, int32_t srcStride, int32_t bitOffset, T* dst, int32_t dstStride, VekImageSize roi,
+                 T zeroValue, T oneValue) {
+  using Bits = UnsignedOf<T>;
+  if (Check check = checkBitPlane(src, srcStride, dst, dstStride, roi, bitOffset)) return check;
+  const auto ones = broadcast<8>(std::bit_cast<Bits>(oneValue)), zeros = broadcast<8>(std::bit_cast<Bits>(zeroValue));
+  static constexpr Bits bits[] = {1, 2, 4, 8, 16, 32, 64, 128};
+  const auto bitOfLane = load<8>(bits);
+  for (int32_t y = 0; y < roi.height; ++y) {
+    const uint8_t* const from = Image<const uint8_t>{src, srcStride}.row(y);
+    Bits* const to = reinterpret_cast<Bits*>(Image<T>{dst, dstStride}.row(y));
+    eachByte(
+        bitOffset % 8, roi.width,
+        [&](int i, int byte, int bit) {
+          std::memcpy((void*)(to + i), from[byte] >> bit & 1 ? &oneValue : &zeroValue, sizeof(T));
+        },
+        [&](int i, int byte) {
+          const auto set = (broadcast<8>((Bits)from[byte]) & bitOfLane) == bitOfLane;
+          store(to + i, select(set, ones, zeros));
+        });
+  }
+  return vekStatusOk;
+}
+
+template <class T>
+VekStatus toBits(const T* src, int32_t srcStride, uint8_t* dst, int32_t dstStride, int32_t bitOffset, VekImageSize roi,
+                 T threshold) {
+  if (Check check = checkBitPlane(src, srcStride, dst, dstStride, roi, bitOffset)) return check;
+  for (int32_t y = 0; y < roi.height; ++y) {
+    const T* const from = Image<const T>{src, srcStride}.row(y);
+    uint8_t* const to = Image<uint8_t>{dst, dstStride}.row(y);
+    eachByte(
+        bitOffset % 8, roi.width,
+        [&](int i, int byte, int bit) {
+          T pixel;
+          std::memcpy(&pixel, (const void*)(from + i), sizeof(T));
+          to[byte] = (uint8_t)((to[byte] & ~(1 << bit)) | (pixel > threshold) << bit);
+        },
+        [&](int i, int byte) {
+          to[byte] = (uint8_t)_mm_movemask_epi8((__m128i)saturateTo<int8_t>(load<8>(from + i) > threshold).v);
+        });
+  }
+  return vekStatusOk;
+}
+
+}  // namespace
+}  // namespace vek
+
+using namespace vek;
+
+#define BIT_PLANE(type)                                                                                               \
+  VEK_EXPORT vekiBinToGray_1u##type##_C1R(const uint8_t* src, int32_t srcStride, int32_t srcBitOffset,                \
+                                          Pixel##type* dst, int32_t dstStride, VekImageSize roi,                      \
+                                          Pixel##type zeroValue, Pixel##type oneValue) {                              \
+    return toGrey(src, srcStride, srcBitOffset, dst, dstStride, roi, zeroValue, oneValue);                            \
+  }                                                                                                                   \
+  VEK_EXPORT vekiGrayToBin_##type##1u_C1R(const Pixel##type* src, int32_t srcStride, uint8_t* dst, int32_t dstStride, \
+                                          int32_t dstBitOffset, VekImageSize roi, Pixel##type threshold) {            \
+    return toBits(src, srcStride, dst, dstStride, dstBitOffset, roi, threshold);                                      \
+  }
+BIT_PLANE(8u)
+BIT_PLANE(16u)
+BIT_PLANE(16s)
+BIT_PLANE(32f)

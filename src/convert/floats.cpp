@@ -1,0 +1,151 @@
+// Conversions of floats to integers. Whatever the caller's rounding mode, they run to nearest for vekRoundNearestEven
+// and toward zero for all else; FpScope puts the caller's mode back.
+#include <algorithm>
+#include <bit>
+#include <cmath>
+
+#include "convert/convert.h"
+#include "frame/exports.h"
+#include "frame/fp_control.h"
+#include "frame/rows.h"
+
+namespace vek {
+namespace {
+
+uint32_t modeFor(VekRounding rounding) { return rounding == vekRoundNearestEven ? roundToNearest : roundTowardZero; }
+
+struct Unscaled {
+  VEK_INLINE auto operator()(auto x) const { return x; }
+};
+
+// Times 2^-scaleShift, as two factors neither of which is infinite or zero: 0 stays 0 and an infinity stays one.
+class Scaled {
+ public:
+  explicit Scaled(int32_t scaleShift) {
+    const int exponent = -std::clamp(scaleShift, -254, 252), part = std::clamp(exponent, -126, 127);
+    first_ = std::ldexp(1.0f, part);
+    second_ = std::ldexp(1.0f, exponent - part);
+  }
+  VEK_INLINE auto operator()(auto x) const { return x * first_ * second_; }
+
+ private:
+  float first_, second_;
+};
+
+// In the mode of the control register. A NaN gives D's maximum or 0.
+template <class D, bool zeroForNan, class Scale>
+struct Round {
+  Scale scale;
+  VEK_INLINE auto operator()(auto x) const {
+    auto y = scale(x);
+    if constexpr (zeroForNan && std::is_unsigned_v<D>) y = max(y, 0.0f);
+    else if constexpr (zeroForNan) y = y & bitsAs<float>(y == y);
+    return saturateTo<D>(y);
+  }
+};
+
+// Halves away from zero: the sum with a half, cut down twice, is never taken over the next integer.
+template <class D, bool zeroForNan, class Scale>
+struct RoundHalfAway {
+  Scale scale;
+  VEK_INLINE auto operator()(auto x) const {
+    auto y = scale(x);
+    if constexpr (zeroForNan) y = max(y, 0.0f);
+    if constexpr (std::is_unsigned_v<D>) return saturateTo<D>(y + 0.5f);
+    const auto sum = y + ((y & -0.0f) | 0.5f);
+    if constexpr (std::is_same_v<D, int32_t>)  // a NaN goes by its sign
+      return truncateToInt(sum) ^ (bitsAs<int32_t>(sum) >= std::bit_cast<int32_t>(2147483648.0f));
+    else
+      return saturateTo<D>(sum);
+  }
+};
+
+bool isHalfAway(VekRounding rounding) { return rounding != vekRoundToZero && rounding != vekRoundNearestEven; }
+
+template <class Layout, class D>
+VekStatus convert(const float* src, int32_t srcStride, D* dst, int32_t dstStride, VekImageSize roi,
+                  VekRounding rounding) {
+  if (Check check = Check().pointers(src, dst).size(roi).strides(srcStride, dstStride)) return check;
+  const Image<const float> from{src, srcStride};
+  const Image<D> to{dst, dstStride};
+  constexpr bool zeroForNan = std::is_same_v<D, uint16_t> && !std::is_same_v<Layout, AC4>;
+  const FpScope scope(modeFor(rounding));
+  if (isHalfAway(rounding)) mapImage<Layout>(RoundHalfAway<D, zeroForNan, Unscaled>{}, roi, to, from);
+  else mapImage<Layout>(Round<D, false, Unscaled>{}, roi, to, from);
+  return vekStatusOk;
+}
+
+template <class D, class Scale>
+void convertScaled(Image<const float> src, Image<D> dst, VekImageSize roi, VekRounding rounding, Scale scale) {
+  const auto run = [&](auto round) { mapImage<C1>(round, roi, dst, src); };
+  if (isHalfAway(rounding)) return run(RoundHalfAway<D, std::is_same_v<D, uint16_t>, Scale>{scale});
+  if constexpr (std::is_same_v<D, uint32_t>)
+    if (rounding == vekRoundNearestEven || std::is_same_v<Scale, Unscaled>) return run(Round<D, false, Scale>{scale});
+  run(Round<D, true, Scale>{scale});
+}
+
+template <class D>
+VekStatus convertScaled(Image<const float> src, Image<D> dst, VekImageSize roi, VekRounding rounding,
+                        int32_t scaleShift) {
+  if (Check check = Check().pointers(src.data, dst.data).size(roi)) return check;
+  const FpScope scope(modeFor(rounding));
+  if (scaleShift == 0) convertScaled(src, dst, roi, rounding, Unscaled());
+  else convertScaled(src, dst, roi, rounding, Scaled(scaleShift));
+  return vekStatusOk;
+}
+
+template <class D>
+VekStatus convertVec(const float* src, D* dst, int32_t count, VekRounding rounding, int32_t scaleShift) {
+  return convertScaled<D>({src, 0}, {dst, 0}, {count, 1}, rounding, scaleShift);
+}
+
+}  // namespace
+
+VekStatus convertVec32fTo8u(const float* src, uint8_t* dst, int32_t count, VekRounding rounding, int32_t scaleShift) {
+  return convertVec(src, dst, count, rounding, scaleShift);
+}
+VekStatus convertVec32fTo8s(const float* src, int8_t* dst, int32_t count, VekRounding rounding, int32_t scaleShift) {
+  return convertVec(src, dst, count, rounding, scaleShift);
+}
+VekStatus convertVec32fTo16u(const float* src, uint16_t* dst, int32_t count, VekRounding rounding, int32_t scaleShift) {
+  return convertVec(src, dst, count, rounding, scaleShift);
+}
+VekStatus convertVec32fTo16s(const float* src, int16_t* dst, int32_t count, VekRounding rounding, int32_t scaleShift) {
+  return convertVec(src, dst, count, rounding, scaleShift);
+}
+VekStatus convertVec32fTo32s(const float* src, int32_t* dst, int32_t count, VekRounding rounding, int32_t scaleShift) {
+  return convertVec(src, dst, count, rounding, scaleShift);
+}
+
+}  // namespace vek
+
+using namespace vek;
+
+#define CONVERT(type, layout)                                                                                        \
+  VEK_EXPORT vekiConvert_32f##type##_##layout##R(const float* src, int32_t srcStride, Pixel##type* dst,              \
+                                                 int32_t dstStride, VekImageSize roi, VekRounding rounding) {        \
+    return convert<layout>(src, srcStride, dst, dstStride, roi, rounding);                                    \
+  }
+VEK_LAYOUTS(CONVERT, 8u)
+VEK_LAYOUTS(CONVERT, 8s)
+VEK_LAYOUTS(CONVERT, 16u)
+VEK_LAYOUTS(CONVERT, 16s)
+
+#define CONVERT_SCALED(type)                                                                                      \
+  VEK_EXPORT vekiConvert_32f##type##_C1RSfs(const float* src, int32_t srcStride, Pixel##type* dst,                \
+                                            int32_t dstStride, VekImageSize roi, VekRounding rounding,            \
+                                            int32_t scaleShift) {                                                 \
+    return convertScaled<Pixel##type>({src, srcStride}, {dst, dstStride}, roi, rounding, scaleShift);             \
+  }
+CONVERT_SCALED(8u)
+CONVERT_SCALED(8s)
+CONVERT_SCALED(16u)
+CONVERT_SCALED(16s)
+CONVERT_SCALED(32u)
+CONVERT_SCALED(32s)
+
+VEK_EXPORT vekiConvert_32f32u_C1IRSfs(float* srcDst, int32_t srcDstStride, VekImageSize roi, VekRounding rounding,
+                                      int32_t scaleShift) {
+  return vekiConvert_32f32u_C1RSfs(srcDst, srcDstStride, reinterpret_cast<uint32_t*>(srcDst), srcDstStride, roi,
+                                   rounding, scaleShift);
+}

@@ -1,0 +1,157 @@
+// Conversions that start from integers.
+#include <algorithm>
+
+#include "frame/exports.h"
+#include "frame/memory.h"
+#include "frame/rows.h"
+
+namespace vek {
+namespace {
+
+enum Checks { all, anyStride, widthFirst };
+
+Check checkImages(Checks checks, const void* src, int32_t srcStride, const void* dst, int32_t dstStride,
+                  VekImageSize roi) {
+  Check check;
+  if (checks == widthFirst) check.require(roi.width >= 1, vekStatusInvalidSize);
+  check.pointers(src, dst).size(roi);
+  if (checks != anyStride) check.strides(srcStride, dstStride);
+  return check;
+}
+
+template <class D>
+struct SaturateTo {
+  VEK_INLINE auto operator()(auto x) const { return saturateTo<D>(x); }
+};
+
+template <class Layout, class S, class D>
+VekStatus convert(Checks checks, const S* src, int32_t srcStride, D* dst, int32_t dstStride, VekImageSize roi) {
+  if (Check check = checkImages(checks, src, srcStride, dst, dstStride, roi)) return check;
+  mapImage<Layout>(SaturateTo<D>{}, roi, Image<D>{dst, dstStride}, Image<const S>{src, srcStride});
+  return vekStatusOk;
+}
+
+// --- With a scale factor, in lanes of 32 bits -----------------------------------------------------------------
+
+template <class S>
+using Wide = std::conditional_t<std::is_signed_v<S>, int32_t, uint32_t>;
+
+// Values that would lose bits are limited before the shift; after it, they are still beyond every D.
+template <class S, class D>
+class ShiftLeft {
+ public:
+  explicit ShiftLeft(int32_t count) : count_(std::min(count, maxCount)) {}
+
+  VEK_INLINE auto operator()(auto x) const {
+    auto wide = min(saturateTo<Wide<S>>(x), Limits::max() >> count_);
+    if constexpr (std::is_signed_v<S>) wide = max(wide, Limits::min() >> count_);
+    return saturateTo<D>(wide << count_);
+  }
+
+ private:
+  using Limits = std::numeric_limits<Wide<S>>;
+  static constexpr int32_t maxCount = std::is_signed_v<S> ? 16 : 31;
+  static_assert(std::is_unsigned_v<S> || sizeof(D) <= 2);
+
+  int32_t count_;
+};
+
+// The floor of (x + y) / 2^count, where y makes it the rounding asked for.
+template <class S, class D>
+class ShiftRight {
+ public:
+  static constexpr int32_t maxCount = std::is_signed_v<S> ? 31 : 32;
+
+  ShiftRight(int32_t count, VekRounding rounding) : countLessOne_(count - 1) {
+    const Wide<S> half = (Wide<S>)1 << countLessOne_;
+    if (rounding == vekRoundToZero) ifNegative_ = half - 1 + half;
+    else if (rounding == vekRoundNearestEven) always_ = half - 1, ifOdd_ = 1;
+    else always_ = half, ifNegative_ = -1;
+  }
+
+  VEK_INLINE auto operator()(auto source) const {
+    const auto x = saturateTo<Wide<S>>(source);
+    auto y = ((x >> countLessOne_ >> 1) & ifOdd_) + always_;
+    if constexpr (std::is_signed_v<S>) y += (x >> 31) & ifNegative_;
+    const auto halfSum = (x & y) + ((x ^ y) >> 1);  // the whole sum may need a 33rd bit
+    return saturateTo<D>(halfSum >> countLessOne_);
+  }
+
+ private:
+  int32_t countLessOne_;
+  Wide<S> always_ = 0, ifNegative_ = 0, ifOdd_ = 0;
+};
+
+template <class S, class D>
+VekStatus convertScaled(const S* src, int32_t srcStride, D* dst, int32_t dstStride, VekImageSize roi,
+                        VekRounding rounding, int32_t scaleShift) {
+  if (Check check = checkImages(anyStride, src, srcStride, dst, dstStride, roi)) return check;
+  const Image<const S> from{src, srcStride};
+  const Image<D> to{dst, dstStride};
+  if (scaleShift > ShiftRight<S, D>::maxCount)
+    for (int32_t y = 0; y < roi.height; ++y) zeroBytes(to.row(y), roi.width * sizeof(D));
+  else if (scaleShift > 0)
+    mapImage<C1>(ShiftRight<S, D>(scaleShift, rounding), roi, to, from);
+  else
+    mapImage<C1>(ShiftLeft<S, D>(-std::max(scaleShift, -31)), roi, to, from);
+  return vekStatusOk;
+}
+
+}  // namespace
+}  // namespace vek
+
+using namespace vek;
+
+#define CONVERT(from, to, layout, suffix, checks)                                                                 \
+  VEK_EXPORT vekiConvert_##from##to##_##layout##suffix(const Pixel##from* src, int32_t srcStride, Pixel##to* dst, \
+                                                       int32_t dstStride, VekImageSize roi) {                     \
+    return convert<layout>(checks, src, srcStride, dst, dstStride, roi);                                          \
+  }
+#define CONVERT_ALL(from, to, checks, colourChecks) \
+  CONVERT(from, to, C1, R, checks)                  \
+  CONVERT(from, to, C3, R, colourChecks)            \
+  CONVERT(from, to, C4, R, colourChecks)            \
+  CONVERT(from, to, AC4, R, checks)
+
+CONVERT_ALL(8u, 16u, all, widthFirst)
+CONVERT_ALL(8u, 16s, all, widthFirst)
+CONVERT_ALL(8u, 32s, all, widthFirst)
+CONVERT_ALL(8u, 32f, all, widthFirst)
+CONVERT_ALL(8s, 32s, all, all)
+CONVERT_ALL(8s, 32f, all, all)
+CONVERT_ALL(16u, 8u, all, all)
+CONVERT_ALL(16u, 32s, anyStride, anyStride)
+CONVERT_ALL(16u, 32f, all, all)
+CONVERT_ALL(16s, 8u, all, widthFirst)
+CONVERT_ALL(16s, 32s, anyStride, anyStride)
+CONVERT_ALL(16s, 32f, all, all)
+CONVERT_ALL(32s, 8u, all, all)
+CONVERT_ALL(32s, 8s, all, all)
+CONVERT(8s, 16s, C1, R, anyStride)
+CONVERT(16u, 32u, C1, R, anyStride)
+CONVERT(32u, 32f, C1, R, anyStride)
+CONVERT(32s, 32f, C1, R, anyStride)
+CONVERT(8s, 8u, C1, Rs, anyStride)
+CONVERT(8s, 16u, C1, Rs, anyStride)
+CONVERT(8s, 32u, C1, Rs, anyStride)
+CONVERT(16s, 16u, C1, Rs, anyStride)
+CONVERT(16s, 32u, C1, Rs, anyStride)
+CONVERT(32s, 32u, C1, Rs, anyStride)
+
+#define CONVERT_SCALED(from, to)                                                                               \
+  VEK_EXPORT vekiConvert_##from##to##_C1RSfs(const Pixel##from* src, int32_t srcStride, Pixel##to* dst,        \
+                                             int32_t dstStride, VekImageSize roi, VekRounding rounding,        \
+                                             int32_t scaleShift) {                                             \
+    return convertScaled(src, srcStride, dst, dstStride, roi, rounding, scaleShift);                           \
+  }
+CONVERT_SCALED(8u, 8s)
+CONVERT_SCALED(16u, 8s)
+CONVERT_SCALED(16u, 16s)
+CONVERT_SCALED(16s, 8s)
+CONVERT_SCALED(32u, 8u)
+CONVERT_SCALED(32u, 8s)
+CONVERT_SCALED(32u, 16u)
+CONVERT_SCALED(32u, 16s)
+CONVERT_SCALED(32u, 32s)
+CONVERT_SCALED(32s, 16u)
+CONVERT_SCALED(32s, 16s)

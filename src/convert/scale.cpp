@@ -1,0 +1,132 @@
+// The whole range of a type, or a range of floats, onto that of another type.
+#include <cmath>
+
+#include "frame/exports.h"
+#include "frame/fp_control.h"
+#include "frame/rows.h"
+
+namespace vek {
+namespace {
+
+// Bytes from wider integers: x less its own upper bytes, cut down to one byte. That is the nearest one, but for 128
+// values just short of the middle between two; all of them are negative, and taking 1 from every negative value mends it.
+template <class S, bool nearest>
+struct ToBytes {
+  VEK_INLINE auto operator()(auto source) const {
+    using Signed = SignedOf<S>;
+    constexpr int bits = 8 * sizeof(S);
+    auto x = bitsAs<Signed>(source);
+    if constexpr (std::is_unsigned_v<S>) x = x ^ std::numeric_limits<Signed>::min();
+    auto share = x - (x >> 8);
+    if constexpr (nearest) share += x >> (bits - 1);
+    return bitsAs<uint8_t>(saturateTo<int8_t>(share >> (bits - 8))) ^ 0x80;
+  }
+};
+
+// The byte over and over in the wider integer, which is its product with 257 or 16843009.
+template <class D>
+struct FromBytes {
+  VEK_INLINE auto operator()(auto x) const {
+    auto wide = widen(x) * 257;
+    if constexpr (sizeof(D) == 4) {
+      const auto pair = widen(wide);
+      return bitsAs<D>(pair | pair << 16) ^ std::numeric_limits<D>::min();
+    } else {
+      return bitsAs<D>(wide) ^ std::numeric_limits<D>::min();
+    }
+  }
+};
+
+struct FloatsToBytes {
+  float min, max, factor, bias;
+  VEK_INLINE auto operator()(auto x) const {
+    return saturateTo<uint8_t>(roundToInt(vek::max(vek::min(x, max), min) * factor + bias));
+  }
+};
+
+// Float is double for a range whose width is beyond single precision.
+template <class Float>
+struct BytesToFloats {
+  Float step, min;
+  VEK_INLINE auto operator()(auto x) const {
+    if constexpr (std::is_same_v<Float, float>) return toFloat(x) * step + min;
+    else return toFloat(toDouble(toFloat(x)) * step + min);
+  }
+};
+
+template <class Layout, class S, class D, class Op>
+VekStatus scale(Op op, const S* src, int32_t srcStride, D* dst, int32_t dstStride, VekImageSize roi) {
+  if (Check check = Check().pointers(src, dst).size(roi).strides(srcStride, dstStride)) return check;
+  mapImage<Layout>(op, roi, Image<D>{dst, dstStride}, Image<const S>{src, srcStride});
+  return vekStatusOk;
+}
+
+// Not inlined: the caller sets the rounding mode.
+template <class Layout>
+[[gnu::noinline]] void scaleFloats(Image<const float> src, Image<uint8_t> dst, VekImageSize roi, float min, float max) {
+  const float width = max - min;
+  const float factor = std::isinf(width) ? (float)(255 / ((double)max - min)) : 255 / width;
+  mapImage<Layout>(FloatsToBytes{min, max, factor, -(factor * min)}, roi, dst, src);
+}
+
+Check checkRange(float min, float max) { return Check().require(!(max - min <= 0), vekStatusScaleBoundsReversed); }
+
+template <class Layout>
+VekStatus scaleFromRange(const float* src, int32_t srcStride, uint8_t* dst, int32_t dstStride, VekImageSize roi,
+                         float min, float max) {
+  if (Check check = checkRange(min, max).pointers(src, dst).size(roi).strides(srcStride, dstStride)) return check;
+  const FpScope scope(roundToNearest);
+  scaleFloats<Layout>({src, srcStride}, {dst, dstStride}, roi, min, max);
+  return vekStatusOk;
+}
+
+template <class Layout>
+VekStatus scaleToRange(const uint8_t* src, int32_t srcStride, float* dst, int32_t dstStride, VekImageSize roi,
+                       float min, float max) {
+  if (Check check = checkRange(min, max)) return check;
+  const float width = max - min;
+  if (std::isinf(width)) {
+    const BytesToFloats<double> op{((double)max - min) / 255, min};
+    return scale<Layout>(op, src, srcStride, dst, dstStride, roi);
+  }
+  return scale<Layout>(BytesToFloats<float>{width / 255, min}, src, srcStride, dst, dstStride, roi);
+}
+
+}  // namespace
+}  // namespace vek
+
+using namespace vek;
+
+#define SCALE_TO_BYTES(type, layout)                                                                                \
+  VEK_EXPORT vekiScale_##type##8u_##layout##R(const Pixel##type* src, int32_t srcStride, uint8_t* dst,              \
+                                              int32_t dstStride, VekImageSize roi, VekAccuracyHint hint) {          \
+    if (hint == vekAccuracyHigh)                                                                                    \
+      return scale<layout>(ToBytes<Pixel##type, true>{}, src, srcStride, dst, dstStride, roi);                      \
+    return scale<layout>(ToBytes<Pixel##type, false>{}, src, srcStride, dst, dstStride, roi);                       \
+  }
+VEK_LAYOUTS(SCALE_TO_BYTES, 16u)
+VEK_LAYOUTS(SCALE_TO_BYTES, 16s)
+VEK_LAYOUTS(SCALE_TO_BYTES, 32s)
+
+#define SCALE_FROM_BYTES(type, layout)                                                                              \
+  VEK_EXPORT vekiScale_8u##type##_##layout##R(const uint8_t* src, int32_t srcStride, Pixel##type* dst,              \
+                                              int32_t dstStride, VekImageSize roi) {                                \
+    return scale<layout>(FromBytes<Pixel##type>{}, src, srcStride, dst, dstStride, roi);                            \
+  }
+VEK_LAYOUTS(SCALE_FROM_BYTES, 16u)
+VEK_LAYOUTS(SCALE_FROM_BYTES, 16s)
+VEK_LAYOUTS(SCALE_FROM_BYTES, 32s)
+
+#define SCALE_FLOATS(layout)                                                                                          \
+  VEK_EXPORT vekiScale_32f8u_##layout##R(const float* src, int32_t srcStride, uint8_t* dst, int32_t dstStride,        \
+                                         VekImageSize roi, float vMin, float vMax) {                                  \
+    return scaleFromRange<layout>(src, srcStride, dst, dstStride, roi, vMin, vMax);                                   \
+  }                                                                                                                   \
+  VEK_EXPORT vekiScale_8u32f_##layout##R(const uint8_t* src, int32_t srcStride, float* dst, int32_t dstStride,        \
+                                         VekImageSize roi, float vMin, float vMax) {                                  \
+    return scaleToRange<layout>(src, srcStride, dst, dstStride, roi, vMin, vMax);                                     \
+  }
+SCALE_FLOATS(C1)
+SCALE_FLOATS(C3)
+SCALE_FLOATS(C4)
+SCALE_FLOATS(AC4)

@@ -1,0 +1,135 @@
+#include <xmmintrin.h>
+
+#include "convert/mapped.h"
+
+namespace {
+
+using convert_test::clampTo;
+using convert_test::expectMapped;
+
+// What becomes of a NaN depends on the family.
+double rounded(double x, VekRounding rounding, double nan) {
+  if (std::isnan(x)) return nan;
+  if (rounding == vekRoundToZero) return std::trunc(x);
+  return rounding == vekRoundNearestEven ? std::nearbyint(x) : std::round(x);
+}
+
+// Runs f in one rounding mode of the processor after the other; f must leave the mode as it is.
+template <class F>
+VekStatus inSomeMode(F f) {
+  static const unsigned modes[] = {_MM_ROUND_NEAREST, _MM_ROUND_DOWN, _MM_ROUND_UP, _MM_ROUND_TOWARD_ZERO};
+  static int next = 0;
+  const unsigned before = _mm_getcsr();
+  const unsigned set = (before & ~(_MM_ROUND_MASK | _MM_EXCEPT_MASK)) | modes[next++ % 4] | _MM_FLUSH_ZERO_ON;
+  _mm_setcsr(set);
+  const VekStatus status = f();
+  const unsigned after = _mm_getcsr();
+  _mm_setcsr(before);
+  EXPECT_EQ(after & ~_MM_EXCEPT_MASK, set);
+  return status;
+}
+
+template <class D>
+using Convert = VekStatus(VEK_CALL*)(const float*, int32_t, D*, int32_t, VekImageSize, VekRounding);
+
+template <class D>
+void expectConverts(const std::string& layout, Convert<D> convert) {
+  for (VekRounding rounding : {0, 1, 2, -1, 100}) {
+    const bool zeroNan = std::is_same_v<D, uint16_t> && (rounding & ~1) && layout != "AC4";
+    expectMapped<float, D>(
+        layout,
+        [&](const float* src, int32_t srcStride, D* dst, int32_t dstStride, VekImageSize roi) {
+          return inSomeMode([&] { return convert(src, srcStride, dst, dstStride, roi, rounding); });
+        },
+        [&](float x) { return clampTo<D>(rounded(x, rounding, zeroNan ? 0 : INFINITY)); }, rounding == 2 ? 1 : 7);
+  }
+  float src = 1;
+  D dst = 2;
+  EXPECT_EQ(convert(nullptr, 0, &dst, 0, {0, 0}, 1), vekStatusNullPointer);
+  EXPECT_EQ(convert(&src, 0, &dst, 0, {0, 1}, 1), vekStatusInvalidSize);
+  EXPECT_EQ(convert(&src, 4, &dst, 0, {1, 1}, 1), vekStatusInvalidStep);
+  EXPECT_EQ(dst, 2);
+}
+
+#define EXPECT_CONVERTS(D, type)                       \
+  expectConverts<D>("C1", vekiConvert_32f##type##_C1R); \
+  expectConverts<D>("C3", vekiConvert_32f##type##_C3R); \
+  expectConverts<D>("C4", vekiConvert_32f##type##_C4R); \
+  expectConverts<D>("AC4", vekiConvert_32f##type##_AC4R);
+
+TEST(ConvertFloats, RoundAsAskedInAnyModeOfTheProcessor) {
+  EXPECT_CONVERTS(uint8_t, 8u)
+  EXPECT_CONVERTS(int8_t, 8s)
+  EXPECT_CONVERTS(uint16_t, 16u)
+  EXPECT_CONVERTS(int16_t, 16s)
+}
+
+template <class D>
+using ConvertScaled = VekStatus(VEK_CALL*)(const float*, int32_t, D*, int32_t, VekImageSize, VekRounding, int32_t);
+
+template <class D>
+double nanOf(VekRounding rounding, int32_t shift, bool negative) {
+  const bool halfAway = rounding & ~1;
+  if (std::is_same_v<D, uint32_t>) return rounding == 0 && shift != 0 ? 0 : INFINITY;
+  if (std::is_same_v<D, int32_t> && halfAway) return negative ? -INFINITY : INFINITY;
+  return halfAway && !std::is_same_v<D, uint16_t> ? INFINITY : 0;
+}
+
+template <class D>
+void expectScales(ConvertScaled<D> convert) {
+  for (int32_t shift : {0, 1, 5, 31, 126, 150, INT32_MAX, -1, -5, -31, -127, -128, -200, INT32_MIN})
+    for (VekRounding rounding : {0, 1, 2, -1})
+      expectMapped<float, D>(
+          "C1",
+          [&](const float* src, int32_t srcStride, D* dst, int32_t dstStride, VekImageSize roi) {
+            return inSomeMode([&] { return convert(src, srcStride, dst, dstStride, roi, rounding, shift); });
+          },
+          [&](float x) {
+            const double scaled = std::ldexp((double)x, -std::clamp(shift, -300, 300));
+            return clampTo<D>(rounded(scaled, rounding, nanOf<D>(rounding, shift, std::signbit(x))));
+          },
+          13);
+  float src = 1;
+  D dst = 2;
+  EXPECT_EQ(convert(&src, 0, nullptr, 0, {0, 0}, 1, 0), vekStatusNullPointer);
+  EXPECT_EQ(convert(&src, 0, &dst, 0, {0, 1}, 1, 0), vekStatusInvalidSize);
+  EXPECT_EQ(convert(&src, 0, &dst, -4, {1, 1}, 1, 0), vekStatusOk);
+  EXPECT_EQ(dst, 1);
+}
+
+TEST(ConvertFloats, ScaleAndRound) {
+  expectScales<uint8_t>(vekiConvert_32f8u_C1RSfs);
+  expectScales<int8_t>(vekiConvert_32f8s_C1RSfs);
+  expectScales<uint16_t>(vekiConvert_32f16u_C1RSfs);
+  expectScales<int16_t>(vekiConvert_32f16s_C1RSfs);
+  expectScales<uint32_t>(vekiConvert_32f32u_C1RSfs);
+  expectScales<int32_t>(vekiConvert_32f32s_C1RSfs);
+}
+
+TEST(ConvertFloats, InPlace) {
+  union { float src; uint32_t dst; } pixels[] = {{2.5f}, {-1}, {5e9f}, {3e9f}};
+  EXPECT_EQ(vekiConvert_32f32u_C1IRSfs(&pixels[0].src, 8, {2, 2}, vekRoundHalfAway, 0), vekStatusOk);
+  const uint32_t expected[] = {3, 0, UINT32_MAX, 3000000000};
+  for (int i = 0; i < 4; ++i) EXPECT_EQ(pixels[i].dst, expected[i]);
+}
+
+TEST(ConvertFloats, IntegersOf32BitsRoundInTheCallersMode) {
+  const int32_t src = (1 << 24) + 3;
+  const uint32_t unsignedSrc = 0xFFFFFFFF;
+  float nearest[2], towardZero[2];
+  const auto convert = [&](float* dst) {
+    vekiConvert_32s32f_C1R(&src, 4, &dst[0], 4, {1, 1});
+    vekiConvert_32u32f_C1R(&unsignedSrc, 4, &dst[1], 4, {1, 1});
+  };
+  convert(nearest);
+  const unsigned before = _mm_getcsr();
+  _mm_setcsr(before | _MM_ROUND_TOWARD_ZERO);
+  convert(towardZero);
+  _mm_setcsr(before);
+  EXPECT_EQ(nearest[0], 16777220);
+  EXPECT_EQ(nearest[1], 4294967296);
+  EXPECT_EQ(towardZero[0], 16777218);
+  EXPECT_EQ(towardZero[1], 4294967040);
+}
+
+}  // namespace
