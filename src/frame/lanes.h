@@ -21,6 +21,12 @@ struct NativeVector {
 };
 template <class T>
 using Vector = typename NativeVector<T>::type;
+template <class T>
+struct UnalignedNativeVector {
+  typedef T type __attribute__((vector_size(16), aligned(1), may_alias));
+};
+template <class T>
+using UnalignedVector = typename UnalignedNativeVector<T>::type;
 
 template <class T, int N>
 struct Lanes {
@@ -67,7 +73,8 @@ VEK_INLINE Lanes<std::remove_const_t<T>, N> load(T* from) {
   if constexpr (N * sizeof(E) > 16) {
     return {load<N / 2>(from), load<N / 2>(from + N / 2)};
   } else if constexpr (N * sizeof(E) == 16) {
-    return {(Vector<E>)_mm_loadu_si128((const __m128i*)from)};
+    // In the element's own mode: a change from integers to floats may go through memory.
+    return {*reinterpret_cast<const UnalignedVector<E>*>(from)};
   } else if constexpr (N * sizeof(E) == 8) {
     return {(Vector<E>)_mm_loadl_epi64((const __m128i*)from)};
   } else {
@@ -84,7 +91,7 @@ VEK_INLINE void store(T* to, const Lanes<T, N>& a) {
     store(to, a.lo);
     store(to + N / 2, a.hi);
   } else if constexpr (N * sizeof(T) == 16) {
-    _mm_storeu_si128((__m128i*)to, (__m128i)a.v);
+    *reinterpret_cast<UnalignedVector<T>*>(to) = a.v;
   } else if constexpr (N * sizeof(T) == 8) {
     _mm_storel_epi64((__m128i*)to, (__m128i)a.v);
   } else {
@@ -463,17 +470,6 @@ VEK_INLINE Lanes<double, N> toDouble(const Lanes<T, N>& a) {
     else return {{low(x)}, {low(_mm_unpackhi_epi64(x, x))}};
   }
 }
-// Doubles as 32-bit integers, rounded in the caller's mode or toward zero; INT32_MIN for a NaN and whatever does not fit.
-template <int N>
-VEK_INLINE Lanes<int32_t, N> roundToInt(const Lanes<double, N>& a) {
-  if constexpr (N > 4) return {roundToInt(a.lo), roundToInt(a.hi)};
-  else return {(Vector<int32_t>)_mm_unpacklo_epi64(_mm_cvtpd_epi32(a.lo.v), _mm_cvtpd_epi32(a.hi.v))};
-}
-template <int N>
-VEK_INLINE Lanes<int32_t, N> truncateToInt(const Lanes<double, N>& a) {
-  if constexpr (N > 4) return {truncateToInt(a.lo), truncateToInt(a.hi)};
-  else return {(Vector<int32_t>)_mm_unpacklo_epi64(_mm_cvttpd_epi32(a.lo.v), _mm_cvttpd_epi32(a.hi.v))};
-}
 template <int N>
 VEK_INLINE Lanes<float, N> toFloat(const Lanes<double, N>& a) {
   if constexpr (N > 4) return {toFloat(a.lo), toFloat(a.hi)};
@@ -481,13 +477,20 @@ VEK_INLINE Lanes<float, N> toFloat(const Lanes<double, N>& a) {
   else return {_mm_cvtpd_ps(a.v)};
 }
 
-// Doubles to integers in the caller's rounding mode; INT32_MIN for a NaN and whatever does not fit.
+// Doubles to integers in the caller's rounding mode, or toward zero; INT32_MIN for a NaN and whatever does not fit.
 template <int N>
 VEK_INLINE Lanes<int32_t, N> roundToInt(const Lanes<double, N>& a) {
   const auto round = [](auto x) { return _mm_cvtpd_epi32((__m128d)x); };
   if constexpr (N > 4) return {roundToInt(a.lo), roundToInt(a.hi)};
   else if constexpr (N == 4) return {(Vector<int32_t>)_mm_unpacklo_epi64(round(a.lo.v), round(a.hi.v))};
   else return {(Vector<int32_t>)round(a.v)};
+}
+template <int N>
+VEK_INLINE Lanes<int32_t, N> truncateToInt(const Lanes<double, N>& a) {
+  const auto truncate = [](auto x) { return _mm_cvttpd_epi32((__m128d)x); };
+  if constexpr (N > 4) return {truncateToInt(a.lo), truncateToInt(a.hi)};
+  else if constexpr (N == 4) return {(Vector<int32_t>)_mm_unpacklo_epi64(truncate(a.lo.v), truncate(a.hi.v))};
+  else return {(Vector<int32_t>)truncate(a.v)};
 }
 
 }  // namespace vek

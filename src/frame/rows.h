@@ -148,21 +148,11 @@ inline constexpr bool repeatsEveryThree = false;
 template <class T>
 inline constexpr bool repeatsEveryThree<ConstantsRow<T, 3>> = true;
 
-// dst[i] = op(sources[i]...) for n elements. The last block is computed from its inputs before anything is stored, so
-// it may overlap the one before it; this is right in place too.
+// dst[i] = op(sources[i]...) for n elements, at least N of them. The last block is computed from its inputs before
+// anything is stored, so it may overlap the one before it; this is right in place too. Calls no function: the compiler
+// would keep less in registers.
 template <class Layout, int N, class Op, class D, class... S>
-[[gnu::flatten, gnu::noinline]] void mapRow(Op& op, D* dst, size_t n, S... source) {
-  if (n < N) {
-    alignas(16) D out[N] = {};
-    mapRow<Layout, N>(op, +out, (size_t)N, S(source.template first<N>(n))...);
-    if constexpr (Layout::colours < Layout::channels) {
-      for (size_t i = 0; i < n; i += 4) std::memcpy((void*)(dst + i), out + i, 3 * sizeof(D));
-    } else {
-      std::memcpy((void*)dst, out, n * sizeof(D));
-    }
-    return;
-  }
-
+[[gnu::flatten, gnu::noinline]] void mapLongRow(Op& op, D* dst, size_t n, S... source) {
   Op run = op;  // a local one, so that its state stays in registers
   const auto last = run(source.template at<N>(n - N)...);
   size_t i = 0;
@@ -178,6 +168,23 @@ template <class Layout, int N, class Op, class D, class... S>
   }
   storePixels<Layout>(dst + n - N, last);
   if constexpr (std::is_copy_assignable_v<Op>) op = run;  // else a closure, which has no state to hand back
+}
+
+template <class Layout, int N, class Op, class D, class... S>
+[[gnu::noinline]] void mapShortRow(Op& op, D* dst, size_t n, S... source) {
+  alignas(16) D out[N] = {};
+  mapLongRow<Layout, N>(op, +out, (size_t)N, S(source.template first<N>(n))...);
+  if constexpr (Layout::colours < Layout::channels) {
+    for (size_t i = 0; i < n; i += 4) std::memcpy((void*)(dst + i), out + i, 3 * sizeof(D));
+  } else {
+    std::memcpy((void*)dst, out, n * sizeof(D));
+  }
+}
+
+template <class Layout, int N, class Op, class D, class... S>
+void mapRow(Op& op, D* dst, size_t n, S... source) {
+  if (n < N) mapShortRow<Layout, N>(op, dst, n, source...);
+  else mapLongRow<Layout, N>(op, dst, n, source...);
 }
 
 // For operations that read but write no image: op(phase, valid, lanes...) for each block of the row, N elements from
@@ -212,30 +219,28 @@ Mask<T, N> firstLanes(int valid) {
   return load<N>(bits);
 }
 
-// Where every channel is worked on, a row is elements: one instance serves all layouts.
+// Where every channel is worked on, a row is elements, as if of one channel.
 template <class Layout>
 using RowLayout = std::conditional_t<Layout::colours == Layout::channels, C1, Layout>;
 
-// For operations that warn: whether a mask was ever set in the lane of a colour. Part of an operation's state.
+// For operations that warn: whether a mask was ever set in the lane of a colour. Part of an operation's state, and kept
+// in a general register, since those for vectors are few.
 template <class Layout, class T>
 class SeenInColours {
  public:
   template <int N>
   VEK_INLINE void note(const Mask<T, N>& mask) {
-    if constexpr (N > lanes) note<N / 2>(mask.lo), note<N / 2>(mask.hi);
-    else seen_ |= mask;
+    if constexpr (N * sizeof(T) > 16) note<N / 2>(mask.lo | mask.hi);
+    else bytes_ |= _mm_movemask_epi8((__m128i)mask.v);
   }
   explicit operator bool() const {
-    SignedOf<T> lane[lanes];
-    store(lane, seen_);
-    for (int i = 0; i < lanes; ++i)
-      if (lane[i] != 0 && i % Layout::channels < Layout::colours) return true;
+    for (int byte = 0; byte < 16; ++byte)
+      if ((bytes_ >> byte & 1) != 0 && byte / (int)sizeof(T) % Layout::channels < Layout::colours) return true;
     return false;
   }
 
  private:
-  static constexpr int lanes = 16 / sizeof(T);
-  Mask<T, lanes> seen_{};
+  int bytes_ = 0;
 };
 
 // Lanes per block: those that fill a register with the smallest element type, and whole pixels of four.
@@ -254,23 +259,26 @@ void streamRow(Op& op, D* dst, size_t n, S... source) {
   }
 }
 
-// dst = op(sources...) for every pixel of the region. Sources are images of the destination's layout and Constants.
+// Rows of `length` elements. Layouts that work on every channel share the instance for C1.
 template <class Layout, int N, class Op, class D, class... S>
-void mapRows(Op& op, VekImageSize roi, Image<D> dst, const S&... source) {
-  using Row = RowLayout<Layout>;
-  size_t length = (size_t)roi.width * Layout::channels;
-  ptrdiff_t rows = roi.height;
+[[gnu::noinline]] void mapElements(Op& op, size_t length, ptrdiff_t rows, Image<D> dst, const S&... source) {
   if (rows > 1 && asSource(dst).gapless(length) && (... && source.gapless(length))) {
     length *= rows;
     rows = 1;
   }
   if constexpr (Layout::colours == Layout::channels) {
     if (streams(rows * length * sizeof(D)) && (... && !source.startsAt(dst.data))) {
-      for (ptrdiff_t y = 0; y < rows; ++y) streamRow<Row, N>(op, dst.row(y), length, source.row(y)...);
+      for (ptrdiff_t y = 0; y < rows; ++y) streamRow<Layout, N>(op, dst.row(y), length, source.row(y)...);
       return _mm_sfence();
     }
   }
-  for (ptrdiff_t y = 0; y < rows; ++y) mapRow<Row, N>(op, dst.row(y), length, source.row(y)...);
+  for (ptrdiff_t y = 0; y < rows; ++y) mapRow<Layout, N>(op, dst.row(y), length, source.row(y)...);
+}
+
+// dst = op(sources...) for every pixel of the region. Sources are images of the destination's layout and Constants.
+template <class Layout, int N, class Op, class D, class... S>
+void mapRows(Op& op, VekImageSize roi, Image<D> dst, const S&... source) {
+  mapElements<RowLayout<Layout>, N>(op, (size_t)roi.width * Layout::channels, roi.height, dst, source...);
 }
 
 template <class Layout, class Op, class D, class... S>
