@@ -24,6 +24,7 @@ SCALED_TYPES("add", Add, 0)
 SCALED_TYPES("add", Add, 1)
 SCALED_TYPES("multiply", Mul, 0)
 SCALED_TYPES("multiply", Mul, 8)
+SCALED_TYPES("divide", Div, 0)
 
 #define FLOATS(name, f, layout, channels)                                                       \
   const bool f##floats##layout = bench::add<float>(name " 32f " #layout, channels, [](const Images<float>& i) { \
@@ -33,5 +34,7 @@ FLOATS("add", Add, C1, 1)
 FLOATS("add", Add, C3, 3)
 FLOATS("add", Add, C4, 4)
 FLOATS("add", Add, AC4, 4)
+FLOATS("divide", Div, C1, 1)
+FLOATS("divide", Div, C3, 3)
 
 }  // namespace

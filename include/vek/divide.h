@@ -76,14 +76,6 @@ VEKAPI(VekStatus) vekiDiv_32f_C4IR(const float* src, int32_t srcStride, float* s
 VEKAPI(VekStatus) vekiDiv_32f_AC4IR(const float* src, int32_t srcStride, float* srcDst, int32_t srcDstStride,
     VekImageSize roi);
 
-/* How a quotient becomes an integer. */
-typedef int32_t VekRounding;
-enum {
-  vekRoundToZero = 0,
-  vekRoundNearestEven = 1, /* halves to the even integer */
-  vekRoundHalfAway = 2     /* halves away from zero */
-};
-
 /* dst = src2 / src1, rounded as `rounding` says; refuses any other value. */
 VEKAPI(VekStatus) vekiDiv_Round_16s_C1RSfs(const int16_t* src1, int32_t src1Stride, const int16_t* src2,
     int32_t src2Stride, int16_t* dst, int32_t dstStride, VekImageSize roi, VekRounding rounding,

@@ -14,8 +14,10 @@ struct Noticing {
   SeenInColours<Layout, T> zeroDivisor;
 
   VEK_INLINE auto operator()(const auto& n, const auto& d) {
-    zeroDivisor.note(d == T(0));
-    return division(n, d);
+    const auto zero = d == T(0);
+    zeroDivisor.note(zero);
+    if constexpr (std::is_same_v<T, float>) return division(n, bitsAs<float>(~zero) & d);  // a zero has no sign
+    else return division(n, d);
   }
 };
 
@@ -27,10 +29,7 @@ VekStatus mapQuotients(Division division, Image<const T> src1, Image<const T> sr
 }
 
 struct FloatQuotient {
-  template <int N>
-  VEK_INLINE auto operator()(const Lanes<float, N>& n, const Lanes<float, N>& d) const {
-    return n / (d & bitsAs<float>(d != 0.0f));  // the sign of a zero does not count
-  }
+  VEK_INLINE auto operator()(const auto& n, const auto& d) const { return n / d; }
 };
 
 template <class Layout, class T>
@@ -40,22 +39,32 @@ VekStatus divideImages(Layout, Image<const T> src1, Image<const T> src2, Image<T
   return mapQuotients<Layout>(FloatQuotient(), src1, src2, dst, roi);
 }
 
+template <bool HalfAway, class Layout, class T>
+VekStatus mapIntegerQuotients(Image<const T> src1, Image<const T> src2, Image<T> dst, VekImageSize roi,
+                              int32_t scaleShift) {
+  const float factor = quotientFactor<T>(scaleShift);
+  if constexpr (sizeof(T) == 2)
+    if (!Quotient<T, float>::fitsFloat(scaleShift))
+      return mapQuotients<Layout>(Quotient<T, double, HalfAway>(factor), src1, src2, dst, roi);
+  return mapQuotients<Layout>(Quotient<T, float, HalfAway>(factor), src1, src2, dst, roi);
+}
+
 template <class Layout, class T>
 VekStatus divideImages(Layout, Image<const T> src1, Image<const T> src2, Image<T> dst, VekImageSize roi,
                        int32_t scaleShift) {
-  const float factor = quotientFactor<T>(scaleShift);
-  if constexpr (std::is_same_v<T, uint16_t>) {
-    if (Check check = checkTwoImages<Layout>(src1, src2, dst, roi)) return check;
-    if constexpr (std::is_same_v<Layout, AC4>)
-      return mapQuotients<Layout>(FixedPointQuotient{factor}, src1, src2, dst, roi);
-  } else {
-    Check check = Check().pointers(src1.data, src2.data, dst.data).size(roi);
-    if (check.strides(src1.stride, src2.stride, dst.stride)) return check;
-  }
-  if constexpr (sizeof(T) == 2)
-    if (!Quotient<T, float>::fitsFloat(scaleShift))
-      return mapQuotients<Layout>(Quotient<T, double>(factor), src1, src2, dst, roi);
-  return mapQuotients<Layout>(Quotient<T, float>(factor), src1, src2, dst, roi);
+  Check check = Check().pointers(src1.data, src2.data, dst.data).size(roi);
+  if (check.strides(src1.stride, src2.stride, dst.stride)) return check;
+  return mapIntegerQuotients<false, Layout>(src1, src2, dst, roi, scaleShift);
+}
+
+template <class Layout>
+VekStatus divideImages(Layout, Image<const uint16_t> src1, Image<const uint16_t> src2, Image<uint16_t> dst,
+                       VekImageSize roi, int32_t scaleShift) {
+  if (Check check = checkTwoImages<Layout>(src1, src2, dst, roi)) return check;
+  if constexpr (std::is_same_v<Layout, AC4>)
+    return mapQuotients<AC4>(FixedPointQuotient{quotientFactor<uint16_t>(scaleShift)}, src1, src2, dst, roi);
+  else
+    return mapIntegerQuotients<false, Layout>(src1, src2, dst, roi, scaleShift);
 }
 
 template <class Layout, class T>
@@ -63,17 +72,9 @@ VekStatus divideRounded(Layout, Image<const T> src1, Image<const T> src2, Image<
                         VekRounding rounding, int32_t scaleShift) {
   Check check = Check().pointers(src1.data, src2.data, dst.data).size(roi).strides(src1.stride, src2.stride, dst.stride);
   if (check.require(rounding >= vekRoundToZero && rounding <= vekRoundHalfAway, vekStatusBadRoundMode)) return check;
-  const float factor = quotientFactor<T>(scaleShift);
-  if (rounding != vekRoundNearestEven) {
-    // No step of the division passes an integer or a half when each rounds toward zero, so that floats do for any factor.
-    const FpScope scope(roundTowardZero);
-    return mapQuotients<Layout>(Quotient<T, float>(factor, rounding == vekRoundHalfAway), src1, src2, dst, roi);
-  }
-  const FpScope scope(roundToNearest);
-  if constexpr (sizeof(T) == 2)
-    if (!Quotient<T, float>::fitsFloat(scaleShift))
-      return mapQuotients<Layout>(Quotient<T, double>(factor), src1, src2, dst, roi);
-  return mapQuotients<Layout>(Quotient<T, float>(factor), src1, src2, dst, roi);
+  const FpScope scope(rounding == vekRoundNearestEven ? roundToNearest : roundTowardZero);
+  return rounding == vekRoundHalfAway ? mapIntegerQuotients<true, Layout>(src1, src2, dst, roi, scaleShift)
+                                      : mapIntegerQuotients<false, Layout>(src1, src2, dst, roi, scaleShift);
 }
 
 }  // namespace

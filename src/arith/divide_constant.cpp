@@ -50,7 +50,7 @@ VekStatus divideByConstant(Layout, Image<const T> src, const T* value, Image<T> 
   if (d.check) return d.check;
   const float factor = quotientFactor<T>(scaleShift);
   float reciprocal[4], divisor[4];
-  for (int c = 0; c < Layout::colours; ++c) reciprocal[c] = factor / d.value[c], divisor[c] = d.value[c] / factor;
+  for (int c = 0; c < Layout::colours; ++c) reciprocal[c] = factor / d.value[c], divisor[c] = d.value[c];
 
   constexpr bool everyChannel = Layout::colours == Layout::channels;
   const auto divide = [&](auto quotient) {
@@ -63,9 +63,10 @@ VekStatus divideByConstant(Layout, Image<const T> src, const T* value, Image<T> 
       return vekStatusOk;
     }
   }
-  if constexpr (std::is_same_v<T, uint16_t>) return divide(FixedPointQuotient{1});
-  else if (Quotient<T, float>::fitsFloat(scaleShift)) return divide(Quotient<T, float>(1));
-  else return divide(Quotient<T, double>(1));
+  if constexpr (std::is_same_v<T, uint16_t>) return divide(FixedPointQuotient{factor});
+  if constexpr (std::is_same_v<T, int16_t>)
+    if (!Quotient<T, float>::fitsFloat(scaleShift)) return divide(Quotient<T, double>(factor));
+  return divide(Quotient<T, float>(factor));
 }
 
 }  // namespace

@@ -22,46 +22,87 @@ VEK_INLINE Lanes<Real, N> toReal(const Lanes<T, N>& x) {
   else return toDouble(bitsAs<int32_t>(widen32(x)));
 }
 
-// The quotient rounded in the mode of the control register, exact for the factors that fitsFloat allows or with Real
-// double. With `halfAway` set and rounding toward zero, halves go away from zero.
-template <class T, class Real>
-class Quotient {
+// 16-bit lanes times a power of two as floats, in fewer steps than converting and multiplying: set behind the upper half
+// of the float 2^23 * factor, a number adds itself times the factor.
+template <class W>
+class ScaledFloats {
  public:
-  static bool fitsFloat(int32_t scaleShift) { return sizeof(T) == 1 || scaleShift >= -6; }
+  explicit ScaledFloats(float factor)
+      : upperHalf_(_mm_set1_epi16((int16_t)(std::bit_cast<uint32_t>(0x1p23f * factor) >> 16))),
+        offset_(_mm_set1_ps((0x1p23f + (std::is_signed_v<W> ? 0x8000 : 0)) * factor)) {}
 
-  explicit Quotient(float factor, bool halfAway = false) : factor_(broadcast<lanes>((Real)factor)), halfAway_(halfAway) {}
-
-  // The divisor is T too, or a float that has the factor in it.
-  template <class D, int N>
-  VEK_INLINE Lanes<T, N> operator()(const Lanes<T, N>& n, const Lanes<D, N>& d) const {
-    if constexpr (sizeof(T) == 2) return inSixteenBits<T>(n, d);
-    else if constexpr (sizeof(D) == 1) return narrow<T>(inSixteenBits<int16_t>(widenSigned(n), widenSigned(d)));
-    else return narrow<T>(inSixteenBits<int16_t>(widenSigned(n), d));
+  VEK_INLINE Lanes<float, 8> operator()(const Lanes<W, 8>& x) const {
+    const auto positive = (__m128i)(std::is_signed_v<W> ? x ^ W(0x8000) : x).v;
+    return {{_mm_sub_ps((__m128)_mm_unpacklo_epi16(positive, upperHalf_), offset_)},
+            {_mm_sub_ps((__m128)_mm_unpackhi_epi16(positive, upperHalf_), offset_)}};
   }
 
  private:
-  static constexpr int lanes = 16 / sizeof(Real);
+  __m128i upperHalf_;
+  __m128 offset_;
+};
+
+template <class W>
+class ScaledDoubles {
+ public:
+  explicit ScaledDoubles(double factor) : factor_(broadcast<2>(factor)) {}
+
+  VEK_INLINE Lanes<double, 8> operator()(const Lanes<W, 8>& x) const {
+    return eachRegister<double>([&](auto v) { return v * factor_.v; }, toReal<double>(x));
+  }
+
+ private:
+  Lanes<double, 2> factor_;
+};
+
+// The quotient rounded in the mode of the control register. With HalfAway and rounding toward zero, halves go away from
+// zero. Real is float, or double for factors that fitsFloat refuses.
+template <class T, class Real, bool HalfAway = false>
+class Quotient {
+ public:
+  // Whether floats find the exact result, and stay within 32-bit integers.
+  static bool fitsFloat(int32_t scaleShift) { return sizeof(T) == 1 || scaleShift >= -6; }
+
+  explicit Quotient(float factor) : scaled_(factor) {}
+
+  // The divisor is T too, or a float that is not zero.
+  template <class D, int N>
+  VEK_INLINE Lanes<T, N> operator()(const Lanes<T, N>& n, const Lanes<D, N>& d) const {
+    const auto q = limited(n, d);
+    if constexpr (clamps) return q & bitsAs<T>(~(n == T(0)));
+    else if constexpr (std::is_same_v<D, float>) return q;
+    else return q | bitsAs<T>((d == T(0)) & ~(n == T(0)));
+  }
+
+ private:
+  using Wide = std::conditional_t<sizeof(T) == 1, uint16_t, T>;
+
+  // What does not fit 32-bit integers becomes INT32_MIN. This is right for negative numbers; large positive ones and
+  // infinities must be clamped before, but for unsigned quotients of floats, where only zero divisors give any.
+  static constexpr bool clamps = std::is_signed_v<T> || std::is_same_v<Real, double>;
+
+  // 0 / 0 gives anything, and where nothing is clamped any number / 0 gives 0.
+  template <class D, int N>
+  VEK_INLINE Lanes<T, N> limited(const Lanes<T, N>& n, const Lanes<D, N>& d) const {
+    if constexpr (sizeof(T) == 2) return inSixteenBits<T>(n, d);
+    else if constexpr (sizeof(D) == 1) return narrow<T>(inSixteenBits<int16_t>(widen(n), widen(d)));
+    else return narrow<T>(inSixteenBits<int16_t>(widen(n), d));
+  }
 
   // One register of results at a time, as the registers are few.
-  template <class W, class D, int N>
-  VEK_INLINE Lanes<W, N> inSixteenBits(const Lanes<W, N>& n, const Lanes<D, N>& d) const {
+  template <class R, class D, int N>
+  VEK_INLINE Lanes<R, N> inSixteenBits(const Lanes<Wide, N>& n, const Lanes<D, N>& d) const {
     if constexpr (N > 8) {
-      return {inSixteenBits(n.lo, d.lo), inSixteenBits(n.hi, d.hi)};
+      return {inSixteenBits<R>(n.lo, d.lo), inSixteenBits<R>(n.hi, d.hi)};
     } else {
-      auto dividend = toReal<Real>(n);
-      if constexpr (sizeof(D) == 2)
-        dividend = eachRegister<Real>([&](auto x) { return x * factor_.v; }, dividend);
-      auto q = dividend / toReal<Real>(d);
-      if (halfAway_) q += (q & broadcast<N>(Real(-0.0))) | broadcast<N>(Real(0.5));
-      // A NaN passes min as second operand. It becomes INT32_MIN, as does what lies far below the range.
-      const auto result = narrow<W>(roundToInt(min(broadcast<N>((Real)std::numeric_limits<T>::max()), q)));
-      if constexpr (std::is_signed_v<T>) return result & (n != W(0));
-      else return result;
+      auto q = scaled_(n) / toReal<Real>(d);
+      if constexpr (HalfAway) q += (q & Real(-0.0)) | broadcast<N>(Real(0.5));
+      if constexpr (clamps) q = min(q, (Real)std::numeric_limits<T>::max());
+      return narrow<R>(roundToInt(q));
     }
   }
 
-  Lanes<Real, lanes> factor_;
-  bool halfAway_;
+  std::conditional_t<std::is_same_v<Real, float>, ScaledFloats<Wide>, ScaledDoubles<Wide>> scaled_;
 };
 
 // The quotient of 16-bit unsigned lanes cut to 16 fraction bits, to which 32767 / 65536 is added before they are dropped,
@@ -72,7 +113,7 @@ struct FixedPointQuotient {
   template <class D, int N>
   VEK_INLINE Lanes<uint16_t, N> operator()(const Lanes<uint16_t, N>& n, const Lanes<D, N>& d) const {
     const auto q = min(broadcast<N>(65535.0), toReal<double>(n) * factor / toReal<double>(d));
-    const auto odd = toDouble(truncateToInt(q) & broadcast<N>(1));
+    const auto odd = toDouble(truncateToInt(q) & 1);
     return narrow<uint16_t>(truncateToInt(q + (odd * (2 / 65536.0) + broadcast<N>(32767 / 65536.0))));
   }
 };

@@ -20,7 +20,7 @@ class RoundingShift {
   template <int N>
   VEK_INLINE Lanes<SignedOf<W>, N> operator()(const Lanes<W, N>& x) const {
     if constexpr (std::is_unsigned_v<W>)
-      if (quartered_) return bitsAs<SignedOf<W>>(rounded((x >> 2) | min(x & broadcast<N>(W(3)), W(1))));
+      if (quartered_) return bitsAs<SignedOf<W>>(rounded((x >> 2) | min(x & W(3), W(1))));
     return bitsAs<SignedOf<W>>(rounded(x));
   }
 
