@@ -7,30 +7,12 @@ namespace vek {
 
 namespace {
 
-// Division that notices zero divisors.
-template <class Layout, class T, class Division>
-struct Noticing {
-  Division division;
-  SeenInColours<Layout, T> zeroDivisor;
-
-  VEK_INLINE auto operator()(const auto& n, const auto& d) {
-    const auto zero = d == T(0);
-    zeroDivisor.note(zero);
-    if constexpr (std::is_same_v<T, float>) return division(n, bitsAs<float>(~zero) & d);  // a zero has no sign
-    else return division(n, d);
-  }
-};
-
 template <class Layout, class T, class Division>
 VekStatus mapQuotients(Division division, Image<const T> src1, Image<const T> src2, Image<T> dst, VekImageSize roi) {
   Noticing<RowLayout<Layout>, T, Division> operation{division, {}};
   mapImage<Layout>(operation, roi, dst, src2, src1);
   return operation.zeroDivisor ? vekStatusZeroDenominatorWarning : vekStatusOk;
 }
-
-struct FloatQuotient {
-  VEK_INLINE auto operator()(const auto& n, const auto& d) const { return n / d; }
-};
 
 template <class Layout, class T>
 VekStatus divideImages(Layout, Image<const T> src1, Image<const T> src2, Image<T> dst, VekImageSize roi) {

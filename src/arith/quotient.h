@@ -118,4 +118,22 @@ struct FixedPointQuotient {
   }
 };
 
+struct FloatQuotient {
+  VEK_INLINE auto operator()(const auto& n, const auto& d) const { return n / d; }
+};
+
+// Division that notices zero divisors.
+template <class Layout, class T, class Division>
+struct Noticing {
+  Division division;
+  SeenInColours<Layout, T> zeroDivisor;
+
+  VEK_INLINE auto operator()(const auto& n, const auto& d) {
+    const auto zero = d == T(0);
+    zeroDivisor.note(zero);
+    if constexpr (std::is_same_v<T, float>) return division(n, bitsAs<float>(~zero) & d);  // a zero has no sign
+    else return division(n, d);
+  }
+};
+
 }  // namespace vek

@@ -182,7 +182,7 @@ template <class Layout, int N, class Op, class D, class... S>
 }
 
 template <class Layout, int N, class Op, class D, class... S>
-void mapRow(Op& op, D* dst, size_t n, S... source) {
+void mapRow(Op&& op, D* dst, size_t n, S... source) {
   if (n < N) mapShortRow<Layout, N>(op, dst, n, source...);
   else mapLongRow<Layout, N>(op, dst, n, source...);
 }
