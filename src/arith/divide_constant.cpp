@@ -1,6 +1,7 @@
 // Quotients of an image and a constant for each colour.
 #include "arith/quotient.h"
 #include "frame/exports.h"
+#include "frame/fp_control.h"
 
 namespace vek {
 
@@ -63,10 +64,14 @@ VekStatus divideByConstant(Layout, Image<const T> src, const T* value, Image<T> 
       return vekStatusOk;
     }
   }
-  if constexpr (std::is_same_v<T, uint16_t>) return divide(FixedPointQuotient{factor});
-  if constexpr (std::is_same_v<T, int16_t>)
-    if (!Quotient<T, float>::fitsFloat(scaleShift)) return divide(Quotient<T, double>(factor));
-  return divide(Quotient<T, float>(factor));
+  if constexpr (std::is_same_v<T, uint16_t>) {
+    const FpScope scope(roundToNearest);
+    return divide(FixedPointQuotient(factor));
+  } else {
+    if constexpr (std::is_same_v<T, int16_t>)
+      if (!Quotient<T, float>::fitsFloat(scaleShift)) return divide(Quotient<T, double>(factor));
+    return divide(Quotient<T, float>(factor));
+  }
 }
 
 }  // namespace

@@ -106,16 +106,31 @@ class Quotient {
 };
 
 // The quotient of 16-bit unsigned lanes cut to 16 fraction bits, to which 32767 / 65536 is added before they are dropped,
-// and 32769 / 65536 where the whole part is odd.
-struct FixedPointQuotient {
-  double factor;
+// and 32769 / 65536 where the whole part is odd. For rounding to nearest in the control register.
+class FixedPointQuotient {
+ public:
+  explicit FixedPointQuotient(float factor) : scaled_(factor), factor_(factor) {}
 
-  template <class D, int N>
-  VEK_INLINE Lanes<uint16_t, N> operator()(const Lanes<uint16_t, N>& n, const Lanes<D, N>& d) const {
-    const auto q = min(broadcast<N>(65535.0), toReal<double>(n) * factor / toReal<double>(d));
-    const auto odd = toDouble(truncateToInt(q) & 1);
-    return narrow<uint16_t>(truncateToInt(q + (odd * (2 / 65536.0) + broadcast<N>(32767 / 65536.0))));
+  template <class D>
+  VEK_INLINE Lanes<uint16_t, 8> operator()(const Lanes<uint16_t, 8>& n, const Lanes<D, 8>& d) const {
+    // This is the nearest integer but for what lies close to a half, or is none.
+    const auto q = scaled_(n) / toFloat(d);
+    const auto nearest = roundToInt(q);
+    const auto rest = bitsAs<float>(bitsAs<int32_t>(q - toFloat(nearest)) & INT32_MAX);
+    if (anySet(~(rest < 0.5f - 0x1p-14f))) [[unlikely]] return exact(n, d);
+    return narrow<uint16_t>(nearest);
   }
+
+ private:
+  template <class D>
+  VEK_INLINE Lanes<uint16_t, 8> exact(const Lanes<uint16_t, 8>& n, const Lanes<D, 8>& d) const {
+    const auto q = min(broadcast<8>(65535.0), toReal<double>(n) * factor_ / toReal<double>(d));
+    const auto odd = toDouble(truncateToInt(q) & 1);
+    return narrow<uint16_t>(truncateToInt(q + (odd * (2 / 65536.0) + broadcast<8>(32767 / 65536.0))));
+  }
+
+  ScaledFloats<uint16_t> scaled_;
+  double factor_;
 };
 
 struct FloatQuotient {
