@@ -90,27 +90,27 @@ VekStatus combineInPlace(AC4, Image<const float>, const float* value, Image<floa
 
 }  // namespace vek
 
-// All exported functions of an operation: name of two images, nameC of an image and a constant.
-#define VEK_COMBINE(name, Op)              \
-  VEK_COMBINE_SCALED(name, Op, 8u)         \
-  VEK_COMBINE_SCALED(name, Op, 16u)        \
-  VEK_COMBINE_SCALED(name, Op, 16s)        \
-  VEK_COMBINE_FLOATS(name, Op, C1)         \
-  VEK_COMBINE_FLOATS(name, Op, C3)         \
-  VEK_COMBINE_FLOATS(name, Op, C4)         \
-  VEK_TWO_IMAGES_R(name, 32f, AC4, , combineImages<Op>)                \
-  VEK_TWO_IMAGES_IR(name, 32f, AC4, , combineInPlace<Op>)              \
-  VEK_IMAGE_AND_CONSTANT_R(name##C, 32f, AC4, , combineWithConstant<Op>) \
+// All exported functions of an operation: `name` of two images, and `nameC` of an image and constants.
+#define VEK_COMBINE(name, Op)                                                          \
+  VEK_COMBINE_INTEGERS(name, Op, 8u)                                                   \
+  VEK_COMBINE_INTEGERS(name, Op, 16u)                                                  \
+  VEK_COMBINE_INTEGERS(name, Op, 16s)                                                  \
+  VEK_COMBINE_FLOATS(name, Op, C1)                                                     \
+  VEK_COMBINE_FLOATS(name, Op, C3)                                                     \
+  VEK_COMBINE_FLOATS(name, Op, C4)                                                     \
+  VEK_TWO_IMAGES_R(name, 32f, AC4, , combineImages<Op>)                                \
+  VEK_TWO_IMAGES_IR(name, 32f, AC4, , combineInPlace<Op>)                              \
+  VEK_IMAGE_AND_CONSTANT_R(name##C, 32f, AC4, , combineWithConstant<Op>)               \
   VEK_IMAGE_AND_CONSTANT_IR(name##C, 32f, AC4, , combineInPlace<Op>)
-#define VEK_COMBINE_SCALED(name, Op, type)                                               \
-  VEK_TWO_IMAGES(name, type, C1, Sfs, combineImages<Op>, scaleShift)                     \
-  VEK_TWO_IMAGES(name, type, C3, Sfs, combineImages<Op>, scaleShift)                     \
-  VEK_TWO_IMAGES(name, type, C4, Sfs, combineImages<Op>, scaleShift)                     \
-  VEK_TWO_IMAGES(name, type, AC4, Sfs, combineImages<Op>, scaleShift)                    \
-  VEK_IMAGE_AND_CONSTANT(name##C, type, C1, Sfs, combineWithConstant<Op>, scaleShift)    \
-  VEK_IMAGE_AND_CONSTANT(name##C, type, C3, Sfs, combineWithConstant<Op>, scaleShift)    \
-  VEK_IMAGE_AND_CONSTANT(name##C, type, C4, Sfs, combineWithConstant<Op>, scaleShift)    \
-  VEK_IMAGE_AND_CONSTANT(name##C, type, AC4, Sfs, combineWithConstant<Op>, scaleShift)
-#define VEK_COMBINE_FLOATS(name, Op, layout)                                             \
-  VEK_TWO_IMAGES(name, 32f, layout, , combineImages<Op>)                                 \
+
+#define VEK_COMBINE_INTEGERS(name, Op, type)                                           \
+  VEK_COMBINE_SCALED(name, Op, type, C1)                                               \
+  VEK_COMBINE_SCALED(name, Op, type, C3)                                               \
+  VEK_COMBINE_SCALED(name, Op, type, C4)                                               \
+  VEK_COMBINE_SCALED(name, Op, type, AC4)
+#define VEK_COMBINE_SCALED(name, Op, type, layout)                                     \
+  VEK_TWO_IMAGES(name, type, layout, Sfs, combineImages<Op>, scaleShift)               \
+  VEK_IMAGE_AND_CONSTANT(name##C, type, layout, Sfs, combineWithConstant<Op>, scaleShift)
+#define VEK_COMBINE_FLOATS(name, Op, layout)                                           \
+  VEK_TWO_IMAGES(name, 32f, layout, , combineImages<Op>)                               \
   VEK_IMAGE_AND_CONSTANT(name##C, 32f, layout, , combineWithConstant<Op>)

@@ -75,19 +75,7 @@ VEK_LAYOUTS(DIVIDE, 16s)
 #define DIVIDE_FLOATS(type, layout) VEK_TWO_IMAGES(Div, type, layout, , divideImages)
 VEK_LAYOUTS(DIVIDE_FLOATS, 32f)
 
-#define DIVIDE_ROUNDED(type, layout)                                                                                   \
-  VEK_EXPORT vekiDiv_Round_##type##_##layout##RSfs(                                                                    \
-      const Pixel##type* src1, int32_t src1Stride, const Pixel##type* src2, int32_t src2Stride, Pixel##type* dst,      \
-      int32_t dstStride, VekImageSize roi, VekRounding rounding, int32_t scaleShift) {                                 \
-    return divideRounded<layout, Pixel##type>(layout(), {src1, src1Stride}, {src2, src2Stride}, {dst, dstStride}, roi, \
-                                              rounding, scaleShift);                                                   \
-  }                                                                                                                    \
-  VEK_EXPORT vekiDiv_Round_##type##_##layout##IRSfs(const Pixel##type* src, int32_t srcStride, Pixel##type* srcDst,    \
-                                                    int32_t srcDstStride, VekImageSize roi, VekRounding rounding,      \
-                                                    int32_t scaleShift) {                                              \
-    return divideRounded<layout, Pixel##type>(layout(), {src, srcStride}, {srcDst, srcDstStride},                      \
-                                              {srcDst, srcDstStride}, roi, rounding, scaleShift);                      \
-  }
+#define DIVIDE_ROUNDED(type, layout) VEK_TWO_IMAGES(Div_Round, type, layout, Sfs, divideRounded, rounding, scaleShift)
 VEK_LAYOUTS(DIVIDE_ROUNDED, 8u)
 VEK_LAYOUTS(DIVIDE_ROUNDED, 16u)
 VEK_LAYOUTS(DIVIDE_ROUNDED, 16s)

@@ -14,34 +14,33 @@ namespace vek {
 template <class W>
 class RoundingShift {
  public:
-  explicit RoundingShift(int shift) : RoundingShift(shift, std::is_unsigned_v<W> && shift > 4 * (int)sizeof(W) + 1) {}
+  explicit RoundingShift(int shift)
+      : quartered_(std::is_unsigned_v<W> && shift > 4 * (int)sizeof(W) + 1), count_(quartered_ ? shift - 2 : shift) {
+    if (quartered_) shift -= 2;
+    parity_ = broadcast<lanes>((W)(uint64_t(1) << shift));
+    half_ = broadcast<lanes>((W)(uint64_t(1) << (shift - 1)));
+  }
 
-  // Half up, once what lies above an even number is one less.
   template <int N>
   VEK_INLINE Lanes<SignedOf<W>, N> operator()(const Lanes<W, N>& x) const {
     if constexpr (std::is_unsigned_v<W>)
-      if (quartered_) return bitsAs<SignedOf<W>>(rounded((x >> 2) | min(x & W(3), W(1))));
-    return bitsAs<SignedOf<W>>(rounded(x));
+      if (quartered_) return rounded((x >> 2) | min(x & W(3), W(1)));
+    return rounded(x);
   }
 
  private:
   static constexpr int lanes = 16 / sizeof(W);
 
-  RoundingShift(int shift, bool quartered)
-      : quartered_(quartered), shift_(quartered ? shift - 2 : shift),
-        parity_(broadcast<lanes>((W)(uint64_t(1) << shift_))), half_(broadcast<lanes>((W)(uint64_t(1) << (shift_ - 1)))),
-        count_(shift_) {}
-
+  // Half up, once what lies above an even number is one less.
   template <int N>
-  VEK_INLINE Lanes<W, N> rounded(const Lanes<W, N>& x) const {
+  VEK_INLINE Lanes<SignedOf<W>, N> rounded(const Lanes<W, N>& x) const {
     if constexpr (N > lanes) return {rounded(x.lo), rounded(x.hi)};
-    else return (x + half_ + bitsAs<W>((x & parity_) == W(0))) >> count_;
+    else return bitsAs<SignedOf<W>>((x + half_ + bitsAs<W>((x & parity_) == W(0))) >> count_);
   }
 
-  bool quartered_;  // there is no room for the half above x: shift by two first, and keep whether a bit was lost
-  int shift_;
-  Lanes<W, lanes> parity_, half_;
+  bool quartered_;  // half of 2^shift would not fit above x: shift by two first, and keep whether a bit was lost
   ShiftCount count_;
+  Lanes<W, lanes> parity_, half_;
 };
 
 template <class Op>
@@ -78,7 +77,7 @@ void mapScaled(int32_t scaleShift, VekImageSize roi, Image<T> dst, const S&... s
   if (scaleShift == 0) {
     mapImage<Layout>(Limited<Op>(), roi, dst, source...);
   } else if (scaleShift < 0) {
-    mapImage<Layout>(ScaledUp<Op, T>{ShiftCount(std::min(-std::max(scaleShift, -bits), bits) - 1)}, roi, dst, source...);
+    mapImage<Layout>(ScaledUp<Op, T>{ShiftCount(-std::max(scaleShift, -bits) - 1)}, roi, dst, source...);
   } else if (scaleShift < Op::template zeroFrom<T>) {
     mapImage<Layout>(ScaledDown<Op, T>{RoundingShift<typename Op::template Exact<T>>(scaleShift)}, roi, dst, source...);
   } else {

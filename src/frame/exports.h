@@ -1,10 +1,7 @@
 /* The definition of exported functions. A family's names come from a list of types and layouts:
 
-     #define ADD(type, layout)                                                                        \
-       VEK_EXPORT vekiAdd_##type##_##layout##R(const Pixel##type* src1, int32_t src1Stride, ...) {    \
-         return add<layout>(...);                                                                     \
-       }
-     VEK_LAYOUTS(ADD, 8u)
+     #define ADD(type, layout) VEK_TWO_IMAGES(Add, type, layout, , add)
+     VEK_LAYOUTS(ADD, 32f)
 
    The compiler refuses a definition for which the public header has no prototype with the same arguments. */
 #pragma once
@@ -22,17 +19,16 @@
 #define VEK_COLOUR_LAYOUTS(define, type) define(type, C3) define(type, C4) define(type, AC4)
 
 /* The forms of a function of two images, out of place (R) and in place (IR): f(layout, src1, src2, dst, roi), where
-   the in-place form passes its image as src2 and dst. `suffix` ends the name. One more argument of the macro names an
-   int32_t parameter after the region, handed on to f:
+   the in-place form passes its image as src2 and dst. `suffix` ends the name. Up to two more arguments of the macro name
+   int32_t parameters after the region, handed on to f:
 
-     VEK_TWO_IMAGES(Add, 32f, C1, , addFloats)
      VEK_TWO_IMAGES(Add, 8u, C1, Sfs, addScaled, scaleShift) */
 #define VEK_TWO_IMAGES(...) VEK_TWO_IMAGES_R(__VA_ARGS__) VEK_TWO_IMAGES_IR(__VA_ARGS__)
 
 #define VEK_TWO_IMAGES_R(name, type, layout, suffix, f, ...)                                                          \
   VEK_EXPORT veki##name##_##type##_##layout##R##suffix(                                                               \
       const Pixel##type* src1, int32_t src1Stride, const Pixel##type* src2, int32_t src2Stride, Pixel##type* dst,     \
-      int32_t dstStride, VekImageSize roi __VA_OPT__(, int32_t __VA_ARGS__)) {                                        \
+      int32_t dstStride, VekImageSize roi VEK_MORE_PARAMETERS(__VA_ARGS__)) {                                         \
     return f(layout(), Image<const Pixel##type>{src1, src1Stride}, Image<const Pixel##type>{src2, src2Stride},        \
              Image<Pixel##type>{dst, dstStride}, roi __VA_OPT__(, __VA_ARGS__));                                      \
   }
@@ -40,7 +36,7 @@
 #define VEK_TWO_IMAGES_IR(name, type, layout, suffix, f, ...)                                                         \
   VEK_EXPORT veki##name##_##type##_##layout##IR##suffix(                                                              \
       const Pixel##type* src, int32_t srcStride, Pixel##type* srcDst, int32_t srcDstStride,                           \
-      VekImageSize roi __VA_OPT__(, int32_t __VA_ARGS__)) {                                                           \
+      VekImageSize roi VEK_MORE_PARAMETERS(__VA_ARGS__)) {                                                            \
     return f(layout(), Image<const Pixel##type>{src, srcStride}, Image<const Pixel##type>{srcDst, srcDstStride},      \
              Image<Pixel##type>{srcDst, srcDstStride}, roi __VA_OPT__(, __VA_ARGS__));                                \
   }
@@ -52,7 +48,7 @@
 #define VEK_IMAGE_AND_CONSTANT_R(name, type, layout, suffix, f, ...)                                                  \
   VEK_EXPORT veki##name##_##type##_##layout##R##suffix(                                                               \
       const Pixel##type* src, int32_t srcStride, ConstantFor<layout, Pixel##type> value, Pixel##type* dst,            \
-      int32_t dstStride, VekImageSize roi __VA_OPT__(, int32_t __VA_ARGS__)) {                                        \
+      int32_t dstStride, VekImageSize roi VEK_MORE_PARAMETERS(__VA_ARGS__)) {                                         \
     return f(layout(), Image<const Pixel##type>{src, srcStride}, pointerTo<Pixel##type>(value),                       \
              Image<Pixel##type>{dst, dstStride}, roi __VA_OPT__(, __VA_ARGS__));                                      \
   }
@@ -60,10 +56,13 @@
 #define VEK_IMAGE_AND_CONSTANT_IR(name, type, layout, suffix, f, ...)                                                 \
   VEK_EXPORT veki##name##_##type##_##layout##IR##suffix(                                                              \
       ConstantFor<layout, Pixel##type> value, Pixel##type* srcDst, int32_t srcDstStride,                              \
-      VekImageSize roi __VA_OPT__(, int32_t __VA_ARGS__)) {                                                           \
+      VekImageSize roi VEK_MORE_PARAMETERS(__VA_ARGS__)) {                                                            \
     return f(layout(), Image<const Pixel##type>{srcDst, srcDstStride}, pointerTo<Pixel##type>(value),                 \
              Image<Pixel##type>{srcDst, srcDstStride}, roi __VA_OPT__(, __VA_ARGS__));                                \
   }
+
+#define VEK_MORE_PARAMETERS(...) __VA_OPT__(VEK_ONE_OR_TWO_PARAMETERS(__VA_ARGS__))
+#define VEK_ONE_OR_TWO_PARAMETERS(first, ...) , int32_t first __VA_OPT__(, int32_t __VA_ARGS__)
 
 namespace vek {
 

@@ -2,6 +2,8 @@
 // model of one element: model(a, b, status), where a is of the second image and b of the first one or the constant.
 #pragma once
 
+#include <functional>
+
 #include "kit/picture.h"
 
 namespace arith {
@@ -11,6 +13,10 @@ struct Layout {
 };
 inline constexpr Layout C1{1, 1}, C3{3, 3}, C4{4, 4}, AC4{4, 3};
 
+// `status` is what the function returns, and the model may set it.
+template <class T>
+using Model = std::function<T(T a, T b, VekStatus& status)>;
+
 template <class T>
 T anyValue(std::mt19937& generator) {
   if constexpr (std::is_floating_point_v<T>) return ((int)(generator() % 2001) - 1000) / T(4);
@@ -18,8 +24,8 @@ T anyValue(std::mt19937& generator) {
 }
 
 // What a call should leave in the destination, and return.
-template <class T, class A, class B, class Model>
-VekStatus apply(kit::Picture<T>& dst, Layout layout, A a, B b, Model model) {
+template <class T, class A, class B>
+VekStatus apply(kit::Picture<T>& dst, Layout layout, A a, B b, const Model<T>& model) {
   VekStatus status = vekStatusOk;
   dst.forEach([&](int x, int y, int c, T& value) {
     if (c < layout.colours) value = model(a(x, y, c), b(x, y, c), status);
@@ -27,8 +33,8 @@ VekStatus apply(kit::Picture<T>& dst, Layout layout, A a, B b, Model model) {
   return status;
 }
 
-template <class T, class OutOfPlace, class InPlace, class Model, class... More>
-void expectTwoImages(OutOfPlace outOfPlace, InPlace inPlace, Layout layout, Model model, More... more) {
+template <class T, class OutOfPlace, class InPlace, class... More>
+void expectTwoImages(OutOfPlace outOfPlace, InPlace inPlace, Layout layout, const Model<T>& model, More... more) {
   for (const kit::Shape& shape : kit::shapes()) {
     const auto src1 = kit::Picture<T>::random(shape, layout.channels, 1);
     const auto src2 = kit::Picture<T>::random(shape, layout.channels, 2);
@@ -45,8 +51,8 @@ void expectTwoImages(OutOfPlace outOfPlace, InPlace inPlace, Layout layout, Mode
   }
 }
 
-template <class T, class OutOfPlace, class InPlace, class Model, class... More>
-void expectConstant(OutOfPlace outOfPlace, InPlace inPlace, Layout layout, Model model, More... more) {
+template <class T, class OutOfPlace, class InPlace, class... More>
+void expectConstant(OutOfPlace outOfPlace, InPlace inPlace, Layout layout, const Model<T>& model, More... more) {
   std::mt19937 generator(4);
   for (const kit::Shape& shape : kit::shapes()) {
     T value[4];
@@ -76,8 +82,8 @@ inline std::vector<int32_t> scaleFactors() {
 }
 
 // Every pair of 8-bit values, and pairs of 16-bit values near the limits, zero and halves.
-template <class T, class F, class Model, class... More>
-void expectPairs(F function, Model model, More... more) {
+template <class T, class F, class... More>
+void expectPairs(F function, const Model<T>& model, More... more) {
   std::vector<T> values;
   std::mt19937 generator(1);
   for (int i = 0; sizeof(T) == 1 && i < 256; ++i) values.push_back((T)i);
