@@ -11,9 +11,12 @@
 
 #include "vek/frame.h"
 
+#include "vek/border.h"
 #include "vek/convert.h"
 #include "vek/copy.h"
+#include "vek/mirror.h"
 #include "vek/noise.h"
 #include "vek/testimage.h"
+#include "vek/transpose.h"
 
 #endif
