@@ -104,7 +104,7 @@ enum { vekAccuracyDefault = 0, vekAccuracyHigh = 2 };
 typedef int32_t VekRounding;
 enum { vekRoundToZero = 0, vekRoundNearestEven = 1, vekRoundHalfAway = 2 };
 
-/* What stands for the pixels beyond an image's edge: one of the modes, and flags for sides whose pixels are in memory. */
+/* What stands for the pixels beyond an image's edge: a mode, and flags for the sides whose pixels are in memory. */
 typedef int32_t VekBorderMode;
 enum {
   vekBorderConstant = 0,       /* a value */

@@ -30,8 +30,8 @@ VekStatus copyRowsBand(const uint8_t* src, int32_t srcStride, uint8_t* band, int
 VekStatus copyColumnsBand(const uint8_t* src, int32_t srcStride, uint8_t* band, int32_t height, int32_t radius,
                           int32_t left, const uint8_t* borderValue, VekBorderMode mode) {
   const int32_t rows = height + 2 * radius;
-  return copyWithBorder8uC1(src - radius * srcStride, srcStride, 2 * radius, rows, band, 3 * radius, rows, 0, left, mode,
-                            borderValue);
+  return copyWithBorder8uC1(src - radius * srcStride, srcStride, 2 * radius, rows, band, 3 * radius, rows, 0, left,
+                            mode, borderValue);
 }
 
 }  // namespace

@@ -9,11 +9,11 @@ namespace vek {
 // `src` is the region's first pixel. The band is packed, its stride its width: top and bottom bands are
 // width + 2 * radius wide and 3 * radius high, left and right ones 3 * radius wide and height + 2 * radius high.
 //
-// What lies beyond is replicated in the mode vekBorderReplicate, and otherwise `*borderValue`, or 0 for null. The ends of
-// a top or bottom band are built as well but for the `sides` that are flagged as from memory; those of a left or right
-// band are always read.
-using BandWithBorder8uC1 = VekStatus(const uint8_t* src, int32_t srcStride, uint8_t* band, int32_t width, int32_t height,
-                                     int32_t radius, const uint8_t* borderValue, VekBorderMode sides,
+// What lies beyond is replicated in the mode vekBorderReplicate, and otherwise `*borderValue`, or 0 for null. The ends
+// of a top or bottom band are built as well, but for the `sides` that are flagged as from memory; those of a left or
+// right band are always read.
+using BandWithBorder8uC1 = VekStatus(const uint8_t* src, int32_t srcStride, uint8_t* band, int32_t width,
+                                     int32_t height, int32_t radius, const uint8_t* borderValue, VekBorderMode sides,
                                      VekBorderMode mode);
 BandWithBorder8uC1 copyTopBandWithBorder8uC1;
 BandWithBorder8uC1 copyBottomBandWithBorder8uC1;

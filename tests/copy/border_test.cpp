@@ -59,7 +59,8 @@ void expectBorders(Copy copy, BorderInPlace<T> inPlace, int channels, int colour
 }
 
 #define FOR_TYPES(run) run(8u, uint8_t) run(16u, uint16_t) run(16s, int16_t) run(32s, int32_t) run(32f, float)
-#define FOR_LAYOUTS(run, type, T) run(type, T, C1, 1, 1) run(type, T, C3, 3, 3) run(type, T, C4, 4, 4) run(type, T, AC4, 4, 3)
+#define FOR_LAYOUTS(run, type, T) \
+  run(type, T, C1, 1, 1) run(type, T, C3, 3, 3) run(type, T, C4, 4, 4) run(type, T, AC4, 4, 3)
 
 const auto nearest = [](const Case& c, const auto& src, int x, int y, int channel) {
   return src(std::clamp(x - c.left, 0, c.width - 1), std::clamp(y - c.top, 0, c.height - 1), channel);
@@ -115,7 +116,8 @@ TEST(Border, ChecksPointersThenStridesThenSizesThenTheValue) {
   const int32_t most = std::numeric_limits<int32_t>::max();
   const auto check = [&](const uint8_t* src, int32_t srcStride, VekImageSize srcSize, int32_t dstStride,
                          VekImageSize dstSize, int32_t top, int32_t left) {
-    const VekStatus status = vekiCopyConstBorder_8u_C3R(src, srcStride, srcSize, dst, dstStride, dstSize, top, left, null);
+    const VekStatus status =
+        vekiCopyConstBorder_8u_C3R(src, srcStride, srcSize, dst, dstStride, dstSize, top, left, null);
     if (src != nullptr && status != vekStatusNullPointer) {
       EXPECT_EQ(vekiCopyReplicateBorder_8u_C3R(src, srcStride, srcSize, dst, dstStride, dstSize, top, left), status);
     }

@@ -12,7 +12,8 @@ template <class T>
 kit::Picture<T> mirrored(const kit::Picture<T>& src, kit::Picture<T> dst, int colours, VekFlipAxis axis) {
   const int right = src.shape().width - 1, bottom = src.shape().height - 1;
   dst.forEach([&](int x, int y, int c, T& value) {
-    if (c < colours) value = src(axis == vekFlipTopBottom ? x : right - x, axis == vekFlipLeftRight ? y : bottom - y, c);
+    if (c >= colours) return;
+    value = src(axis == vekFlipTopBottom ? x : right - x, axis == vekFlipLeftRight ? y : bottom - y, c);
   });
   return dst;
 }
