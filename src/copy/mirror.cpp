@@ -35,6 +35,18 @@ void reverseRow(const uint8_t* from, uint8_t* to, size_t count) {
   Pixels::copy(rest + 16 - count * size, to, count);
 }
 
+// The same past the caches, by way of pieces that stay in the first. They end where cache lines do.
+template <class Pixels>
+void streamReversedRow(const uint8_t* from, uint8_t* to, size_t count) {
+  constexpr size_t size = Pixels::size, piece = 1536 / size;
+  alignas(64) uint8_t reversed[piece * size];
+  for (size_t n; count > 0; count -= n, from += n * size) {
+    n = (count - 1) % piece + 1;
+    reverseRow<Pixels>(from, reversed, n);
+    streamBytes(reversed, to + (count - n) * size, n * size);
+  }
+}
+
 // Pixel i of `a` and pixel i of `b`, counted from its end where reversed, change places.
 template <class Pixels, bool reversed>
 void exchange(uint8_t* a, uint8_t* b, size_t count) {
@@ -84,8 +96,14 @@ VekStatus mirror(Image<const void> src, Image<void> dst, VekImageSize roi, VekFl
   if (axis == vekFlipTopBottom) {
     Pixels::copyImage(src, target, roi);
   } else {
+    // Streaming pays for whole lines, and not for three channels.
+    const bool wholeLines =
+        Pixels::whole && 16 % Pixels::size == 0 && (uintptr_t)dst.data % 64 == 0 && dst.stride % 64 == 0;
+    const bool streaming = wholeLines && streams((size_t)roi.width * roi.height * Pixels::size);
+    const auto reverse = streaming ? streamReversedRow<Pixels> : reverseRow<Pixels>;
     for (int32_t y = 0; y < roi.height; ++y)
-      reverseRow<Pixels>(static_cast<const uint8_t*>(src.row(y)), static_cast<uint8_t*>(target.row(y)), roi.width);
+      reverse(static_cast<const uint8_t*>(src.row(y)), static_cast<uint8_t*>(target.row(y)), roi.width);
+    if (streaming) _mm_sfence();
   }
   return vekStatusOk;
 }

@@ -15,6 +15,7 @@ namespace vek {
 template <int Size>
 struct WholePixels {
   static constexpr int size = Size;
+  static constexpr bool whole = true;
 
   VEK_INLINE static void store(uint8_t* to, __m128i pixels) { _mm_storeu_si128((__m128i*)to, pixels); }
   static void copy(const uint8_t* from, uint8_t* to, size_t count) { copyBytes(from, to, count * Size); }
@@ -27,6 +28,7 @@ struct WholePixels {
 template <class T>
 struct ColoursOfPixels {
   static constexpr int size = 4 * sizeof(T);
+  static constexpr bool whole = false;
 
   VEK_INLINE static void store(uint8_t* to, __m128i pixels) {
     storeColours((T*)to, Lanes<T, 16 / sizeof(T)>{(Vector<T>)pixels});

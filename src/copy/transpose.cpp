@@ -24,6 +24,17 @@ VEK_INLINE void write12(uint8_t* p, __m128i x) {
   store(p + 8, Lanes<uint8_t, 4>{(Vector<uint8_t>)_mm_unpackhi_epi64(x, x)});
 }
 
+struct Pair { __m128i low, high; };
+
+// Elements of Size bytes of `a` and `b` in turn.
+template <int Size>
+VEK_INLINE Pair interleave(__m128i a, __m128i b) {
+  if constexpr (Size == 1) return {_mm_unpacklo_epi8(a, b), _mm_unpackhi_epi8(a, b)};
+  else if constexpr (Size == 2) return {_mm_unpacklo_epi16(a, b), _mm_unpackhi_epi16(a, b)};
+  else if constexpr (Size == 4) return {_mm_unpacklo_epi32(a, b), _mm_unpackhi_epi32(a, b)};
+  else return {_mm_unpacklo_epi64(a, b), _mm_unpackhi_epi64(a, b)};
+}
+
 // The next row but one. The compiler cannot take this apart: an offset for each row of a block would not fit in the
 // registers.
 template <class Byte>
@@ -32,14 +43,22 @@ VEK_INLINE void skipTwoRows(Byte*& p, ptrdiff_t stride) {
   asm("" : "+r"(p));
 }
 
-struct Pair { __m128i low, high; };
-
-// Elements of Size bytes of `a` and `b` in turn.
 template <int Size>
-VEK_INLINE Pair interleave(__m128i a, __m128i b) {
-  if constexpr (Size == 2) return {_mm_unpacklo_epi16(a, b), _mm_unpackhi_epi16(a, b)};
-  else if constexpr (Size == 4) return {_mm_unpacklo_epi32(a, b), _mm_unpackhi_epi32(a, b)};
-  else return {_mm_unpacklo_epi64(a, b), _mm_unpackhi_epi64(a, b)};
+VEK_INLINE __m128i twoRows(const uint8_t*& from, ptrdiff_t stride) {
+  const __m128i pixels = interleave<Size>(readHalf(from), readHalf(from + stride)).low;
+  skipTwoRows(from, stride);
+  return pixels;
+}
+
+// Eight bytes of eight rows, column after column.
+struct Columns { Pair left, right; };
+
+template <int Size>
+VEK_INLINE Columns eightRows(const uint8_t* from, ptrdiff_t stride) {
+  const __m128i rows01 = twoRows<Size>(from, stride), rows23 = twoRows<Size>(from, stride);
+  const __m128i rows45 = twoRows<Size>(from, stride), rows67 = twoRows<Size>(from, stride);
+  const Pair top = interleave<2 * Size>(rows01, rows23), bottom = interleave<2 * Size>(rows45, rows67);
+  return {interleave<4 * Size>(top.low, bottom.low), interleave<4 * Size>(top.high, bottom.high)};
 }
 
 template <int Size>
@@ -50,23 +69,16 @@ struct Block<1> {
   static constexpr int rows = 8, columns = 8;
 
   VEK_INLINE static void transpose(const uint8_t* from, ptrdiff_t stride, uint8_t* to, ptrdiff_t toStride) {
-    const auto twoRows = [&] {
-      const __m128i pixels = _mm_unpacklo_epi8(readHalf(from), readHalf(from + stride));
-      skipTwoRows(from, stride);
-      return pixels;
-    };
-    const auto twoColumns = [&](__m128i pixels) {
-      _mm_storel_epi64((__m128i*)to, pixels);
-      _mm_storeh_pi((__m64*)(to + toStride), (__m128)pixels);
+    const auto writeTwo = [&](__m128i columns) {
+      _mm_storel_epi64((__m128i*)to, columns);
+      _mm_storeh_pi((__m64*)(to + toStride), (__m128)columns);
       skipTwoRows(to, toStride);
     };
-    const __m128i rows01 = twoRows(), rows23 = twoRows(), rows45 = twoRows(), rows67 = twoRows();
-    const Pair top = interleave<2>(rows01, rows23), bottom = interleave<2>(rows45, rows67);
-    const Pair left = interleave<4>(top.low, bottom.low), right = interleave<4>(top.high, bottom.high);
-    twoColumns(left.low);
-    twoColumns(left.high);
-    twoColumns(right.low);
-    twoColumns(right.high);
+    const Columns columns = eightRows<1>(from, stride);
+    writeTwo(columns.left.low);
+    writeTwo(columns.left.high);
+    writeTwo(columns.right.low);
+    writeTwo(columns.right.high);
   }
 };
 
@@ -75,19 +87,12 @@ struct Block<2> {
   static constexpr int rows = 8, columns = 4;
 
   VEK_INLINE static void transpose(const uint8_t* from, ptrdiff_t stride, uint8_t* to, ptrdiff_t toStride) {
-    const auto twoRows = [&] {
-      const __m128i pixels = _mm_unpacklo_epi16(readHalf(from), readHalf(from + stride));
-      skipTwoRows(from, stride);
-      return pixels;
-    };
-    const __m128i rows01 = twoRows(), rows23 = twoRows(), rows45 = twoRows(), rows67 = twoRows();
-    const Pair top = interleave<4>(rows01, rows23), bottom = interleave<4>(rows45, rows67);
-    const Pair left = interleave<8>(top.low, bottom.low), right = interleave<8>(top.high, bottom.high);
-    write(to, left.low);
-    write(to + toStride, left.high);
+    const Columns columns = eightRows<2>(from, stride);
+    write(to, columns.left.low);
+    write(to + toStride, columns.left.high);
     skipTwoRows(to, toStride);
-    write(to, right.low);
-    write(to + toStride, right.high);
+    write(to, columns.right.low);
+    write(to + toStride, columns.right.high);
   }
 };
 
@@ -170,7 +175,7 @@ struct Block<16> {
 // f(start) for pieces of `step` that cover `length`; the last one overlaps the one before it where it has to.
 template <class F>
 VEK_INLINE void forPieces(int32_t length, int32_t step, F f) {
-  for (int32_t i = 0; i < length; i += step) f(std::min(i, length - step));
+  for (int32_t left = length; left > 0; left -= step) f(length - std::max(left, step));
 }
 
 // Rows for which every destination row gets one cache line, or three.
@@ -185,11 +190,22 @@ void transposeBand(Image<const void> src, Image<void> dst, VekImageSize size) {
     const auto* from = static_cast<const uint8_t*>(src.data) + x * Size;
     auto* to = static_cast<uint8_t*>(dst.row(x));
     const uint8_t* const end = to + size.height * Size;
-    for (int column = 16; column < 16 + Block::columns; ++column)
-      for (int i = 0; i < bandHeight<Size> * Size; i += 64) _mm_prefetch((const char*)to + column * dst.stride + i, _MM_HINT_T0);
+    for (int32_t ahead = 16; ahead < 16 + Block::columns; ++ahead)
+      for (int i = 0; i < bandHeight<Size> * Size; i += 64)
+        _mm_prefetch(static_cast<const char*>(dst.row(x + ahead)) + i, _MM_HINT_T0);
     for (; to < end; from += Block::rows * src.stride, to += Block::rows * Size)
       Block::transpose(from, src.stride, to, dst.stride);
   });
+}
+
+// A piece of 64 columns and a band's height, by way of two buffers.
+template <int Size>
+void transposeTile(Image<const void> src, Image<void> dst) {
+  constexpr int32_t width = 64, height = bandHeight<Size>;
+  alignas(16) uint8_t tile[height][width * Size + 16], transposed[width][height * Size + 16];
+  for (int32_t y = 0; y < height; ++y) store(tile[y], load<width * Size>(static_cast<const uint8_t*>(src.row(y))));
+  transposeBand<Size>({tile, sizeof(tile[0])}, {transposed, sizeof(transposed[0])}, {width, height});
+  for (int32_t x = 0; x < width; ++x) store(static_cast<uint8_t*>(dst.row(x)), load<height * Size>(transposed[x]));
 }
 
 // The images must not overlap.
@@ -202,21 +218,18 @@ void transpose(Image<const void> src, Image<void> dst, VekImageSize size) {
         std::memcpy(imageFrom(dst, y, x, Size).data, imageFrom(src, x, y, Size).data, Size);
     return;
   }
-  // With such a stride the rows of a band would push each other out of the cache.
-  constexpr int32_t width = 64;
-  const bool crowded = Size <= 2 && src.stride % 1024 == 0 && size.width >= width;
+  if constexpr (Size <= 2) {
+    // With a stride like this the rows of a band push each other out of the cache.
+    if (src.stride % 1024 == 0 && size.width >= 64 && size.height >= bandHeight<Size>)
+      return forPieces(size.height, bandHeight<Size>, [=](int32_t y) {
+        forPieces(size.width, 64, [=](int32_t x) {
+          transposeTile<Size>(imageFrom(src, x, y, Size), imageFrom(dst, y, x, Size));
+        });
+      });
+  }
   const int32_t height = std::min(size.height, bandHeight<Size>) / Block::rows * Block::rows;
   forPieces(size.height, height, [=](int32_t y) {
-    const Image<const void> band = imageFrom(src, 0, y, Size);
-    if (!crowded) return transposeBand<Size>(band, imageFrom(dst, y, 0, Size), {size.width, height});
-    forPieces(size.width, width, [=](int32_t x) {
-      alignas(16) uint8_t tile[bandHeight<Size>][width * Size + 16];
-      for (int32_t row = 0; row < height; ++row) {
-        const auto* const from = static_cast<const uint8_t*>(band.row(row)) + x * Size;
-        for (int i = 0; i < width * Size; i += 64) store(tile[row] + i, load<64>(from + i));
-      }
-      transposeBand<Size>({tile, sizeof(tile[0])}, imageFrom(dst, y, x, Size), {width, height});
-    });
+    transposeBand<Size>(imageFrom(src, 0, y, Size), imageFrom(dst, y, 0, Size), {size.width, height});
   });
 }
 

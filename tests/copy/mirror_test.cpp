@@ -58,6 +58,20 @@ TEST(Mirror, LongRowsInPlace) {
   EXPECT_EQ(image, mirrored(old, old, 3, vekFlipBoth));
 }
 
+// Larger than most caches, so that it is written past them.
+TEST(Mirror, LargeImages) {
+  const VekImageSize size = {18003, 2201};
+  std::vector<uint8_t> src((size_t)size.width * size.height);
+  for (size_t i = 0; i < src.size(); ++i) src[i] = (uint8_t)(i * 2654435761u >> 24);
+  int32_t stride;
+  uint8_t* const dst = vekiMalloc_8u_C1(size, &stride);
+  EXPECT_EQ(vekiMirror_8u_C1R(src.data(), size.width, dst, stride, size, vekFlipBoth), vekStatusOk);
+  std::reverse(src.begin(), src.end());
+  for (int y = 0; y < size.height; ++y)
+    ASSERT_EQ(std::memcmp(dst + y * stride, &src[(size_t)y * size.width], size.width), 0) << y;
+  vekiFree(dst);
+}
+
 template <class T>
 void expectDiagonals(Mirror<T> mirror) {
   for (const VekImageSize size : {VekImageSize{1, 1}, {5, 17}, {7, 9}, {70, 65}, {3, 100}}) {
