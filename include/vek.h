@@ -12,11 +12,14 @@
 #include "vek/frame.h"
 
 #include "vek/add.h"
+#include "vek/border.h"
 #include "vek/convert.h"
 #include "vek/copy.h"
 #include "vek/divide.h"
+#include "vek/mirror.h"
 #include "vek/multiply.h"
 #include "vek/noise.h"
 #include "vek/testimage.h"
+#include "vek/transpose.h"
 
 #endif

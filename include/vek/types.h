@@ -104,6 +104,22 @@ enum { vekAccuracyDefault = 0, vekAccuracyHigh = 2 };
 typedef int32_t VekRounding;
 enum { vekRoundToZero = 0, vekRoundNearestEven = 1, vekRoundHalfAway = 2 };
 
+/* What stands for the pixels beyond an image's edge: a mode, and flags for the sides whose pixels are in memory. */
+typedef int32_t VekBorderMode;
+enum {
+  vekBorderConstant = 0,       /* a value */
+  vekBorderReplicate = 1,      /* the nearest pixel */
+  vekBorderMirrorSkipEdge = 3, /* the image mirrored at the centre of its edge pixel */
+  vekBorderMirrorWithEdge = 4, /* the image mirrored at its edge, so that the edge pixel comes twice */
+  vekBorderFromMemory = 6,     /* all sides are in memory */
+  vekBorderUnchanged = 7,      /* no value: pixels that need one are not written */
+
+  vekBorderTopFromMemory = 0x10,
+  vekBorderBottomFromMemory = 0x20,
+  vekBorderLeftFromMemory = 0x40,
+  vekBorderRightFromMemory = 0x80
+};
+
 /* Complex numbers, as elements of images with one complex value per channel. */
 typedef struct Vek32sc {
   int32_t re;

@@ -60,7 +60,7 @@ class Picture {
     return picture;
   }
 
-  T* data() const { return reinterpret_cast<T*>(memory_.begin()); }
+  T* data(int x = 0, int y = 0) const { return reinterpret_cast<T*>(address(x, y, 0)); }
   int32_t stride() const { return stride_; }
   int channels() const { return channels_; }
   const Shape& shape() const { return shape_; }

@@ -1,0 +1,38 @@
+#include "kit/bench.h"
+
+namespace {
+
+constexpr VekImageSize turned = {bench::size.height, bench::size.width};
+
+// A destination with a border of 8 pixels, as large as the image.
+constexpr VekImageSize inner = {bench::size.width - 16, bench::size.height - 16};
+
+#define GEOMETRY(type, T, channels)                                                                               \
+  const bool geometry##type##C##channels =                                                                        \
+      bench::add<T>("mirror left-right " #type " C" #channels, channels,                                          \
+                    [](const bench::Images<T>& i) {                                                               \
+                      vekiMirror_##type##_C##channels##R(i.src1, i.stride, i.dst, i.stride, bench::size,          \
+                                                         vekFlipLeftRight);                                       \
+                    }) &&                                                                                         \
+      bench::add<T>("mirror left-right in place " #type " C" #channels, channels,                                 \
+                    [](const bench::Images<T>& i) {                                                               \
+                      vekiMirror_##type##_C##channels##IR(i.dst, i.stride, bench::size, vekFlipLeftRight);        \
+                    }) &&                                                                                         \
+      bench::add<T>("transpose " #type " C" #channels, channels,                                                  \
+                    [](const bench::Images<T>& i) {                                                               \
+                      const int32_t stride = turned.width * channels * (int32_t)sizeof(T);                        \
+                      vekiTranspose_##type##_C##channels##R(i.src1, i.stride, i.dst, stride, bench::size);        \
+                    }) &&                                                                                         \
+      bench::add<T>("replicated border " #type " C" #channels, channels, [](const bench::Images<T>& i) {          \
+        vekiCopyReplicateBorder_##type##_C##channels##R(i.src1, i.stride, inner, i.dst, i.stride, bench::size, 8, \
+                                                        8);                                                       \
+      });
+GEOMETRY(8u, uint8_t, 1)
+GEOMETRY(8u, uint8_t, 3)
+GEOMETRY(8u, uint8_t, 4)
+GEOMETRY(16u, uint16_t, 1)
+GEOMETRY(16u, uint16_t, 3)
+GEOMETRY(32f, float, 1)
+GEOMETRY(32f, float, 3)
+
+}  // namespace

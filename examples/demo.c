@@ -1,0 +1,173 @@
+/* A tour of the library: draws a picture, works on it, and saves every result as a BMP file in the current directory.
+   Each family of operations has a function of its own, called from main. */
+#include <math.h>
+#include <stdio.h>
+#include <stdlib.h>
+
+#include "vek.h"
+
+/* --- Images of three bytes per pixel: red, green, blue ------------------------------------------------------ */
+
+typedef struct Image {
+  uint8_t* pixels;
+  int32_t stride;
+  VekImageSize size;
+} Image;
+
+static void require(int holds, const char* what) {
+  if (holds) return;
+  fprintf(stderr, "demo: %s failed\n", what);
+  exit(1);
+}
+
+#define CALL(call) require((call) == vekStatusOk, #call)
+
+static Image newImage(int32_t width, int32_t height) {
+  Image image = {NULL, 0, {0, 0}};
+  image.size.width = width;
+  image.size.height = height;
+  image.pixels = vekiMalloc_8u_C3(image.size, &image.stride);
+  require(image.pixels != NULL, "vekiMalloc_8u_C3");
+  return image;
+}
+
+static uint8_t* at(Image image, int32_t x, int32_t y) { return image.pixels + y * image.stride + 3 * x; }
+
+static void put32(uint8_t* to, uint32_t value) {
+  for (int i = 0; i < 4; ++i) to[i] = (uint8_t)(value >> 8 * i);
+}
+
+/* Saves the image and says what it shows. */
+static void save(Image image, const char* name, const char* what) {
+  const uint32_t rowLength = ((uint32_t)image.size.width * 3 + 3) / 4 * 4, length = rowLength * image.size.height;
+  uint8_t header[54] = {'B', 'M'};
+  uint8_t* const row = calloc(rowLength, 1);
+  FILE* const file = fopen(name, "wb");
+  require(row != NULL && file != NULL, name);
+
+  put32(header + 2, sizeof(header) + length);
+  put32(header + 10, sizeof(header));
+  put32(header + 14, 40);
+  put32(header + 18, image.size.width);
+  put32(header + 22, image.size.height);
+  put32(header + 26, 1 | 24 << 16); /* one plane, 24 bits per pixel */
+  put32(header + 34, length);
+  fwrite(header, 1, sizeof(header), file);
+  for (int32_t y = image.size.height - 1; y >= 0; --y) {
+    for (int32_t x = 0; x < image.size.width; ++x)
+      for (int channel = 0; channel < 3; ++channel) row[3 * x + channel] = at(image, x, y)[2 - channel];
+    fwrite(row, 1, rowLength, file);
+  }
+  require(!ferror(file) && fclose(file) == 0, name);
+  free(row);
+  printf("  %-22s %s\n", name, what);
+}
+
+/* --- The picture: a boat on a lake in the evening ------------------------------------------------------------- */
+
+typedef struct Colour {
+  double red, green, blue;
+} Colour;
+
+static Colour colour(double red, double green, double blue) {
+  Colour result;
+  result.red = red;
+  result.green = green;
+  result.blue = blue;
+  return result;
+}
+
+static Colour mix(Colour a, Colour b, double share) {
+  share = share < 0 ? 0 : share > 1 ? 1 : share;
+  return colour(a.red + (b.red - a.red) * share, a.green + (b.green - a.green) * share,
+                a.blue + (b.blue - a.blue) * share);
+}
+
+static Colour landscape(double x, double y) {
+  const double shore = 205, sunX = 352, fromSun = hypot(x - sunX, y - 96);
+  const Colour light = colour(255, 240, 196);
+
+  if (y > 250 && y < 266 && fabs(x - 150) < 50 - (y - 250)) return colour(142, 40, 38);       /* hull */
+  if (y > 138 && y < 250 && fabs(x - 150) < 1.5) return colour(74, 52, 40);                   /* mast */
+  if (x > 154 && y < 244 && y > 144 + (x - 154) * 2.1) return colour(250, 246, 236);          /* mainsail */
+  if (x < 146 && y < 244 && y > 160 + (146 - x) * 2.2) return colour(232, 104, 52);           /* jib */
+  if (y > shore) {
+    const Colour water = mix(colour(98, 150, 176), colour(20, 54, 98), (y - shore) / 115);
+    const double glitter = fabs(x - sunX + 9 * sin(y * 0.7)) / (12 + (y - shore) * 0.3);
+    return glitter < 1 && sin(y * 1.1 + x * 0.05) > -0.1 ? mix(light, water, glitter) : water;
+  }
+  if (y > 190 - 26 * sin(x * 0.012 + 2.4) - 5 * sin(x * 0.05)) return colour(64, 98, 92);     /* near hills */
+  if (y > 158 - 34 * sin(x * 0.014 + 0.3) - 9 * sin(x * 0.043)) return colour(122, 138, 172); /* far hills */
+  if (fromSun < 32) return light;
+  return mix(mix(light, colour(255, 214, 160), 0.3), mix(colour(70, 128, 200), colour(250, 206, 166), y / shore),
+             0.45 + fromSun / 160);
+}
+
+static Image draw(void) {
+  const Image image = newImage(480, 320);
+  for (int32_t y = 0; y < image.size.height; ++y) {
+    for (int32_t x = 0; x < image.size.width; ++x) {
+      Colour sum = colour(0.5, 0.5, 0.5);
+      for (int i = 0; i < 16; ++i) { /* smooth edges: the mean of 16 places in the pixel */
+        const Colour c = landscape(x + i % 4 / 4.0, y + i / 4 / 4.0);
+        sum = colour(sum.red + c.red / 16, sum.green + c.green / 16, sum.blue + c.blue / 16);
+      }
+      at(image, x, y)[0] = (uint8_t)sum.red;
+      at(image, x, y)[1] = (uint8_t)sum.green;
+      at(image, x, y)[2] = (uint8_t)sum.blue;
+    }
+  }
+  return image;
+}
+
+/* --- The library's families ----------------------------------------------------------------------------------- */
+
+static void borders(Image picture) {
+  const int32_t border = 48;
+  const uint8_t paper[3] = {244, 238, 224};
+  const int32_t width = picture.size.width + 2 * border, height = picture.size.height + 2 * border;
+
+  const Image framed = newImage(width, height);
+  CALL(vekiCopyConstBorder_8u_C3R(picture.pixels, picture.stride, picture.size, framed.pixels, framed.stride,
+                                  framed.size, border, border, paper));
+  save(framed, "border-constant.bmp", "in a border of one colour");
+  vekiFree(framed.pixels);
+
+  const Image extended = newImage(width, height);
+  CALL(vekiCopyReplicateBorder_8u_C3R(picture.pixels, picture.stride, picture.size, extended.pixels, extended.stride,
+                                      extended.size, border, border));
+  save(extended, "border-replicated.bmp", "in a border that repeats its edge pixels, as filters need it");
+  vekiFree(extended.pixels);
+}
+
+static void mirrors(Image picture) {
+  const int32_t width = picture.size.width, height = picture.size.height;
+  const Image tiles = newImage(2 * width, 2 * height);
+  CALL(vekiCopy_8u_C3R(picture.pixels, picture.stride, tiles.pixels, tiles.stride, picture.size));
+  CALL(vekiMirror_8u_C3R(picture.pixels, picture.stride, at(tiles, width, 0), tiles.stride, picture.size,
+                         vekFlipLeftRight));
+  CALL(vekiMirror_8u_C3R(picture.pixels, picture.stride, at(tiles, 0, height), tiles.stride, picture.size,
+                         vekFlipTopBottom));
+  CALL(vekiMirror_8u_C3R(picture.pixels, picture.stride, at(tiles, width, height), tiles.stride, picture.size,
+                         vekFlipBoth));
+  save(tiles, "mirrored.bmp", "beside its mirror images: left to right, upside down, and both");
+  vekiFree(tiles.pixels);
+}
+
+static void transposition(Image picture) {
+  const Image transposed = newImage(picture.size.height, picture.size.width);
+  CALL(vekiTranspose_8u_C3R(picture.pixels, picture.stride, transposed.pixels, transposed.stride, picture.size));
+  save(transposed, "transposed.bmp", "with rows and columns exchanged");
+  vekiFree(transposed.pixels);
+}
+
+int main(void) {
+  const Image picture = draw();
+  printf("%s at work on a picture:\n", vekiGetLibVersion()->libraryName);
+  save(picture, "picture.bmp", "the picture, as this program drew it");
+  borders(picture);
+  mirrors(picture);
+  transposition(picture);
+  vekiFree(picture.pixels);
+  return 0;
+}

@@ -1,0 +1,71 @@
+// Rows of pixels that are moved as bits: all that matters of a type and a layout is the pixel's size, and whether its
+// alpha stays behind.
+#pragma once
+
+#include <type_traits>
+#include <utility>
+
+#include "copy/copy.h"
+#include "frame/lanes.h"
+#include "frame/memory.h"
+#include "frame/rows.h"
+
+namespace vek {
+
+template <int Size>
+struct WholePixels {
+  static constexpr int size = Size;
+  static constexpr bool whole = true;
+
+  VEK_INLINE static void store(uint8_t* to, __m128i pixels) { _mm_storeu_si128((__m128i*)to, pixels); }
+  static void copy(const uint8_t* from, uint8_t* to, size_t count) { copyBytes(from, to, count * Size); }
+  static void copyImage(Image<const void> src, Image<void> dst, VekImageSize roi) {
+    copyRows(src, dst, (size_t)roi.width * Size, roi.height);
+  }
+};
+
+// Pixels of four channels of T, whose fourth is left alone in the destination.
+template <class T>
+struct ColoursOfPixels {
+  static constexpr int size = 4 * sizeof(T);
+  static constexpr bool whole = false;
+
+  VEK_INLINE static void store(uint8_t* to, __m128i pixels) {
+    storeColours((T*)to, Lanes<T, 16 / sizeof(T)>{(Vector<T>)pixels});
+  }
+  static void copy(const uint8_t* from, uint8_t* to, size_t count) {
+    copyImage({from, 0}, {to, 0}, {(int32_t)count, 1});
+  }
+  static void copyImage(Image<const void> src, Image<void> dst, VekImageSize roi) {
+    mapImage<AC4>([](auto pixels) { return pixels; }, roi, Image<T>{(T*)dst.data, dst.stride},
+                  Image<const T>{(const T*)src.data, src.stride});
+  }
+};
+
+template <class Layout, class T>
+using PixelsOf = std::conditional_t<std::is_same_v<Layout, AC4>, ColoursOfPixels<UnsignedOf<T>>,
+                                    WholePixels<Layout::channels * sizeof(T)>>;
+
+// f(Size) for the size of a pixel of one to four channels, as an integral constant.
+template <class F>
+void withPixelSize(size_t pixelSize, F f) {
+  const auto callFor = [&]<int... size>(std::integer_sequence<int, size...>) {
+    (void)(... || (pixelSize == size && (f(std::integral_constant<int, size>()), true)));
+  };
+  callFor(std::integer_sequence<int, 1, 2, 3, 4, 6, 8, 12, 16>());
+}
+
+// The image from its pixel (x, y) on.
+template <class T>
+Image<T> imageFrom(Image<T> image, int32_t x, int32_t y, int pixelSize) {
+  using Byte = std::conditional_t<std::is_const_v<T>, const uint8_t, uint8_t>;
+  return {static_cast<Byte*>(image.row(y)) + x * pixelSize, image.stride};
+}
+
+// The image from its last row to its first.
+template <class T>
+Image<T> upsideDown(Image<T> image, int32_t height) {
+  return {image.row(height - 1), -image.stride};
+}
+
+}  // namespace vek

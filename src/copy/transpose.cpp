@@ -1,0 +1,294 @@
+#include "copy/transpose.h"
+
+#include <algorithm>
+
+#include "copy/pixels.h"
+#include "frame/exports.h"
+
+namespace vek {
+
+namespace {
+
+// --- Blocks: a few pixels, transposed in registers ------------------------------------------------------------
+
+__m128i readHalf(const uint8_t* p) { return _mm_loadl_epi64((const __m128i*)p); }
+__m128i read(const uint8_t* p) { return _mm_loadu_si128((const __m128i*)p); }
+void write(uint8_t* p, __m128i x) { _mm_storeu_si128((__m128i*)p, x); }
+
+// Twelve bytes: four pixels of three, or two of six.
+VEK_INLINE __m128i read12(const uint8_t* p) {
+  return _mm_unpacklo_epi64(readHalf(p), (__m128i)load<4>(p + 8).v);
+}
+VEK_INLINE void write12(uint8_t* p, __m128i x) {
+  _mm_storel_epi64((__m128i*)p, x);
+  store(p + 8, Lanes<uint8_t, 4>{(Vector<uint8_t>)_mm_unpackhi_epi64(x, x)});
+}
+
+struct Pair { __m128i low, high; };
+
+// Elements of Size bytes of `a` and `b` in turn.
+template <int Size>
+VEK_INLINE Pair interleave(__m128i a, __m128i b) {
+  if constexpr (Size == 1) return {_mm_unpacklo_epi8(a, b), _mm_unpackhi_epi8(a, b)};
+  else if constexpr (Size == 2) return {_mm_unpacklo_epi16(a, b), _mm_unpackhi_epi16(a, b)};
+  else if constexpr (Size == 4) return {_mm_unpacklo_epi32(a, b), _mm_unpackhi_epi32(a, b)};
+  else return {_mm_unpacklo_epi64(a, b), _mm_unpackhi_epi64(a, b)};
+}
+
+// The next row but one. The compiler cannot take this apart: an offset for each row of a block would not fit in the
+// registers.
+template <class Byte>
+VEK_INLINE void skipTwoRows(Byte*& p, ptrdiff_t stride) {
+  p += 2 * stride;
+  asm("" : "+r"(p));
+}
+
+template <int Size>
+VEK_INLINE __m128i twoRows(const uint8_t*& from, ptrdiff_t stride) {
+  const __m128i pixels = interleave<Size>(readHalf(from), readHalf(from + stride)).low;
+  skipTwoRows(from, stride);
+  return pixels;
+}
+
+// Eight bytes of eight rows, column after column.
+struct Columns { Pair left, right; };
+
+template <int Size>
+VEK_INLINE Columns eightRows(const uint8_t* from, ptrdiff_t stride) {
+  const __m128i rows01 = twoRows<Size>(from, stride), rows23 = twoRows<Size>(from, stride);
+  const __m128i rows45 = twoRows<Size>(from, stride), rows67 = twoRows<Size>(from, stride);
+  const Pair top = interleave<2 * Size>(rows01, rows23), bottom = interleave<2 * Size>(rows45, rows67);
+  return {interleave<4 * Size>(top.low, bottom.low), interleave<4 * Size>(top.high, bottom.high)};
+}
+
+template <int Size>
+struct Block;
+
+template <>
+struct Block<1> {
+  static constexpr int rows = 8, columns = 8;
+
+  VEK_INLINE static void transpose(const uint8_t* from, ptrdiff_t stride, uint8_t* to, ptrdiff_t toStride) {
+    const auto writeTwo = [&](__m128i columns) {
+      _mm_storel_epi64((__m128i*)to, columns);
+      _mm_storeh_pi((__m64*)(to + toStride), (__m128)columns);
+      skipTwoRows(to, toStride);
+    };
+    const Columns columns = eightRows<1>(from, stride);
+    writeTwo(columns.left.low);
+    writeTwo(columns.left.high);
+    writeTwo(columns.right.low);
+    writeTwo(columns.right.high);
+  }
+};
+
+template <>
+struct Block<2> {
+  static constexpr int rows = 8, columns = 4;
+
+  VEK_INLINE static void transpose(const uint8_t* from, ptrdiff_t stride, uint8_t* to, ptrdiff_t toStride) {
+    const Columns columns = eightRows<2>(from, stride);
+    write(to, columns.left.low);
+    write(to + toStride, columns.left.high);
+    skipTwoRows(to, toStride);
+    write(to, columns.right.low);
+    write(to + toStride, columns.right.high);
+  }
+};
+
+template <>
+struct Block<4> {
+  static constexpr int rows = 4, columns = 4;
+
+  // `read` gives four pixels in four bytes each, `write` takes them.
+  VEK_INLINE static void transpose(const uint8_t* from, ptrdiff_t stride, uint8_t* to, ptrdiff_t toStride,
+                                   auto read, auto write) {
+    const Pair top = interleave<4>(read(from), read(from + stride));
+    const Pair bottom = interleave<4>(read(from + 2 * stride), read(from + 3 * stride));
+    const Pair left = interleave<8>(top.low, bottom.low), right = interleave<8>(top.high, bottom.high);
+    write(to, left.low);
+    write(to + toStride, left.high);
+    write(to + 2 * toStride, right.low);
+    write(to + 3 * toStride, right.high);
+  }
+  VEK_INLINE static void transpose(const uint8_t* from, ptrdiff_t stride, uint8_t* to, ptrdiff_t toStride) {
+    transpose(from, stride, to, toStride, read, write);
+  }
+};
+
+template <>
+struct Block<3> {
+  static constexpr int rows = 4, columns = 4;
+
+  VEK_INLINE static void transpose(const uint8_t* from, ptrdiff_t stride, uint8_t* to, ptrdiff_t toStride) {
+    const __m128i apart = _mm_setr_epi8(0, 1, 2, -1, 3, 4, 5, -1, 6, 7, 8, -1, 9, 10, 11, -1);
+    const __m128i together = _mm_setr_epi8(0, 1, 2, 4, 5, 6, 8, 9, 10, 12, 13, 14, -1, -1, -1, -1);
+    Block<4>::transpose(
+        from, stride, to, toStride, [=](const uint8_t* p) { return _mm_shuffle_epi8(read12(p), apart); },
+        [=](uint8_t* p, __m128i pixels) { write12(p, _mm_shuffle_epi8(pixels, together)); });
+  }
+};
+
+template <>
+struct Block<8> {
+  static constexpr int rows = 2, columns = 2;
+
+  VEK_INLINE static void transpose(const uint8_t* from, ptrdiff_t stride, uint8_t* to, ptrdiff_t toStride) {
+    const Pair pixels = interleave<8>(read(from), read(from + stride));
+    write(to, pixels.low);
+    write(to + toStride, pixels.high);
+  }
+};
+
+template <>
+struct Block<6> {
+  static constexpr int rows = 2, columns = 2;
+
+  VEK_INLINE static void transpose(const uint8_t* from, ptrdiff_t stride, uint8_t* to, ptrdiff_t toStride) {
+    const __m128i apart = _mm_setr_epi8(0, 1, 2, 3, 4, 5, -1, -1, 6, 7, 8, 9, 10, 11, -1, -1);
+    const __m128i together = _mm_setr_epi8(0, 1, 2, 3, 4, 5, 8, 9, 10, 11, 12, 13, -1, -1, -1, -1);
+    const Pair pixels = interleave<8>(_mm_shuffle_epi8(read12(from), apart),
+                                      _mm_shuffle_epi8(read12(from + stride), apart));
+    write12(to, _mm_shuffle_epi8(pixels.low, together));
+    write12(to + toStride, _mm_shuffle_epi8(pixels.high, together));
+  }
+};
+
+template <>
+struct Block<12> {
+  static constexpr int rows = 1, columns = 1;
+
+  VEK_INLINE static void transpose(const uint8_t* from, ptrdiff_t, uint8_t* to, ptrdiff_t) {
+    write12(to, read12(from));
+  }
+};
+
+template <>
+struct Block<16> {
+  static constexpr int rows = 1, columns = 1;
+
+  VEK_INLINE static void transpose(const uint8_t* from, ptrdiff_t, uint8_t* to, ptrdiff_t) { write(to, read(from)); }
+};
+
+// --- Images ---------------------------------------------------------------------------------------------------
+
+// f(start) for pieces of `step` that cover `length`; the last one overlaps the one before it where it has to.
+template <class F>
+VEK_INLINE void forPieces(int32_t length, int32_t step, F f) {
+  for (int32_t left = length; left > 0; left -= step) f(length - std::max(left, step));
+}
+
+// Rows for which every destination row gets one cache line, or three.
+template <int Size>
+constexpr int32_t bandHeight = (Size % 3 == 0 ? 192 : 64) / Size;
+
+// The height is a multiple of the block's.
+template <int Size>
+void transposeBand(Image<const void> src, Image<void> dst, VekImageSize size) {
+  using Block = vek::Block<Size>;
+  forPieces(size.width, Block::columns, [=](int32_t x) {
+    const auto* from = static_cast<const uint8_t*>(src.data) + x * Size;
+    auto* to = static_cast<uint8_t*>(dst.row(x));
+    const uint8_t* const end = to + size.height * Size;
+    for (int32_t ahead = 16; ahead < 16 + Block::columns; ++ahead)
+      for (int i = 0; i < bandHeight<Size> * Size; i += 64)
+        _mm_prefetch(static_cast<const char*>(dst.row(x + ahead)) + i, _MM_HINT_T0);
+    for (; to < end; from += Block::rows * src.stride, to += Block::rows * Size)
+      Block::transpose(from, src.stride, to, dst.stride);
+  });
+}
+
+// A piece of 64 columns and a band's height, by way of two buffers.
+template <int Size>
+void transposeTile(Image<const void> src, Image<void> dst) {
+  constexpr int32_t width = 64, height = bandHeight<Size>;
+  alignas(16) uint8_t tile[height][width * Size + 16], transposed[width][height * Size + 16];
+  for (int32_t y = 0; y < height; ++y) store(tile[y], load<width * Size>(static_cast<const uint8_t*>(src.row(y))));
+  transposeBand<Size>({tile, sizeof(tile[0])}, {transposed, sizeof(transposed[0])}, {width, height});
+  for (int32_t x = 0; x < width; ++x) store(static_cast<uint8_t*>(dst.row(x)), load<height * Size>(transposed[x]));
+}
+
+// The images must not overlap.
+template <int Size>
+void transpose(Image<const void> src, Image<void> dst, VekImageSize size) {
+  using Block = vek::Block<Size>;
+  if (size.width < Block::columns || size.height < Block::rows) {
+    for (int32_t x = 0; x < size.width; ++x)
+      for (int32_t y = 0; y < size.height; ++y)
+        std::memcpy(imageFrom(dst, y, x, Size).data, imageFrom(src, x, y, Size).data, Size);
+    return;
+  }
+  if constexpr (Size <= 2) {
+    // With a stride like this the rows of a band push each other out of the cache.
+    if (src.stride % 1024 == 0 && size.width >= 64 && size.height >= bandHeight<Size>)
+      return forPieces(size.height, bandHeight<Size>, [=](int32_t y) {
+        forPieces(size.width, 64, [=](int32_t x) {
+          transposeTile<Size>(imageFrom(src, x, y, Size), imageFrom(dst, y, x, Size));
+        });
+      });
+  }
+  const int32_t height = std::min(size.height, bandHeight<Size>) / Block::rows * Block::rows;
+  forPieces(size.height, height, [=](int32_t y) {
+    transposeBand<Size>(imageFrom(src, 0, y, Size), imageFrom(dst, y, 0, Size), {size.width, height});
+  });
+}
+
+// Each piece changes places with its mirror image, by way of two buffers.
+template <int Size>
+void transposeInPlace(Image<void> image, int32_t side) {
+  constexpr int32_t step = Size <= 4 ? 64 : 32;
+  constexpr ptrdiff_t stride = step * Size;
+  alignas(16) uint8_t right[step * stride], left[step * stride];
+  for (int32_t y = 0; y < side; y += step) {
+    const int32_t rows = std::min(side - y, step);
+    for (int32_t x = y; x < side; x += step) {
+      const int32_t columns = std::min(side - x, step);
+      const Image<void> above = imageFrom(image, x, y, Size), below = imageFrom(image, y, x, Size);
+      transpose<Size>(above, {right, stride}, {columns, rows});
+      if (x > y) {
+        transpose<Size>(below, {left, stride}, {rows, columns});
+        copyRows({left, stride}, above, columns * Size, rows);
+      }
+      copyRows({right, stride}, below, rows * Size, columns);
+    }
+  }
+}
+
+VekStatus checkedTranspose(Image<void> image, VekImageSize roi, size_t pixelSize) {
+  if (Check check = Check().pointers(image.data).size(roi).require(roi.width == roi.height, vekStatusInvalidSize))
+    return check;
+  withPixelSize(pixelSize, [=](auto size) { transposeInPlace<size()>(image, roi.width); });
+  return vekStatusOk;
+}
+
+VekStatus checkedTranspose(Image<const void> src, Image<void> dst, VekImageSize roi, size_t pixelSize) {
+  if (src.data == dst.data && src.stride == dst.stride) return checkedTranspose(dst, roi, pixelSize);
+  if (Check check = Check().pointers(src.data, dst.data).size(roi)) return check;
+  transposeImage(src, dst, roi, pixelSize);
+  return vekStatusOk;
+}
+
+}  // namespace
+
+void transposeImage(Image<const void> src, Image<void> dst, VekImageSize size, size_t pixelSize) {
+  withPixelSize(pixelSize, [=](auto known) { transpose<known()>(src, dst, size); });
+}
+
+}  // namespace vek
+
+using namespace vek;
+
+#define TRANSPOSE(type, layout)                                                                                      \
+  VEK_EXPORT vekiTranspose_##type##_##layout##R(const Pixel##type* src, int32_t srcStride, Pixel##type* dst,         \
+                                                int32_t dstStride, VekImageSize roi) {                               \
+    return checkedTranspose({src, srcStride}, {dst, dstStride}, roi, layout::channels * sizeof(Pixel##type));        \
+  }                                                                                                                  \
+  VEK_EXPORT vekiTranspose_##type##_##layout##IR(Pixel##type* srcDst, int32_t srcDstStride, VekImageSize roi) {      \
+    return checkedTranspose({srcDst, srcDstStride}, roi, layout::channels * sizeof(Pixel##type));                    \
+  }
+#define TRANSPOSE_ALL(type) TRANSPOSE(type, C1) TRANSPOSE(type, C3) TRANSPOSE(type, C4)
+TRANSPOSE_ALL(8u)
+TRANSPOSE_ALL(16u)
+TRANSPOSE_ALL(16s)
+TRANSPOSE_ALL(32s)
+TRANSPOSE_ALL(32f)
