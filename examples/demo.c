@@ -161,10 +161,23 @@ static void transposition(Image picture) {
   vekiFree(transposed.pixels);
 }
 
+static void arithmetic(Image picture) {
+  const uint8_t evening[3] = {150, 112, 84}; /* 128ths, as the scale factor is 7 */
+  const Image result = newImage(picture.size.width, picture.size.height);
+  CALL(vekiMulC_8u_C3RSfs(picture.pixels, picture.stride, evening, result.pixels, result.stride, result.size, 7));
+  save(result, "multiplied.bmp", "in warmer light: each channel times a constant");
+
+  CALL(vekiMirror_8u_C3R(picture.pixels, picture.stride, result.pixels, result.stride, result.size, vekFlipLeftRight));
+  CALL(vekiAdd_8u_C3IRSfs(picture.pixels, picture.stride, result.pixels, result.stride, result.size, 1));
+  save(result, "added.bmp", "and its mirror image: half of their sum");
+  vekiFree(result.pixels);
+}
+
 int main(void) {
   const Image picture = draw();
   printf("%s at work on a picture:\n", vekiGetLibVersion()->libraryName);
   save(picture, "picture.bmp", "the picture, as this program drew it");
+  arithmetic(picture);
   borders(picture);
   mirrors(picture);
   transposition(picture);
