@@ -21,34 +21,34 @@ auto rule(int32_t scaleShift) {
 }
 
 // Each form takes another way through the rows for factors of 0, below and above it.
-#define SCALED_FORMS(name, Op, type, T)                                          \
-  for (const int32_t shift : {0, -2, 3, 40}) {                                   \
-    SCOPED_TRACE(shift);                                                         \
-    FORMS(expectTwoImages, name, type, T, Sfs, (rule<Op, T>(shift)), shift)      \
-    FORMS(expectConstant, name##C, type, T, Sfs, (rule<Op, T>(shift)), shift)    \
+#define SCALED_FORMS(name, Op, type, T)                                                     \
+  for (const int32_t shift : {0, -2, 3, 40}) {                                              \
+    SCOPED_TRACE(shift);                                                                    \
+    FORMS(expectTwoImages, name, type, T, Sfs, (rule<Op, T>(shift)), shift)                 \
+    FORMS(expectConstant, name##C, type, T, Sfs, (rule<Op, T>(shift)), shift)               \
   }
 
 template <class Op>
 float floats(float a, float b, VekStatus&) { return Op::of(a, b); }
 
-#define ALL_FORMS(name, Op)                                         \
-  TEST(name, EveryFormOf8u) { SCALED_FORMS(name, Op, 8u, uint8_t) }    \
-  TEST(name, EveryFormOf16u) { SCALED_FORMS(name, Op, 16u, uint16_t) } \
-  TEST(name, EveryFormOf16s) { SCALED_FORMS(name, Op, 16s, int16_t) }  \
-  TEST(name, EveryFormOf32f) {                                      \
-    FORMS(expectTwoImages, name, 32f, float, , floats<Op>)          \
-    FORMS(expectConstant, name##C, 32f, float, , floats<Op>)        \
+#define ALL_FORMS(name, Op)                                                                 \
+  TEST(name, EveryFormOf8u) { SCALED_FORMS(name, Op, 8u, uint8_t) }                         \
+  TEST(name, EveryFormOf16u) { SCALED_FORMS(name, Op, 16u, uint16_t) }                      \
+  TEST(name, EveryFormOf16s) { SCALED_FORMS(name, Op, 16s, int16_t) }                       \
+  TEST(name, EveryFormOf32f) {                                                              \
+    FORMS(expectTwoImages, name, 32f, float, , floats<Op>)                                  \
+    FORMS(expectConstant, name##C, 32f, float, , floats<Op>)                                \
   }
 ALL_FORMS(Add, Sum)
 ALL_FORMS(Sub, Difference)
 ALL_FORMS(Mul, Product)
 
 TEST(Combine, IsExactForEveryScaleFactor) {
-#define EXPECT_RULE(name, Op)                                                                  \
-  for (const int32_t shift : scaleFactors()) {                                                \
-    expectPairs<uint8_t>(veki##name##_8u_C1RSfs, rule<Op, uint8_t>(shift), shift);            \
-    expectPairs<uint16_t>(veki##name##_16u_C1RSfs, rule<Op, uint16_t>(shift), shift);         \
-    expectPairs<int16_t>(veki##name##_16s_C1RSfs, rule<Op, int16_t>(shift), shift);           \
+#define EXPECT_RULE(name, Op)                                                               \
+  for (const int32_t shift : scaleFactors()) {                                              \
+    expectPairs<uint8_t>(veki##name##_8u_C1RSfs, rule<Op, uint8_t>(shift), shift);          \
+    expectPairs<uint16_t>(veki##name##_16u_C1RSfs, rule<Op, uint16_t>(shift), shift);       \
+    expectPairs<int16_t>(veki##name##_16s_C1RSfs, rule<Op, int16_t>(shift), shift);         \
   }
   EXPECT_RULE(Add, Sum)
   EXPECT_RULE(Sub, Difference)

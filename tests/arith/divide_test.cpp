@@ -109,6 +109,22 @@ TEST(Div, WarnsOfZeroDivisorsInColours) {
   EXPECT_EQ(image[3], 9);
 }
 
+// Around halves, where quotients in fixed point part from the exact rule.
+TEST(Div, CutsQuotientsWithAlphaToFixedPoint) {
+  for (const int32_t shift : {0, 1, -1, -8})
+    for (const uint16_t divisor : {1, 3, 16384, 32767, 32768, 32769, 40001, 43691, 65535})
+      for (int halves = 1; halves <= 5; halves += 2)
+        for (int i = -2; i <= 2; ++i) {
+          const uint16_t n = (uint16_t)std::min(std::ldexp(halves * divisor, shift - 1) + i, 65535.0);
+          const uint16_t divisors[] = {divisor, divisor, divisor, divisor};
+          uint16_t image[] = {n, n, n, n};
+          VekStatus status = vekStatusOk;
+          const uint16_t expected = fixedPoint(n, divisor, status, shift);
+          EXPECT_EQ(vekiDiv_16u_AC4IRSfs(divisors, 8, image, 8, {1, 1}, shift), vekStatusOk);
+          EXPECT_EQ(image[2], expected) << n << " / " << divisor << " with the scale factor " << shift;
+        }
+}
+
 TEST(Div, FloatsFollowTheDividendsSignOverZero) {
   const float infinity = INFINITY, nan = NAN;
   const float divisors[] = {2, 0, -0.0f, 0, -0.0f, 3e38f, infinity, nan, 1}, dividends[] = {5, 1, 1, -1, 0, 3e38f, 1, 1, nan};
