@@ -14,6 +14,7 @@
 #include "vek/border.h"
 #include "vek/convert.h"
 #include "vek/copy.h"
+#include "vek/filter.h"
 #include "vek/mirror.h"
 #include "vek/noise.h"
 #include "vek/testimage.h"
