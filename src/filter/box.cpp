@@ -36,14 +36,17 @@ struct SumOfRows {
 };
 
 // The window gains a row and loses one.
-template <class Sum>
+template <class Sum, class Total>
 struct SlidingSum {
-  Sum* total;
+  Total* total;
   const Sum *entering, *leaving;
 
   template <int N>
   VEK_INLINE auto at(size_t i) const {
-    const auto sum = loadSums<N>(total + i) + loadSums<N>(entering + i) - loadSums<N>(leaving + i);
+    const auto change = loadSums<N>(entering + i) - loadSums<N>(leaving + i);
+    auto sum = loadSums<N>(total + i);
+    if constexpr (sizeof(Total) == sizeof(Sum)) sum += change;
+    else sum += widen(bitsAs<SignedOf<Sum>>(change));
     store(total + i, sum);
     return sum;
   }
@@ -63,10 +66,12 @@ struct AdvancingSum {
   }
 };
 
-template <class Sum>
-struct AnySum : std::variant<SumOfRows<Sum, 1>, SlidingSum<Sum>> { using AnySum::variant::variant; };
+// `Total` is the type of sums over the whole mask, where they need a wider one than those of a row.
+template <class Sum, class Total>
+struct AnySum : std::variant<SumOfRows<Sum, 1>, SlidingSum<Sum, Total>> { using AnySum::variant::variant; };
 template <>
-struct AnySum<double> : std::variant<SumOfRows<double, 1>, SumOfRows<double, 2>, SumOfRows<double, 3>, AdvancingSum> {
+struct AnySum<double, double>
+    : std::variant<SumOfRows<double, 1>, SumOfRows<double, 2>, SumOfRows<double, 3>, AdvancingSum> {
   using variant::variant;
 };
 
@@ -76,22 +81,22 @@ struct Unchanged {
 
 // --- What depends on the type and layout ------------------------------------------------------------------------
 
-template <class Sum>
+template <class Sum, class Total = Sum>
 struct Steps {
   // Sums of `width` pixels, for a row of n elements.
   void (*sumWindows)(const void* row, Sum* sums, size_t n, int32_t width);
   // Means over `area` pixels. `spare` is memory for a row of sums.
-  void (*writeMeans)(void* dst, size_t n, const AnySum<Sum>& sum, Sum* spare, int32_t area);
+  void (*writeMeans)(void* dst, size_t n, const AnySum<Sum, Total>& sum, Sum* spare, int32_t area);
 };
 
-template <class Sum, class Mean, class Layout, class T>
-constexpr Steps<Sum> stepsFor() {
+template <class Layout, class T, class Mean, class Sum, class Total = Sum>
+constexpr Steps<Sum, Total> stepsFor() {
   using Row = std::conditional_t<Layout::colours == Layout::channels, C1, AC4>;
   return {
       [](const void* row, Sum* sums, size_t n, int32_t width) {
         sumWindows<Layout::channels>(static_cast<const T*>(row), sums, n, width);
       },
-      [](void* dst, size_t n, const AnySum<Sum>& sum, [[maybe_unused]] Sum* spare, int32_t area) {
+      [](void* dst, size_t n, const AnySum<Sum, Total>& sum, [[maybe_unused]] Sum* spare, int32_t area) {
         T* const to = static_cast<T*>(dst);
         if constexpr (std::is_floating_point_v<Sum> && std::is_integral_v<T>) {
           // Rarely needed, so that the means have one form of sums here and not four.
@@ -118,8 +123,8 @@ struct Box {
   const uint8_t* row(int32_t y) { return rows[y] - reach.left * pixelSize; }
 
   // For integers, whose sums are exact.
-  template <class Sum>
-  void slide(const Steps<Sum>& steps) {
+  template <class Sum, class Total>
+  void slide(const Steps<Sum, Total>& steps) {
     constexpr size_t N = sumLanes<Sum>;
     const size_t n = length(), pitch = (n + N - 1) / N * N;
     const int32_t area = mask.width * mask.height;
@@ -132,16 +137,19 @@ struct Box {
       return;
     }
 
-    // One place more than the mask has rows: the newest comes before the oldest goes. At first, none goes.
-    Sum* const total = places + (mask.height + 1) * pitch;
-    std::fill_n(total - pitch, 2 * pitch, Sum(0));
+    // One place more than the mask has rows: the newest comes before the oldest goes.
+    const size_t allPlaces = (mask.height + 1) * pitch;
+    Total* const total = reinterpret_cast<Total*>(places + allPlaces);
+    std::fill_n(places, allPlaces, Sum(0));
+    std::fill_n(total, pitch, Total(0));
     int32_t place = 0;
     for (int32_t y = -reach.top; y < roi.height + reach.bottom; ++y) {
       Sum* const newest = places + place * pitch;
       place = place == mask.height ? 0 : place + 1;
       steps.sumWindows(row(y), newest, n, mask.width);
-      if (y < reach.bottom) writeMeans<C1>(total, n, SumOfRows<Sum, 2>{{total, newest}}, Unchanged());
-      else steps.writeMeans(dst.row(y - reach.bottom), n, SlidingSum<Sum>{total, newest, places + place * pitch}, nullptr, area);
+      const SlidingSum<Sum, Total> sum = {total, newest, places + place * pitch};
+      if (y < reach.bottom) for (size_t i = 0; i < n; i += N) sum.template at<N>(i);
+      else steps.writeMeans(dst.row(y - reach.bottom), n, sum, nullptr, area);
     }
   }
 
@@ -170,7 +178,7 @@ struct Box {
       double *const newest = place(i), *const oldest = place(i + 1);
       steps.sumWindows(row(i - reach.top), newest, n, mask.width);
       if (i < height - 1) continue;
-      AnySum<double> sum = SumOfRows<double, 1>{{oldest}};
+      AnySum<double, double> sum = SumOfRows<double, 1>{{oldest}};
       if (height == 2) {
         sum = SumOfRows<double, 2>{{oldest, newest}};
       } else if (height == 3) {
@@ -207,13 +215,14 @@ void filterBox(Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize 
   if constexpr (std::is_integral_v<T>) {
     if constexpr (sizeof(T) == 1) {
       const bool toNearest = (getMxcsr() & roundingBits) == roundToNearest;
-      if (toNearest && OddMean8u::divides(area)) return box.slide(stepsFor<uint16_t, OddMean8u, Layout, T>());
-      if (area < 256) return box.slide(stepsFor<uint16_t, Mean, Layout, T>());
+      if (toNearest && OddMean8u::divides(area)) return box.slide(stepsFor<Layout, T, OddMean8u, uint16_t>());
+      if (area < 256) return box.slide(stepsFor<Layout, T, Mean, uint16_t>());
+      if (mask.width <= 128) return box.slide(stepsFor<Layout, T, Mean, uint16_t, int32_t>());
     }
     if (area <= INT32_MAX / (uint32_t)std::numeric_limits<UnsignedOf<T>>::max())
-      return box.slide(stepsFor<int32_t, Mean, Layout, T>());
+      return box.slide(stepsFor<Layout, T, Mean, int32_t>());
   }
-  box.add(stepsFor<double, Mean, Layout, T>());
+  box.add(stepsFor<Layout, T, Mean, double>());
 }
 
 // --- Work buffer ------------------------------------------------------------------------------------------------

@@ -33,6 +33,12 @@ int32_t sourceOf(int32_t i, int32_t n, VekBorderMode mode, int before, int after
   }
 }
 
+void repeatPixel(const void* pixel, size_t pixelSize, uint8_t* to, size_t count) {
+  copyBytes(pixel, to, pixelSize);
+  const size_t size = count * pixelSize;
+  for (size_t done = pixelSize; done < size; done *= 2) copyBytes(to, to + done, std::min(done, size - done));
+}
+
 }  // namespace
 
 BorderedBytes::BorderedBytes(Image<const void> image, VekImageSize size, size_t pixelSize, Reach reach, Border border,
@@ -65,16 +71,20 @@ void BorderedBytes::make(int32_t y) {
   const auto* const from = static_cast<const uint8_t*>(image_.row(source));
   const int32_t first = mode & vekBorderLeftFromMemory ? firstColumn_ : std::max(firstColumn_, 0);
   const int32_t end = mode & vekBorderRightFromMemory ? endColumn_ : std::min(endColumn_, size_.width);
-  const auto make = [&](int32_t x) {
-    const int32_t column = sourceOf(x, size_.width, mode, vekBorderLeftFromMemory, vekBorderRightFromMemory);
-    const auto* pixel = static_cast<const uint8_t*>(border_.value);
-    if (column != constant) pixel = from + (ptrdiff_t)column * (ptrdiff_t)pixelSize_;
-    uint8_t* const copy = to + (x - firstColumn_) * pixelSize_;
-    for (size_t i = 0; i < pixelSize_; ++i) copy[i] = pixel[i];
+  const auto at = [=, this](int32_t column) { return from + (ptrdiff_t)column * (ptrdiff_t)pixelSize_; };
+  const auto fill = [&](int32_t x, int32_t last) {
+    const bool mirrors = (mode & 15) >= vekBorderMirrorSkipEdge;
+    while (x < last) {
+      const int32_t column = sourceOf(x, size_.width, mode, vekBorderLeftFromMemory, vekBorderRightFromMemory);
+      const void* const pixel = column == constant ? border_.value : at(column);
+      const int32_t count = mirrors ? 1 : last - x;
+      repeatPixel(pixel, pixelSize_, to + (x - firstColumn_) * pixelSize_, count);
+      x += count;
+    }
   };
-  for (int32_t x = firstColumn_; x < first; ++x) make(x);
-  copyBytes(from + (ptrdiff_t)first * (ptrdiff_t)pixelSize_, to + (first - firstColumn_) * pixelSize_, (end - first) * pixelSize_);
-  for (int32_t x = end; x < endColumn_; ++x) make(x);
+  fill(firstColumn_, first);
+  copyBytes(at(first), to + (first - firstColumn_) * pixelSize_, (end - first) * pixelSize_);
+  fill(end, endColumn_);
 }
 
 }  // namespace vek
