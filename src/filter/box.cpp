@@ -66,26 +66,24 @@ struct AdvancingSum {
   }
 };
 
-// `Total` is the type of sums over the whole mask, where they need a wider one than those of a row.
+// `Total` is the type of sums over the whole mask, which may need a wider one than those of a row.
 template <class Sum, class Total>
-struct AnySum : std::variant<SumOfRows<Sum, 1>, SlidingSum<Sum, Total>> { using AnySum::variant::variant; };
-template <>
-struct AnySum<double, double>
-    : std::variant<SumOfRows<double, 1>, SumOfRows<double, 2>, SumOfRows<double, 3>, AdvancingSum> {
-  using variant::variant;
-};
+using AnySum = std::conditional_t<
+    std::is_floating_point_v<Sum>,
+    std::variant<SumOfRows<double, 1>, SumOfRows<double, 2>, SumOfRows<double, 3>, AdvancingSum>,
+    std::variant<SumOfRows<Sum, 1>, SlidingSum<Sum, Total>>>;
 
 struct Unchanged {
   VEK_INLINE auto operator()(auto sum) const { return sum; }
 };
 
-// --- What depends on the type and layout ------------------------------------------------------------------------
+// --- Work on a row, which depends on the type and layout --------------------------------------------------------
 
 template <class Sum, class Total = Sum>
 struct Steps {
-  // Sums of `width` pixels, for a row of n elements.
+  // sums[i] = the sum of `width` pixels from element i on, for n elements.
   void (*sumWindows)(const void* row, Sum* sums, size_t n, int32_t width);
-  // Means over `area` pixels. `spare` is memory for a row of sums.
+  // dst[i] = the mean, where `area` pixels have this sum. `spare` is memory for a row of sums.
   void (*writeMeans)(void* dst, size_t n, const AnySum<Sum, Total>& sum, Sum* spare, int32_t area);
 };
 
@@ -153,8 +151,8 @@ struct Box {
     }
   }
 
-  // For floats, whose rows are only added: in blocks as high as the mask, as the pixels of a row are. Also for integers
-  // whose sums an int32_t does not hold.
+  // For floats, whose rows are only added: in blocks as high as the mask, as the pixels of a row are. Also for masks so
+  // large that an int32_t does not hold the sum of their integers.
   void add(const Steps<double>& steps) {
     const size_t n = length(), pitch = (n + 1) / 2 * 2;
     const int32_t height = mask.height, area = mask.width * mask.height;
@@ -236,7 +234,8 @@ double workBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type, 
   const double allColumns = width + maskWidth - 1, allRows = height + maskHeight - 1;
   const bool small = width < 2 * maskWidth || height < 2 * maskHeight;
 
-  const double bands = 8 * channels * (allRows * (maskWidth - 1 + reach.right) + allColumns * (maskHeight - 1 + reach.bottom));
+  const double bands = 8 * channels * (allRows * (maskWidth - 1 + reach.right) +
+                                       allColumns * (maskHeight - 1 + reach.bottom));
   double columnSums = (channels == 1 ? 4 : 16) * (width + maskWidth + 3);
   if (elementSize == 2 && channels == 1) {
     columnSums = 8 * (width + maskWidth) + 152;

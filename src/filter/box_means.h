@@ -52,9 +52,9 @@ class Mean {
 class OddMean8u {
  public:
   explicit OddMean8u(uint32_t area)
-      : half_((uint16_t)(area / 2)), multiplier_((uint16_t)(power(area) / area + 1)), shift_(std::bit_width(area) - 1) {}
+      : half_(area / 2), multiplier_(power(area) / area + 1), shift_(std::bit_width(area) - 1) {}
 
-  // The multiplier is a little too large; for most numbers this does not show in any quotient.
+  // The multiplier is a little too large. For most numbers of pixels this shows in no quotient.
   static bool divides(uint32_t area) {
     return area % 2 == 1 && area < 256 && (area - power(area) % area) * (uint64_t)(256 * area) < power(area);
   }

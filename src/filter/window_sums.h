@@ -81,16 +81,17 @@ void sumMany(const T* row, Sum* sums, size_t n, int width) {
   }
 }
 
-// Any number of floats, from 2 on. They are taken in steps of one pixel, or of two where these have one channel, and the
-// steps in blocks as long as the window. A window is the end of one block and the beginning of the next.
+// Any number of floats, from 2 on. They are taken in steps of one pixel, or of two where these have one channel, and
+// the steps in blocks as long as the window. A window is the end of one block and the beginning of the next.
 template <int Channels, class T>
 void sumMany(const T* row, double* sums, size_t n, int width) {
   constexpr int pixels = Channels == 1 ? 2 : 1, N = Channels == 1 ? 2 : 4;
   constexpr size_t step = pixels * Channels;
   const size_t block = width / pixels * step;
-  const auto sumOfStep = [row](size_t i) {
-    if constexpr (Channels == 1) return loadDoubles<2>(row + i) + loadDoubles<2>(row + i + 1);
-    else return loadDoubles<4>(row + i);
+  const auto at = [row](size_t i) { return loadDoubles<N>(row + i); };
+  const auto sumOfStep = [=](const Lanes<double, N>& firstPixel, [[maybe_unused]] size_t i) {
+    if constexpr (pixels == 2) return firstPixel + at(i + 1);
+    else return firstPixel;
   };
   const auto put = [sums](size_t i, const Lanes<double, N>& sum) {
     if constexpr (Channels == 3) {
@@ -103,8 +104,10 @@ void sumMany(const T* row, double* sums, size_t n, int width) {
 
   for (size_t begin = 0; begin < n; begin += block) {
     Lanes<double, N> end = {};
-    for (size_t i = begin + block; i > begin;) {
-      end += sumOfStep(i -= step);
+    size_t i = begin + block;
+    while (i > begin) {
+      i -= step;
+      end += sumOfStep(at(i), i);
       if (i < n) put(i, end);
     }
   }
@@ -112,10 +115,11 @@ void sumMany(const T* row, double* sums, size_t n, int width) {
     for (size_t begin = 0; begin < n; begin += block) {
       Lanes<double, N> beginning = {};
       for (size_t i = begin; i < std::min(begin + block, n); i += step) {
+        const auto next = at(i + block);
         auto sum = load<N>(sums + i) + beginning;
-        if constexpr (oneMore) sum += loadDoubles<N>(row + i + block);
+        if constexpr (oneMore) sum += next;
         put(i, sum);
-        beginning += sumOfStep(i + block);
+        beginning += sumOfStep(next, i + block);
       }
     }
   };

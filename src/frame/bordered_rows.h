@@ -26,7 +26,7 @@ inline Reach reachOf(VekImageSize mask) {
 }
 
 struct Border {
-  VekBorderMode mode;  // with its flags
+  VekBorderMode mode;  // with its flags; modes that mirror are for windows that reach as far to both sides
   const void* value;   // a pixel, for vekBorderConstant
 };
 

@@ -11,7 +11,8 @@ using kit::GuardedMemory;
 
 template <class T>
 struct BoxFilter {
-  VekStatus(VEK_CALL* run)(const T*, int32_t, T*, int32_t, VekImageSize, VekImageSize, VekBorderMode, const T*, uint8_t*);
+  VekStatus(VEK_CALL* run)(const T*, int32_t, T*, int32_t, VekImageSize, VekImageSize, VekBorderMode, const T*,
+                           uint8_t*);
   VekElementType element;
   int channels, colours;
   float (*round)(float);  // a mean to the nearest whole number
@@ -48,16 +49,19 @@ void forEachFilter(F f) {
 }
 
 // A work buffer of exactly the size that the library asks for.
-GuardedMemory workBuffer(VekImageSize roi, VekImageSize mask, VekElementType element, int channels, GuardedMemory::Edge edge) {
+template <class T>
+GuardedMemory workBuffer(const BoxFilter<T>& filter, VekImageSize roi, VekImageSize mask,
+                         GuardedMemory::Edge edge = GuardedMemory::endsAtGuard) {
   int32_t size = 0;
-  EXPECT_EQ(vekiFilterBoxBorderGetBufferSize(roi, mask, element, channels, &size), vekStatusOk);
+  EXPECT_EQ(vekiFilterBoxBorderGetBufferSize(roi, mask, filter.element, filter.channels, &size), vekStatusOk);
   return GuardedMemory(size, edge);
 }
 
 // --- The model --------------------------------------------------------------------------------------------------
 
 template <class T>
-void expectMean(const BoxFilter<T>& filter, const kit::BorderedPicture<T>& src, VekImageSize mask, int x, int y, int c, T result) {
+void expectMean(const BoxFilter<T>& filter, const kit::BorderedPicture<T>& src, VekImageSize mask, int x, int y, int c,
+                T result) {
   double sum = 0, largest = 0;
   for (int i = y - (mask.height - 1) / 2; i <= y + mask.height / 2; ++i)
     for (int j = x - (mask.width - 1) / 2; j <= x + mask.width / 2; ++j) {
@@ -79,13 +83,13 @@ template <class T>
 void expectFilters(const BoxFilter<T>& filter, const kit::Shape& shape, VekImageSize mask, VekBorderMode mode) {
   const kit::BorderedPicture<T> src(shape, filter.channels, (mask.width - 1) / 2, (mask.height - 1) / 2, mask.width / 2,
                                     mask.height / 2, mode, 1);
-  SCOPED_TRACE(testing::Message() << "type " << filter.element << ", " << filter.channels << " channels, mask " << mask.width
-                                  << " x " << mask.height << ", mode " << mode << ", " << shape);
-  const auto work = workBuffer(shape.size(), mask, filter.element, filter.channels, shape.edge);
+  SCOPED_TRACE(testing::Message() << "type " << filter.element << ", " << filter.channels << " channels, mask "
+                                  << mask.width << " x " << mask.height << ", mode " << mode << ", " << shape);
+  const auto work = workBuffer(filter, shape.size(), mask, shape.edge);
   const auto before = kit::Picture<T>::random(shape, filter.channels, 2);
   auto dst = before, expected = before;
-  ASSERT_EQ(filter.run(src.data(), src.stride(), dst.data(), dst.stride(), shape.size(), mask, mode, src.value, work.begin()),
-            vekStatusOk);
+  ASSERT_EQ(filter.run(src.data(), src.stride(), dst.data(), dst.stride(), shape.size(), mask, mode, src.value,
+                       work.begin()), vekStatusOk);
   for (int y = 0; y < shape.height; ++y)
     for (int x = 0; x < shape.width; ++x)
       for (int c = 0; c < filter.colours; ++c) {
@@ -131,46 +135,53 @@ TEST(FilterBoxBorder, SumsLargeMasksExactly) {
   });
 }
 
-// A row in which the sums under a mask of n pixels are 0, 1, 2, ... up to 255 n.
+// In a row whose pixels are x / n, the sums under a mask of n pixels are 0, 1, 2, ... up to 255 n.
+void expectEverySumRounded(const BoxFilter<uint8_t>& filter, int n) {
+  const VekImageSize roi = {255 * n + 1, 1}, mask = {n, 1};
+  std::vector<uint8_t> src((roi.width + n) * filter.channels), dst(src.size());
+  for (size_t i = 0; i < src.size(); ++i) src[i] = (uint8_t)(i / filter.channels / n);
+  const auto work = workBuffer(filter, roi, mask);
+  filter.run(src.data() + (n - 1) / 2 * filter.channels, 1, dst.data(), 1, roi, mask, vekBorderFromMemory, nullptr,
+             work.begin());
+  int wrong = 0;
+  for (int sum = 0; sum < roi.width; ++sum) {
+    const volatile float scale = 1.0f / n, mean = sum * scale;
+    wrong += dst[sum * filter.channels] != std::min(filter.round(mean), 255.0f);
+  }
+  EXPECT_EQ(wrong, 0) << n << " pixels, " << filter.channels << " channels";
+}
+
 TEST(FilterBoxBorder, RoundsEverySumOfBytes) {
-  const int modes[] = {FE_TONEAREST, FE_TOWARDZERO, FE_UPWARD};
-  for (int n = 2; n <= 258; n += n < 30 ? 1 : 7) {
-    const VekImageSize roi = {255 * n + 1, 1}, mask = {n, 1};
-    for (const auto& filter : filters8u) {
-      if (filter.channels == 3) continue;
-      std::vector<uint8_t> src((roi.width + n) * filter.channels), dst(src.size());
-      for (size_t i = 0; i < src.size(); ++i) src[i] = (uint8_t)(i / filter.channels / n);
-      const auto work = workBuffer(roi, mask, filter.element, filter.channels, GuardedMemory::endsAtGuard);
-      std::fesetround(modes[n % 3]);
-      filter.run(src.data() + (n - 1) / 2 * filter.channels, 1, dst.data(), 1, roi, mask, vekBorderFromMemory, nullptr, work.begin());
-      int wrong = 0;
-      for (int sum = 0; sum < roi.width; ++sum) {
-        const volatile float scale = 1.0f / n, mean = sum * scale;
-        wrong += dst[sum * filter.channels] != std::min(filter.round(mean), 255.0f);
-      }
+  for (const auto& filter : {filters8u[0], filters8u[2]}) {
+    for (int n = 2; n <= 258; n += n < 17 ? 1 : n % 4 + 1) expectEverySumRounded(filter, n);
+    for (const int rounding : {FE_TOWARDZERO, FE_UPWARD}) {
+      std::fesetround(rounding);
+      for (int n = 2; n < 17; ++n) expectEverySumRounded(filter, n);
       std::fesetround(FE_TONEAREST);
-      ASSERT_EQ(wrong, 0) << n << " pixels, " << filter.channels << " channels";
     }
   }
 }
 
+// The first channel has an infinity, the last one a large value.
 TEST(FilterBoxBorder, KeepsWhatIsNotUnderTheMaskOutOfAMean) {
   for (const auto& filter : filters32f)
     for (const VekImageSize mask : {VekImageSize{3, 3}, {5, 2}, {1, 7}, {8, 1}, {11, 10}}) {
       const kit::Shape shape = {40, 30, 0, GuardedMemory::endsAtGuard};
+      const int last = filter.colours - 1;
       kit::Picture<float> src(shape, filter.channels), dst = src;
       src.forEach([](int, int, int, float& value) { value = 0.1f; });
+      src.set(20, 15, last, 3e38f);
       src.set(20, 15, 0, INFINITY);
-      src.set(20, 15, filter.colours - 1, 3e38f);
-      const auto work = workBuffer(shape.size(), mask, filter.element, filter.channels, GuardedMemory::endsAtGuard);
-      filter.run(src.data(), src.stride(), dst.data(), dst.stride(), shape.size(), mask, vekBorderReplicate, nullptr, work.begin());
-      for (int y = 0; y < shape.height; ++y)
-        for (int x = 0; x < shape.width; ++x)
-          for (int c = 0; c < filter.colours; ++c) {
-            const bool large = (c == 0 || c == filter.colours - 1) && x >= 20 - mask.width / 2 && x <= 20 + (mask.width - 1) / 2 &&
-                               y >= 15 - mask.height / 2 && y <= 15 + (mask.height - 1) / 2;
-            ASSERT_TRUE(large ? dst(x, y, c) > 1e36f : dst(x, y, c) == 0.1f) << x << ", " << y << ": " << dst(x, y, c);
-          }
+      const auto work = workBuffer(filter, shape.size(), mask);
+      filter.run(src.data(), src.stride(), dst.data(), dst.stride(), shape.size(), mask, vekBorderReplicate, nullptr,
+                 work.begin());
+      dst.forEach([&](int x, int y, int c, float& mean) {
+        if (c > last) return;
+        const int left = x - (mask.width - 1) / 2, top = y - (mask.height - 1) / 2;
+        const bool under = left <= 20 && 20 < left + mask.width && top <= 15 && 15 < top + mask.height;
+        if (under && (c == 0 || c == last)) EXPECT_GT(mean, 1e36f) << x << ", " << y;
+        else EXPECT_EQ(mean, 0.1f) << x << ", " << y;
+      });
     }
 }
 
@@ -178,8 +189,10 @@ TEST(FilterBoxBorder, ChecksPointersStridesSizesMaskAndBorderInThisOrder) {
   forEachFilter([]<class T>(const BoxFilter<T>& filter) {
     T image[64] = {};
     uint8_t work[4096];
-    const auto run = [&](const T* src, int srcStride, int dstStride, VekImageSize roi, VekImageSize mask, VekBorderMode mode,
-                         const T* value) { return filter.run(src, srcStride, image, dstStride, roi, mask, mode, value, work); };
+    const auto run = [&](const T* src, int srcStride, int dstStride, VekImageSize roi, VekImageSize mask,
+                         VekBorderMode mode, const T* value) {
+      return filter.run(src, srcStride, image, dstStride, roi, mask, mode, value, work);
+    };
     EXPECT_EQ(run(nullptr, 0, 0, {0, 0}, {0, 0}, 0, nullptr), vekStatusNullPointer);
     EXPECT_EQ(filter.run(image, 1, nullptr, 1, {1, 1}, {1, 1}, 1, image, work), vekStatusNullPointer);
     EXPECT_EQ(filter.run(image, 1, image, 1, {1, 1}, {1, 1}, 1, image, nullptr), vekStatusNullPointer);
@@ -204,7 +217,7 @@ TEST(FilterBoxBorder, LeavesPixelsWithoutABorderAlone) {
     forEachFilter([&]<class T>(const BoxFilter<T>& filter) {
       const kit::Shape shape = {9, 8, 0, GuardedMemory::endsAtGuard};
       const kit::BorderedPicture<T> src(shape, filter.channels, 2, 2, 2, 2, c.mode, 1);
-      const auto work = workBuffer(shape.size(), c.mask, filter.element, filter.channels, GuardedMemory::endsAtGuard);
+      const auto work = workBuffer(filter, shape.size(), c.mask);
       const auto before = kit::Picture<T>::random(shape, filter.channels, 2);
       auto dst = before, inPlace = src.memory;
       EXPECT_EQ(filter.run(src.data(), src.stride(), dst.data(), dst.stride(), shape.size(), c.mask, c.mode, src.value,
@@ -236,9 +249,10 @@ TEST(FilterBoxBorder, SidesThatTheMaskDoesNotReachNeedABorderInSomeLayouts) {
 
 TEST(FilterBoxBorderGetBufferSize, TellsTheSize) {
   const struct { VekImageSize roi, mask; VekElementType type; int channels, size; } cases[] = {
-      {{100, 100}, {3, 3}, vekElement8u, 1, 5648},    {{640, 480}, {5, 5}, vekElement8u, 1, 58732},
-      {{640, 480}, {5, 5}, vekElement32f, 1, 69600},  {{640, 480}, {5, 5}, vekElement16s, 1, 68364},
-      {{8, 8}, {5, 5}, vekElement8u, 3, 4156},        {{40000, 40000}, {2000, 2000}, vekElement8u, 1, 2055452092}};
+      {{100, 100}, {3, 3}, vekElement8u, 1, 5648},   {{640, 480}, {5, 5}, vekElement8u, 1, 58732},
+      {{640, 480}, {5, 5}, vekElement32f, 1, 69600}, {{640, 480}, {5, 5}, vekElement16s, 1, 68364},
+      {{8, 8}, {5, 5}, vekElement8u, 3, 4156},       {{40000, 40000}, {2000, 2000}, vekElement8u, 1, 2055452092},
+  };
   for (const auto& c : cases) {
     int32_t size = 0;
     EXPECT_EQ(vekiFilterBoxBorderGetBufferSize(c.roi, c.mask, c.type, c.channels, &size), vekStatusOk);

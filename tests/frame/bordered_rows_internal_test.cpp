@@ -11,8 +11,10 @@ using Source = kit::BorderedPicture<uint16_t>;
 // Calls f(source, reach, mode) for images smaller and larger than the window, and every set of sides in memory.
 template <class F>
 void forEachBorder(F f) {
+  const Reach reaches[] = {{0, 0, 0, 0}, {1, 1, 1, 1}, {2, 2, 2, 2}, {0, 4, 0, 4},
+                           {6, 0, 6, 0}, {0, 0, 1, 1}, {3, 4, 4, 5}};
   int i = 0;
-  for (const Reach& r : {Reach{0, 0, 0, 0}, {1, 1, 1, 1}, {2, 2, 2, 2}, {0, 4, 0, 4}, {6, 0, 6, 0}, {0, 0, 1, 1}, {3, 4, 4, 5}})
+  for (const Reach& r : reaches)
     for (const VekBorderMode mode : {vekBorderConstant, vekBorderReplicate, vekBorderMirrorSkipEdge,
                                      vekBorderMirrorWithEdge, vekBorderFromMemory}) {
       const bool mirrors = mode == vekBorderMirrorSkipEdge || mode == vekBorderMirrorWithEdge;
@@ -20,7 +22,8 @@ void forEachBorder(F f) {
       for (int width : {1, 2, 3, 20})
         for (int height : {1, 2, 3, 9})
           for (int sides = 0; sides < 0x100; sides += 0x10) {
-            const kit::Shape shape = {width, height, 0, ++i % 2 ? GuardedMemory::endsAtGuard : GuardedMemory::beginsAtGuard};
+            const auto edge = ++i % 2 ? GuardedMemory::endsAtGuard : GuardedMemory::beginsAtGuard;
+            const kit::Shape shape = {width, height, 0, edge};
             f(Source(shape, 3, r.left, r.top, r.right, r.bottom, mode | sides, 1), r, mode | sides);
             if (testing::Test::HasFailure()) return;
           }
@@ -37,7 +40,8 @@ TEST(BorderedRows, ShowEachWindowAsItWasBeforeTheFilterWroteIntoTheImage) {
   forEachBorder([](const Source& original, const Reach& r, VekBorderMode mode) {
     const Source source = original;
     const VekImageSize size = source.size();
-    const GuardedMemory memory((r.top + 1 + r.bottom) * (r.left + size.width + r.right) * 6, GuardedMemory::endsAtGuard);
+    const size_t rowSize = (r.left + size.width + r.right) * 6;
+    const GuardedMemory memory((r.top + 1 + r.bottom) * rowSize, GuardedMemory::endsAtGuard);
     const Image<uint16_t> image = {source.data(), source.stride()};
     BorderedRows<uint16_t> rows(image, size, 3, r, {mode, source.value}, memory.begin());
     for (int y = 0; y < size.height; ++y) {
