@@ -208,12 +208,12 @@ void filterBox(Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize 
   Box box = {{reinterpret_cast<uint8_t*>(dst.data), dst.stride}, roi, mask, pixelSize, Layout::channels, reach,
              {bytes, roi, pixelSize, reach, border, row, 1}, sums};
 
-  using Mean = vek::Mean<T, boxRounding<Layout, T>()>;
+  using Mean = BoxMean<T, boxRoundingOf<Layout, T>()>;
   const uint32_t area = mask.width * mask.height;
   if constexpr (std::is_integral_v<T>) {
     if constexpr (sizeof(T) == 1) {
       const bool toNearest = (getMxcsr() & roundingBits) == roundToNearest;
-      if (toNearest && OddMean8u::divides(area)) return box.slide(stepsFor<Layout, T, OddMean8u, uint16_t>());
+      if (toNearest && OddBoxMean8u::divides(area)) return box.slide(stepsFor<Layout, T, OddBoxMean8u, uint16_t>());
       if (area < 256) return box.slide(stepsFor<Layout, T, Mean, uint16_t>());
       if (mask.width <= 128) return box.slide(stepsFor<Layout, T, Mean, uint16_t, int32_t>());
     }

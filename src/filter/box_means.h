@@ -9,29 +9,29 @@
 
 namespace vek {
 
-enum class Rounding { none, asCallerSet, halvesAway, halvesUp };
+enum class BoxRounding { none, asCallerSet, halvesAway, halvesUp };
 
 template <class Layout, class T>
-constexpr Rounding boxRounding() {
-  if (std::is_same_v<T, float>) return Rounding::none;
-  if (Layout::channels == (sizeof(T) == 1 ? 4 : 1)) return Rounding::asCallerSet;
-  return std::is_signed_v<T> && Layout::channels == 4 ? Rounding::halvesUp : Rounding::halvesAway;
+constexpr BoxRounding boxRoundingOf() {
+  if (std::is_same_v<T, float>) return BoxRounding::none;
+  if (Layout::channels == (sizeof(T) == 1 ? 4 : 1)) return BoxRounding::asCallerSet;
+  return std::is_signed_v<T> && Layout::channels == 4 ? BoxRounding::halvesUp : BoxRounding::halvesAway;
 }
 
 // The sum, converted once to single precision, times the reciprocal of the number of pixels. Floats have their mean in
 // double precision, so that equal pixels keep their value.
-template <class T, Rounding rounding>
-class Mean {
+template <class T, BoxRounding rounding>
+class BoxMean {
  public:
-  explicit Mean(double area) : area_(area), scale_(1 / (float)area) {}
+  explicit BoxMean(double area) : area_(area), scale_(1 / (float)area) {}
 
   template <class Sum, int N>
   VEK_INLINE Lanes<T, N> operator()(const Lanes<Sum, N>& sum) const {
-    if constexpr (rounding == Rounding::none) {
+    if constexpr (rounding == BoxRounding::none) {
       return toFloat(sum * (1 / area_));
-    } else if constexpr (rounding == Rounding::asCallerSet) {
+    } else if constexpr (rounding == BoxRounding::asCallerSet) {
       return saturateTo<T>(roundToInt(toFloat(sum) * scale_));
-    } else if constexpr (rounding == Rounding::halvesUp) {
+    } else if constexpr (rounding == BoxRounding::halvesUp) {
       const auto aboveMinimum = toFloat(sum + (Sum)(32768 * area_)) * scale_;
       return saturateTo<T>(truncateToInt(aboveMinimum + 0.5f) - 32768);
     } else {
@@ -49,9 +49,9 @@ class Mean {
 
 // Means of bytes over a small odd number of pixels. None lies half-way between two integers, so to the nearest they all
 // round alike, and one multiplication divides.
-class OddMean8u {
+class OddBoxMean8u {
  public:
-  explicit OddMean8u(uint32_t area)
+  explicit OddBoxMean8u(uint32_t area)
       : half_(area / 2), multiplier_(power(area) / area + 1), shift_(std::bit_width(area) - 1) {}
 
   // The multiplier is a little too large. For most numbers of pixels this shows in no quotient.
