@@ -304,7 +304,9 @@ VekStatus filterBoxBorder(Image<const T> src, Image<T> dst, VekImageSize roi, Ve
     return filterWithoutBorder<Layout>(src, dst, roi, mask, inMemory, workBuffer);
   }
   if (inPlace) src.stride = dst.stride;
-  filterBox<Layout>(src, dst, roi, mask, {mode, value}, workBuffer);
+  T pixel[4] = {};
+  if (kind == vekBorderConstant) std::memcpy((void*)pixel, (const void*)value, Layout::colours * sizeof(T));
+  filterBox<Layout>(src, dst, roi, mask, {mode, pixel}, workBuffer);
   return vekStatusOk;
 }
 

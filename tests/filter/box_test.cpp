@@ -86,10 +86,15 @@ void expectFilters(const BoxFilter<T>& filter, const kit::Shape& shape, VekImage
   SCOPED_TRACE(testing::Message() << "type " << filter.element << ", " << filter.channels << " channels, mask "
                                   << mask.width << " x " << mask.height << ", mode " << mode << ", " << shape);
   const auto work = workBuffer(filter, shape.size(), mask, shape.edge);
+  const GuardedMemory value(filter.colours * sizeof(T), GuardedMemory::endsAtGuard);
+  std::memcpy(value.begin(), src.value, value.size());
+  const auto run = [&](const T* from, int32_t srcStride, T* to, int32_t dstStride) {
+    return filter.run(from, srcStride, to, dstStride, shape.size(), mask, mode, (const T*)value.begin(), work.begin());
+  };
+
   const auto before = kit::Picture<T>::random(shape, filter.channels, 2);
   auto dst = before, expected = before;
-  ASSERT_EQ(filter.run(src.data(), src.stride(), dst.data(), dst.stride(), shape.size(), mask, mode, src.value,
-                       work.begin()), vekStatusOk);
+  ASSERT_EQ(run(src.data(), src.stride(), dst.data(), dst.stride()), vekStatusOk);
   for (int y = 0; y < shape.height; ++y)
     for (int x = 0; x < shape.width; ++x)
       for (int c = 0; c < filter.colours; ++c) {
@@ -103,8 +108,7 @@ void expectFilters(const BoxFilter<T>& filter, const kit::Shape& shape, VekImage
   for (int y = 0; y < shape.height; ++y)
     for (int x = 0; x < shape.width; ++x)
       for (int c = 0; c < filter.colours; ++c) filtered.set(x, y, c, dst(x, y, c));
-  ASSERT_EQ(filter.run(inPlace.data(), inPlace.stride(), inPlace.data(), inPlace.stride(), shape.size(), mask, mode,
-                       src.value, work.begin()), vekStatusOk);
+  ASSERT_EQ(run(inPlace.data(), inPlace.stride(), inPlace.data(), inPlace.stride()), vekStatusOk);
   ASSERT_EQ(inPlace.memory, filtered.memory) << "in place";
 }
 
