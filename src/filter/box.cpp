@@ -215,10 +215,14 @@ void filterBox(Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize 
       const bool toNearest = (getMxcsr() & roundingBits) == roundToNearest;
       if (toNearest && OddBoxMean8u::divides(area)) return box.slide(stepsFor<Layout, T, OddBoxMean8u, uint16_t>());
       if (area < 256) return box.slide(stepsFor<Layout, T, Mean, uint16_t>());
-      if (mask.width <= 128) return box.slide(stepsFor<Layout, T, Mean, uint16_t, int32_t>());
     }
-    if (area <= INT32_MAX / (uint32_t)std::numeric_limits<UnsignedOf<T>>::max())
+    if (area <= INT32_MAX / (uint32_t)std::numeric_limits<UnsignedOf<T>>::max()) {
+      if constexpr (sizeof(T) == 1) {
+        // The change from one row to another must fit, with its sign.
+        if (mask.width <= 128) return box.slide(stepsFor<Layout, T, Mean, uint16_t, int32_t>());
+      }
       return box.slide(stepsFor<Layout, T, Mean, int32_t>());
+    }
   }
   box.add(stepsFor<Layout, T, Mean, double>());
 }

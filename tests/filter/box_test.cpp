@@ -134,9 +134,15 @@ TEST(FilterBoxBorder, AveragesEveryWidth) {
 
 TEST(FilterBoxBorder, SumsLargeMasksExactly) {
   forEachFilter([](const auto& filter) {
-    for (const VekImageSize mask : {VekImageSize{17, 17}, {40, 90}, {300, 200}, {1, 1000}, {1000, 1}})
-      expectFilters(filter, {5, 3, 0, GuardedMemory::endsAtGuard}, mask, vekBorderReplicate);
+    for (const VekImageSize mask : {VekImageSize{17, 17}, {40, 90}, {260, 130}, {1, 1000}, {1000, 1}})
+      expectFilters(filter, {4, 2, 0, GuardedMemory::endsAtGuard}, mask, vekBorderReplicate);
   });
+  // A sum of bytes beyond 2 to the power of 31.
+  uint8_t pixel = 255;
+  const VekImageSize roi = {1, 1}, mask = {128, 66000};
+  const auto work = workBuffer(filters8u[0], roi, mask);
+  vekiFilterBoxBorder_8u_C1R(&pixel, 1, &pixel, 1, roi, mask, vekBorderReplicate, nullptr, work.begin());
+  EXPECT_EQ(pixel, 255);
 }
 
 // In a row whose pixels are x / n, the sums under a mask of n pixels are 0, 1, 2, ... up to 255 n.
