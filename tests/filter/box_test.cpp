@@ -251,7 +251,8 @@ TEST(FilterBoxBorder, SidesThatTheMaskDoesNotReachNeedABorderInSomeLayouts) {
     const bool needed = filter.channels > 1 || sizeof(T) == 1;
     T src[32] = {1, 2, 3, 4}, dst[32] = {};
     uint8_t work[4096];
-    EXPECT_EQ(filter.run(src, 8 * sizeof(T), dst, 8 * sizeof(T), {2, 2}, {1, 1}, vekBorderMirrorSkipEdge, nullptr, work),
+    const int32_t stride = 8 * sizeof(T);
+    EXPECT_EQ(filter.run(src, stride, dst, stride, {2, 2}, {1, 1}, vekBorderMirrorSkipEdge, nullptr, work),
               needed ? vekStatusBadBorderType : vekStatusOk);
     EXPECT_EQ(dst[0], 1);
   });
