@@ -173,6 +173,20 @@ static void arithmetic(Image picture) {
   vekiFree(result.pixels);
 }
 
+static void filters(Image picture) {
+  const VekImageSize mask = {9, 9};
+  const Image smooth = newImage(picture.size.width, picture.size.height);
+  int32_t size = 0;
+  CALL(vekiFilterBoxBorderGetBufferSize(picture.size, mask, vekElement8u, 3, &size));
+  uint8_t* const work = malloc(size);
+  require(work != NULL, "malloc");
+  CALL(vekiFilterBoxBorder_8u_C3R(picture.pixels, picture.stride, smooth.pixels, smooth.stride, picture.size, mask,
+                                  vekBorderReplicate, NULL, work));
+  save(smooth, "smoothed.bmp", "with each pixel the mean of the 9 x 9 around it");
+  free(work);
+  vekiFree(smooth.pixels);
+}
+
 int main(void) {
   const Image picture = draw();
   printf("%s at work on a picture:\n", vekiGetLibVersion()->libraryName);
@@ -181,6 +195,7 @@ int main(void) {
   borders(picture);
   mirrors(picture);
   transposition(picture);
+  filters(picture);
   vekiFree(picture.pixels);
   return 0;
 }

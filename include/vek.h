@@ -16,6 +16,7 @@
 #include "vek/convert.h"
 #include "vek/copy.h"
 #include "vek/divide.h"
+#include "vek/filter.h"
 #include "vek/mirror.h"
 #include "vek/multiply.h"
 #include "vek/noise.h"

@@ -1,10 +1,10 @@
 /* Quotients of images. Of two images the first is the divisor: dst = src2 / src1; in place, srcDst = srcDst / src.
-   Integer quotients are multiplied by 2 to the power of -scaleShift, rounded and limited to the range of the type; every
-   scaleShift will do. All functions refuse null pointers, empty sizes and strides below 1; those without a rounding take
-   any stride for 16-bit unsigned images. A destination may be one of the sources. */
+   Integer quotients are multiplied by 2 to the power of -scaleShift, rounded and limited to the range of the type;
+   every scaleShift will do. All functions refuse null pointers and empty sizes, and strides below 1 but where 16-bit
+   unsigned images are divided without a rounding of the caller's choice. A destination may be one of the sources.
 
-/* Where a divisor is zero, the result is the limit of the type that has the dividend's sign, or 0 for 0 / 0; for floats it
-   is an infinity or a NaN. The whole image is written, and the function returns vekStatusZeroDenominatorWarning. */
+   Where a divisor is zero, the result is the limit of the type that has the dividend's sign, or 0 for 0 / 0; for floats
+   it is an infinity or a NaN. The whole image is written, and vekStatusZeroDenominatorWarning returned. */
 #ifndef VEK_DIVIDE_H
 #define VEK_DIVIDE_H
 

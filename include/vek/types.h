@@ -120,6 +120,16 @@ enum {
   vekBorderRightFromMemory = 0x80
 };
 
+/* The types of elements, for queries that take one. */
+typedef int32_t VekElementType;
+enum {
+  vekElement8u = 1,
+  vekElement16u = 5,
+  vekElement16s = 7,
+  vekElement32f = 13,
+  vekElement64f = 19
+};
+
 /* Complex numbers, as elements of images with one complex value per channel. */
 typedef struct Vek32sc {
   int32_t re;

@@ -14,10 +14,14 @@ VekStatus mapQuotients(Division division, Image<const T> src1, Image<const T> sr
   return operation.zeroDivisor ? vekStatusZeroDenominatorWarning : vekStatusOk;
 }
 
+template <class T>
+Check checkQuotients(Image<const T> src1, Image<const T> src2, Image<T> dst, VekImageSize roi) {
+  return Check().pointers(src1.data, src2.data, dst.data).size(roi).strides(src1.stride, src2.stride, dst.stride);
+}
+
 template <class Layout, class T>
 VekStatus divideImages(Layout, Image<const T> src1, Image<const T> src2, Image<T> dst, VekImageSize roi) {
-  Check check = Check().pointers(src1.data, src2.data, dst.data).size(roi);
-  if (check.strides(src1.stride, src2.stride, dst.stride)) return check;
+  if (Check check = checkQuotients(src1, src2, dst, roi)) return check;
   return mapQuotients<Layout>(FloatQuotient(), src1, src2, dst, roi);
 }
 
@@ -34,8 +38,7 @@ VekStatus mapIntegerQuotients(Image<const T> src1, Image<const T> src2, Image<T>
 template <class Layout, class T>
 VekStatus divideImages(Layout, Image<const T> src1, Image<const T> src2, Image<T> dst, VekImageSize roi,
                        int32_t scaleShift) {
-  Check check = Check().pointers(src1.data, src2.data, dst.data).size(roi);
-  if (check.strides(src1.stride, src2.stride, dst.stride)) return check;
+  if (Check check = checkQuotients(src1, src2, dst, roi)) return check;
   return mapIntegerQuotients<false, Layout>(src1, src2, dst, roi, scaleShift);
 }
 
@@ -54,7 +57,7 @@ VekStatus divideImages(Layout, Image<const uint16_t> src1, Image<const uint16_t>
 template <class Layout, class T>
 VekStatus divideRounded(Layout, Image<const T> src1, Image<const T> src2, Image<T> dst, VekImageSize roi,
                         VekRounding rounding, int32_t scaleShift) {
-  Check check = Check().pointers(src1.data, src2.data, dst.data).size(roi).strides(src1.stride, src2.stride, dst.stride);
+  Check check = checkQuotients(src1, src2, dst, roi);
   if (check.require(rounding >= vekRoundToZero && rounding <= vekRoundHalfAway, vekStatusBadRoundMode)) return check;
   const FpScope scope(rounding == vekRoundNearestEven ? roundToNearest : roundTowardZero);
   return rounding == vekRoundHalfAway ? mapIntegerQuotients<true, Layout>(src1, src2, dst, roi, scaleShift)

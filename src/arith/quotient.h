@@ -22,8 +22,8 @@ VEK_INLINE Lanes<Real, N> toReal(const Lanes<T, N>& x) {
   else return toDouble(bitsAs<int32_t>(widen32(x)));
 }
 
-// 16-bit lanes times a power of two as floats, in fewer steps than converting and multiplying: set behind the upper half
-// of the float 2^23 * factor, a number adds itself times the factor.
+// 16-bit lanes times a power of two as floats, in fewer steps than by converting and multiplying: set behind the upper
+// half of the float 2^23 * factor, a number adds itself times the factor.
 template <class W>
 class ScaledFloats {
  public:
@@ -105,8 +105,8 @@ class Quotient {
   std::conditional_t<std::is_same_v<Real, float>, ScaledFloats<Wide>, ScaledDoubles<Wide>> scaled_;
 };
 
-// The quotient of 16-bit unsigned lanes cut to 16 fraction bits, to which 32767 / 65536 is added before they are dropped,
-// and 32769 / 65536 where the whole part is odd. For rounding to nearest in the control register.
+// The quotient of 16-bit unsigned lanes cut to 16 fraction bits, to which 32767 / 65536 is added before they are
+// dropped, and 32769 / 65536 where the whole part is odd. For rounding to nearest in the control register.
 class FixedPointQuotient {
  public:
   explicit FixedPointQuotient(float factor) : scaled_(factor), factor_(factor) {}

@@ -8,7 +8,7 @@
 
 namespace vek {
 
-// Complex numbers of 16-bit integers are pairs, the real part first, and `len` counts the pairs. A zero divisor gives 0.
+// Complex numbers of 16-bit integers are pairs, the real part first; `len` counts the pairs. A zero divisor gives 0.
 int32_t divVec16scSfs(const int16_t* src1, const int16_t* src2, int16_t* dst, int32_t len, int32_t scaleShift);
 void divCVec16scSfs(const int16_t* src, const int16_t* value, int16_t* dst, int32_t len, int32_t scaleShift);
 

@@ -9,8 +9,8 @@
 
 namespace vek {
 
-// Divides lanes of W by 2^shift, rounded as above, for shifts from 1 to the bits of W. Signed lanes need room for half of
-// 2^shift above their value; unsigned ones hold at most the square of a number of half their bits.
+// Divides lanes of W by 2^shift, rounded as above, for shifts from 1 to the bits of W. Signed lanes need room for half
+// of 2^shift above their value; unsigned ones hold at most the square of a number of half their bits.
 template <class W>
 class RoundingShift {
  public:

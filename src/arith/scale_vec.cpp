@@ -21,6 +21,8 @@ VekStatus scaleVec(const T* src, T value, T* dst, int32_t len) {
 }  // namespace
 
 VekStatus scaleVec32f(const float* src, float value, float* dst, int32_t len) { return scaleVec(src, value, dst, len); }
-VekStatus scaleVec64f(const double* src, double value, double* dst, int32_t len) { return scaleVec(src, value, dst, len); }
+VekStatus scaleVec64f(const double* src, double value, double* dst, int32_t len) {
+  return scaleVec(src, value, dst, len);
+}
 
 }  // namespace vek

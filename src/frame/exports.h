@@ -19,8 +19,8 @@
 #define VEK_COLOUR_LAYOUTS(define, type) define(type, C3) define(type, C4) define(type, AC4)
 
 /* The forms of a function of two images, out of place (R) and in place (IR): f(layout, src1, src2, dst, roi), where
-   the in-place form passes its image as src2 and dst. `suffix` ends the name. Up to two more arguments of the macro name
-   int32_t parameters after the region, handed on to f:
+   the in-place form passes its image as src2 and dst. `suffix` ends the name. Up to two more arguments of the macro
+   name int32_t parameters after the region, handed on to f:
 
      VEK_TWO_IMAGES(Add, 8u, C1, Sfs, addScaled, scaleShift) */
 #define VEK_TWO_IMAGES(...) VEK_TWO_IMAGES_R(__VA_ARGS__) VEK_TWO_IMAGES_IR(__VA_ARGS__)

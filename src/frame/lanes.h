@@ -177,8 +177,8 @@ VEK_INLINE Lanes<T, N> operator>>(const Lanes<T, N>& a, int count) {
   return eachRegister<T>([=](auto x) { return x >> count; }, a);
 }
 
-// A shift count that is known only at run time, made once before the loop: an int would be moved to a vector register in
-// every round when registers run out. It may also shift all bits out.
+// A shift count that is known only at run time, made once before the loop: an int would be moved to a vector register
+// in every round when registers run out. It may also shift all bits out.
 struct ShiftCount {
   __m128i count;
   explicit ShiftCount(int bits) : count(_mm_cvtsi32_si128(bits)) {}

@@ -1,4 +1,6 @@
 // Sums, differences and products.
+#include <cmath>
+
 #include "arith/forms.h"
 
 using namespace arith;
@@ -113,19 +115,19 @@ TEST(Combine, WorksFromLeftToRightWhereTheDestinationRunsAhead) {
 TEST(Combine, KeepsFloatAlphaButForTheSignOfZero) {
   const float image[] = {1, 2, 3, 100}, constants[] = {1, 2, 3};
   for (const float alpha : {-0.0f, 7.0f}) {
-    const auto after = [&](auto call) {
+    const auto expectSign = [&](float like, auto call) {
       float pixel[] = {4, 5, 6, alpha};
       EXPECT_EQ(call(pixel), vekStatusOk);
-      return pixel[3];
+      EXPECT_EQ(std::signbit(pixel[3]), std::signbit(like));
+      EXPECT_EQ(pixel[3], alpha);
     };
     const float added = alpha + 0.0f;
     const VekImageSize one = {1, 1};
-    EXPECT_EQ(std::signbit(after([&](float* p) { return vekiAdd_32f_AC4IR(image, 16, p, 16, one); })), std::signbit(added));
-    EXPECT_EQ(std::signbit(after([&](float* p) { return vekiAddC_32f_AC4IR(constants, p, 16, one); })), std::signbit(added));
-    EXPECT_EQ(std::signbit(after([&](float* p) { return vekiSub_32f_AC4IR(image, 16, p, 16, one); })), std::signbit(alpha));
-    EXPECT_EQ(std::signbit(after([&](float* p) { return vekiMulC_32f_AC4IR(constants, p, 16, one); })), std::signbit(alpha));
-    EXPECT_EQ(std::signbit(after([&](float* p) { return vekiAdd_32f_AC4R(image, 16, p, 16, p, 16, one); })),
-              std::signbit(alpha));
+    expectSign(added, [&](float* p) { return vekiAdd_32f_AC4IR(image, 16, p, 16, one); });
+    expectSign(added, [&](float* p) { return vekiAddC_32f_AC4IR(constants, p, 16, one); });
+    expectSign(alpha, [&](float* p) { return vekiSub_32f_AC4IR(image, 16, p, 16, one); });
+    expectSign(alpha, [&](float* p) { return vekiMulC_32f_AC4IR(constants, p, 16, one); });
+    expectSign(alpha, [&](float* p) { return vekiAdd_32f_AC4R(image, 16, p, 16, p, 16, one); });
   }
 }
 

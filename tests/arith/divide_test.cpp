@@ -15,7 +15,8 @@ T quotient(T n, T d, VekStatus& status, int32_t scaleShift, VekRounding rounding
     return n == 0 ? 0 : n > 0 ? highest : lowest;
   }
   const int shift = std::clamp(scaleShift, -40, 40);
-  const int64_t dividend = std::abs((int64_t)n) << std::max(-shift, 0), divisor = std::abs((int64_t)d) << std::max(shift, 0);
+  const int64_t dividend = std::abs((int64_t)n) << std::max(-shift, 0);
+  const int64_t divisor = std::abs((int64_t)d) << std::max(shift, 0);
   int64_t whole = dividend / divisor;
   const int64_t twiceRest = dividend % divisor * 2;
   if (rounding == vekRoundHalfAway) whole += twiceRest >= divisor;
@@ -33,7 +34,8 @@ uint16_t fixedPoint(uint16_t n, uint16_t d, VekStatus& status, int32_t scaleShif
   if (d == 0 || n == 0) return quotient(n, d, status, 0);
   if (scaleShift > 16) return 0;
   if (scaleShift < -31) return 65535;
-  const uint64_t dividend = (uint64_t)n << (16 + std::max(-scaleShift, 0)), q = dividend / ((uint64_t)d << std::max(scaleShift, 0));
+  const uint64_t dividend = (uint64_t)n << (16 + std::max(-scaleShift, 0));
+  const uint64_t q = dividend / ((uint64_t)d << std::max(scaleShift, 0));
   return (uint16_t)std::min<uint64_t>((q + 32767 + 2 * (q >> 16 & 1)) >> 16, 65535);
 }
 auto fixedPoint(int32_t scaleShift) {
@@ -127,7 +129,8 @@ TEST(Div, CutsQuotientsWithAlphaToFixedPoint) {
 
 TEST(Div, FloatsFollowTheDividendsSignOverZero) {
   const float infinity = INFINITY, nan = NAN;
-  const float divisors[] = {2, 0, -0.0f, 0, -0.0f, 3e38f, infinity, nan, 1}, dividends[] = {5, 1, 1, -1, 0, 3e38f, 1, 1, nan};
+  const float dividends[] = {5, 1, 1, -1, 0, 3e38f, 1, 1, nan};
+  const float divisors[] = {2, 0, -0.0f, 0, -0.0f, 3e38f, infinity, nan, 1};
   const float expected[] = {2.5f, infinity, infinity, -infinity, nan, 1, 0, nan, nan};
   for (int i = 0; i < 9; ++i) {
     float q = 0;

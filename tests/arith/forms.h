@@ -46,7 +46,8 @@ void expectTwoImages(OutOfPlace outOfPlace, InPlace inPlace, Layout layout, cons
 
     auto srcDst = src2, replaced = src2;
     status = apply(replaced, layout, src2, src1, model);
-    ASSERT_EQ(inPlace(src1.data(), src1.stride(), srcDst.data(), srcDst.stride(), shape.size(), more...), status) << shape;
+    ASSERT_EQ(inPlace(src1.data(), src1.stride(), srcDst.data(), srcDst.stride(), shape.size(), more...), status)
+        << shape;
     ASSERT_EQ(srcDst, replaced) << shape << ", in place";
   }
 }

@@ -1,0 +1,351 @@
+// The box filter. Each row of the image becomes a row of window sums, and these are summed over the mask's height.
+#include <algorithm>
+#include <cmath>
+#include <variant>
+
+#include "filter/box_means.h"
+#include "filter/window_sums.h"
+#include "frame/bordered_rows.h"
+#include "frame/exports.h"
+#include "frame/fp_control.h"
+#include "frame/rows.h"
+
+namespace vek {
+
+namespace {
+
+// --- Sums over the mask's height: N of them from element i on. Rows of sums begin at multiples of 16 bytes. -----
+
+template <int N, class Sum>
+VEK_INLINE Lanes<Sum, N> loadSums(const Sum* from) {
+  if constexpr (oneRegister<Sum, N>) return {(Vector<Sum>)_mm_load_si128((const __m128i*)from)};
+  else return {loadSums<N / 2>(from), loadSums<N / 2>(from + N / 2)};
+}
+
+template <class Sum, int Rows>
+struct SumOfRows {
+  const Sum* rows[Rows];
+
+  template <int N>
+  VEK_INLINE auto at(size_t i) const {
+    auto sum = loadSums<N>(rows[0] + i);
+    if constexpr (Rows > 1) sum += loadSums<N>(rows[1] + i);
+    if constexpr (Rows > 2) sum += loadSums<N>(rows[2] + i);
+    return sum;
+  }
+};
+
+// The window gains a row and loses one.
+template <class Sum, class Total>
+struct SlidingSum {
+  Total* total;
+  const Sum *entering, *leaving;
+
+  template <int N>
+  VEK_INLINE auto at(size_t i) const {
+    const auto change = loadSums<N>(entering + i) - loadSums<N>(leaving + i);
+    auto sum = loadSums<N>(total + i);
+    if constexpr (sizeof(Total) == sizeof(Sum)) sum += change;
+    else sum += widen(bitsAs<SignedOf<Sum>>(change));
+    store(total + i, sum);
+    return sum;
+  }
+};
+
+// The window is the end of one block of rows and the beginning of the next, which gains a row.
+struct AdvancingSum {
+  const double* end;
+  double* beginning;
+  const double* entering;
+
+  template <int N>
+  VEK_INLINE auto at(size_t i) const {
+    const auto sum = loadSums<N>(beginning + i) + loadSums<N>(entering + i);
+    store(beginning + i, sum);
+    return loadSums<N>(end + i) + sum;
+  }
+};
+
+// `Total` is the type of sums over the whole mask, which may need a wider one than those of a row.
+template <class Sum, class Total>
+using AnySum = std::conditional_t<
+    std::is_floating_point_v<Sum>,
+    std::variant<SumOfRows<double, 1>, SumOfRows<double, 2>, SumOfRows<double, 3>, AdvancingSum>,
+    std::variant<SumOfRows<Sum, 1>, SlidingSum<Sum, Total>>>;
+
+struct Unchanged {
+  VEK_INLINE auto operator()(auto sum) const { return sum; }
+};
+
+// --- Work on a row, which depends on the type and layout --------------------------------------------------------
+
+template <class Sum, class Total = Sum>
+struct Steps {
+  // sums[i] = the sum of `width` pixels from element i on, for n elements.
+  void (*sumWindows)(const void* row, Sum* sums, size_t n, int32_t width);
+  // dst[i] = the mean, where `area` pixels have this sum. `spare` is memory for a row of sums.
+  void (*writeMeans)(void* dst, size_t n, const AnySum<Sum, Total>& sum, Sum* spare, int32_t area);
+};
+
+template <class Layout, class T, class Mean, class Sum, class Total = Sum>
+constexpr Steps<Sum, Total> stepsFor() {
+  using Row = std::conditional_t<Layout::colours == Layout::channels, C1, AC4>;
+  return {
+      [](const void* row, Sum* sums, size_t n, int32_t width) {
+        sumWindows<Layout::channels>(static_cast<const T*>(row), sums, n, width);
+      },
+      [](void* dst, size_t n, const AnySum<Sum, Total>& sum, [[maybe_unused]] Sum* spare, int32_t area) {
+        T* const to = static_cast<T*>(dst);
+        if constexpr (std::is_floating_point_v<Sum> && std::is_integral_v<T>) {
+          // Rarely needed, so that the means have one form of sums here and not four.
+          std::visit([=](const auto& sum) { writeMeans<C1>(spare, n, sum, Unchanged()); }, sum);
+          writeMeans<Row>(to, n, SumOfRows<Sum, 1>{{spare}}, Mean(area));
+        } else {
+          std::visit([=](const auto& sum) { writeMeans<Row>(to, n, sum, Mean(area)); }, sum);
+        }
+      }};
+}
+
+// --- The filter -------------------------------------------------------------------------------------------------
+
+struct Box {
+  Image<uint8_t> dst;
+  VekImageSize roi, mask;
+  size_t pixelSize, channels;
+  Reach reach;
+  BorderedRows<uint8_t> rows;
+  uint8_t* memory;  // for sums
+
+  size_t length() const { return roi.width * channels; }
+  // Row y from the first pixel under the first window.
+  const uint8_t* row(int32_t y) { return rows[y] - reach.left * pixelSize; }
+
+  // For integers, whose sums are exact.
+  template <class Sum, class Total>
+  void slide(const Steps<Sum, Total>& steps) {
+    constexpr size_t N = sumLanes<Sum>;
+    const size_t n = length(), pitch = (n + N - 1) / N * N;
+    const int32_t area = mask.width * mask.height;
+    Sum* const places = reinterpret_cast<Sum*>(memory);
+    if (mask.height == 1) {
+      for (int32_t y = 0; y < roi.height; ++y) {
+        steps.sumWindows(row(y), places, n, mask.width);
+        steps.writeMeans(dst.row(y), n, SumOfRows<Sum, 1>{{places}}, nullptr, area);
+      }
+      return;
+    }
+
+    // One place more than the mask has rows: the newest comes before the oldest goes.
+    const size_t allPlaces = (mask.height + 1) * pitch;
+    Total* const total = reinterpret_cast<Total*>(places + allPlaces);
+    std::fill_n(places, allPlaces, Sum(0));
+    std::fill_n(total, pitch, Total(0));
+    int32_t place = 0;
+    for (int32_t y = -reach.top; y < roi.height + reach.bottom; ++y) {
+      Sum* const newest = places + place * pitch;
+      place = place == mask.height ? 0 : place + 1;
+      steps.sumWindows(row(y), newest, n, mask.width);
+      const SlidingSum<Sum, Total> sum = {total, newest, places + place * pitch};
+      if (y < reach.bottom) for (size_t i = 0; i < n; i += N) sum.template at<N>(i);
+      else steps.writeMeans(dst.row(y - reach.bottom), n, sum, nullptr, area);
+    }
+  }
+
+  // For floats, whose rows are only added: in blocks as high as the mask, as the pixels of a row are. Also for masks so
+  // large that an int32_t does not hold the sum of their integers.
+  void add(const Steps<double>& steps) {
+    const size_t n = length(), pitch = (n + 1) / 2 * 2;
+    const int32_t height = mask.height, area = mask.width * mask.height;
+    double* const places = reinterpret_cast<double*>(memory);
+    if (height == 1) {
+      // There is memory for the sums of half a row.
+      const int32_t half = (roi.width + 1) / 2;
+      for (int32_t y = 0; y < roi.height; ++y) {
+        for (int32_t x = 0; x < roi.width; x += half) {
+          const size_t count = std::min(half, roi.width - x) * channels;
+          steps.sumWindows(row(y) + x * pixelSize, places, count, mask.width);
+          steps.writeMeans(dst.row(y) + x * pixelSize, count, SumOfRows<double, 1>{{places}}, places, area);
+        }
+      }
+      return;
+    }
+
+    const auto place = [=](int32_t i) { return places + i % height * pitch; };
+    double* const beginning = places + height * pitch;
+    for (int32_t i = 0; i < roi.height + height - 1; ++i) {
+      double *const newest = place(i), *const oldest = place(i + 1);
+      steps.sumWindows(row(i - reach.top), newest, n, mask.width);
+      if (i < height - 1) continue;
+      AnySum<double, double> sum = SumOfRows<double, 1>{{oldest}};
+      if (height == 2) {
+        sum = SumOfRows<double, 2>{{oldest, newest}};
+      } else if (height == 3) {
+        sum = SumOfRows<double, 3>{{oldest, place(i + 2), newest}};
+      } else if (i % height < height - 1) {
+        sum = AdvancingSum{oldest, beginning, newest};
+      } else {
+        // Each row of the block becomes the sum of itself and those below it.
+        for (double* row = newest; row > places; row -= pitch)
+          writeMeans<C1>(row - pitch, n, SumOfRows<double, 2>{{row - pitch, row}}, Unchanged());
+        std::fill_n(beginning, pitch, 0.0);
+      }
+      steps.writeMeans(dst.row(i - (height - 1)), n, sum, oldest, area);
+    }
+  }
+};
+
+template <class Layout, class T>
+void filterBox(Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mask, Border border, void* workBuffer) {
+  if (mask.width == 1 && mask.height == 1) return mapImage<Layout>(Unchanged(), roi, dst, src);
+
+  // First comes the row of the image, with room for a pixel before it, then all sums.
+  constexpr size_t pixelSize = Layout::channels * sizeof(T);
+  uint8_t* const row = reinterpret_cast<uint8_t*>(((uintptr_t)workBuffer + 15) & ~(uintptr_t)15) + 16;
+  uint8_t* const sums = row + ((size_t)roi.width + mask.width - 1) * pixelSize / 16 * 16 + 16;
+  std::fill_n(row - 16, 16, 0);
+  const Reach reach = reachOf(mask);
+  const Image<const uint8_t> bytes = {reinterpret_cast<const uint8_t*>(src.data), src.stride};
+  Box box = {{reinterpret_cast<uint8_t*>(dst.data), dst.stride}, roi, mask, pixelSize, Layout::channels, reach,
+             {bytes, roi, pixelSize, reach, border, row, 1}, sums};
+
+  using Mean = BoxMean<T, boxRoundingOf<Layout, T>()>;
+  const uint32_t area = mask.width * mask.height;
+  if constexpr (std::is_integral_v<T>) {
+    if constexpr (sizeof(T) == 1) {
+      const bool toNearest = (getMxcsr() & roundingBits) == roundToNearest;
+      if (toNearest && OddBoxMean8u::divides(area)) return box.slide(stepsFor<Layout, T, OddBoxMean8u, uint16_t>());
+      if (area < 256) return box.slide(stepsFor<Layout, T, Mean, uint16_t>());
+    }
+    if (area <= INT32_MAX / (uint32_t)std::numeric_limits<UnsignedOf<T>>::max()) {
+      if constexpr (sizeof(T) == 1) {
+        // The change from one row to another must fit, with its sign.
+        if (mask.width <= 128) return box.slide(stepsFor<Layout, T, Mean, uint16_t, int32_t>());
+      }
+      return box.slide(stepsFor<Layout, T, Mean, int32_t>());
+    }
+  }
+  box.add(stepsFor<Layout, T, Mean, double>());
+}
+
+// --- Work buffer ------------------------------------------------------------------------------------------------
+
+// The size that callers are told. In double precision, where no product overflows.
+double workBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type, int32_t channels) {
+  const auto roundUp = [](double n) { return std::ceil(n / 32) * 32; };
+  const int elementSize = type == vekElement32f ? 4 : type == vekElement8u ? 1 : 2;
+  const Reach reach = reachOf(mask);
+  const double width = roi.width, height = roi.height, maskWidth = mask.width, maskHeight = mask.height;
+  const double allColumns = width + maskWidth - 1, allRows = height + maskHeight - 1;
+  const bool small = width < 2 * maskWidth || height < 2 * maskHeight;
+
+  const double bands = 8 * channels * (allRows * (maskWidth - 1 + reach.right) +
+                                       allColumns * (maskHeight - 1 + reach.bottom));
+  double columnSums = (channels == 1 ? 4 : 16) * (width + maskWidth + 3);
+  if (elementSize == 2 && channels == 1) {
+    columnSums = 8 * (width + maskWidth) + 152;
+    if (mask.width == 3 && mask.height == 3) columnSums = 2 * roundUp(4 * width) + 64;
+    if (mask.width == 5 && mask.height == 5) columnSums = 4 * roundUp(4 * width) + 64;
+  }
+  double rows = (reach.top + 1.0) * roundUp(width * channels * elementSize) + 64;
+  double rowPointers = 4 * (reach.top + 1.0);
+  if (small) {
+    rows = std::max(rows, channels * allColumns * allRows * elementSize);
+  } else if (type == vekElement32f && channels == 1) {
+    rows = 4 * std::ceil(width / 4) * 4 * maskHeight + 64;
+    rowPointers = 0;
+  }
+  return bands + columnSums + rows + rowPointers;
+}
+
+// --- Checks -----------------------------------------------------------------------------------------------------
+
+// A mode that makes no pixels. In place, or where no window lies within the image, nothing is written. Otherwise, those
+// pixels are that need none made before the first side that does: the sides come in the order top, bottom, left, right.
+template <class Layout, class T>
+VekStatus filterWithoutBorder(Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mask, int32_t inMemory,
+                              void* workBuffer) {
+  const Reach reach = reachOf(mask);
+  if (Layout::channels == 1 && sizeof(T) > 1) {
+    // Here, sides that the mask does not reach are not looked at.
+    inMemory |= (reach.top ? 0 : vekBorderTopFromMemory) | (reach.bottom ? 0 : vekBorderBottomFromMemory) |
+                (reach.left ? 0 : vekBorderLeftFromMemory) | (reach.right ? 0 : vekBorderRightFromMemory);
+  }
+  int32_t missing = 0xF0 & ~inMemory;
+  if (missing & vekBorderTopFromMemory) missing = 0xF0;
+  else if (missing & vekBorderBottomFromMemory) missing = 0xE0;
+  else if (missing & vekBorderLeftFromMemory) missing = 0xC0;
+
+  const int32_t left = missing & vekBorderLeftFromMemory ? reach.left : 0;
+  const int32_t top = missing & vekBorderTopFromMemory ? reach.top : 0;
+  if (missing & vekBorderRightFromMemory) roi.width -= reach.right;
+  if (missing & vekBorderBottomFromMemory) roi.height -= reach.bottom;
+  filterBox<Layout>(Image<const T>{src.row(top) + left * Layout::channels, src.stride},
+                    Image<T>{dst.row(top) + left * Layout::channels, dst.stride}, {roi.width - left, roi.height - top},
+                    mask, {vekBorderFromMemory, nullptr}, workBuffer);
+  return missing ? vekStatusBadBorderType : vekStatusOk;
+}
+
+template <class Layout, class T>
+VekStatus filterBoxBorder(Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mask, VekBorderMode mode,
+                          const T* value, void* workBuffer) {
+  const int32_t kind = mode & 15, inMemory = mode & 0xF0;
+  if (Check check = Check()
+                        .pointers(src.data, dst.data, workBuffer)
+                        .strides(src.stride, dst.stride)
+                        .size(roi)
+                        .require(mask.width >= 1 && mask.height >= 1, vekStatusInvalidMask)
+                        .require(kind != vekBorderConstant || value != nullptr, vekStatusNullPointer))
+    return check;
+
+  const bool inPlace = src.data == dst.data;
+  const bool small = roi.width <= mask.width || roi.height <= mask.height;
+  const bool makesPixels = kind == vekBorderConstant || kind == vekBorderReplicate;
+  // For a small image of integers, this mode does not go with flags.
+  const bool allInMemory = inMemory == 0xF0 || (kind == vekBorderFromMemory &&
+                                                (!small || inMemory == 0 || std::is_same_v<T, float>));
+  if (!makesPixels && !allInMemory) {
+    if (small || inPlace) return vekStatusBadBorderType;
+    return filterWithoutBorder<Layout>(src, dst, roi, mask, inMemory, workBuffer);
+  }
+  if (inPlace) src.stride = dst.stride;
+  T pixel[4] = {};
+  if (kind == vekBorderConstant) std::memcpy((void*)pixel, (const void*)value, Layout::colours * sizeof(T));
+  filterBox<Layout>(src, dst, roi, mask, {mode, pixel}, workBuffer);
+  return vekStatusOk;
+}
+
+}  // namespace
+
+}  // namespace vek
+
+using namespace vek;
+
+VEK_EXPORT vekiFilterBoxBorderGetBufferSize(VekImageSize roi, VekImageSize maskSize, VekElementType elementType,
+                                            int32_t channelCount, int32_t* bufferSize) {
+  if (Check check = Check()
+                        .pointers(bufferSize)
+                        .size(roi)
+                        .require(maskSize.width >= 1 && maskSize.height >= 1, vekStatusInvalidMask)
+                        .require(elementType == vekElement8u || elementType == vekElement16u ||
+                                     elementType == vekElement16s || elementType == vekElement32f,
+                                 vekStatusUnsupportedDataType)
+                        .require(channelCount == 1 || channelCount == 3 || channelCount == 4,
+                                 vekStatusUnsupportedChannelCount))
+    return check;
+  const double size = workBufferSize(roi, maskSize, elementType, channelCount);
+  if (size > INT32_MAX) return vekStatusBufferSizeTooLarge;
+  *bufferSize = (int32_t)size;
+  return vekStatusOk;
+}
+
+#define FILTER_BOX_BORDER(type, layout)                                                                               \
+  VEK_EXPORT vekiFilterBoxBorder_##type##_##layout##R(                                                                \
+      const Pixel##type* src, int32_t srcStride, Pixel##type* dst, int32_t dstStride, VekImageSize roi,               \
+      VekImageSize maskSize, VekBorderMode borderMode, const Pixel##type* borderValue, uint8_t* workBuffer) {         \
+    return filterBoxBorder<layout, Pixel##type>({src, srcStride}, {dst, dstStride}, roi, maskSize, borderMode,        \
+                                                borderValue, workBuffer);                                             \
+  }
+VEK_LAYOUTS(FILTER_BOX_BORDER, 8u)
+VEK_LAYOUTS(FILTER_BOX_BORDER, 16u)
+VEK_LAYOUTS(FILTER_BOX_BORDER, 16s)
+VEK_LAYOUTS(FILTER_BOX_BORDER, 32f)

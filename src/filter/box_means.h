@@ -1,0 +1,100 @@
+// From sums of pixels to their means, with the rounding of each type and layout.
+#pragma once
+
+#include <bit>
+
+#include "frame/image.h"
+#include "frame/lanes.h"
+#include "frame/rows.h"
+
+namespace vek {
+
+enum class BoxRounding { none, asCallerSet, halvesAway, halvesUp };
+
+template <class Layout, class T>
+constexpr BoxRounding boxRoundingOf() {
+  if (std::is_same_v<T, float>) return BoxRounding::none;
+  if (Layout::channels == (sizeof(T) == 1 ? 4 : 1)) return BoxRounding::asCallerSet;
+  return std::is_signed_v<T> && Layout::channels == 4 ? BoxRounding::halvesUp : BoxRounding::halvesAway;
+}
+
+// The sum, converted once to single precision, times the reciprocal of the number of pixels. Floats have their mean in
+// double precision, so that equal pixels keep their value.
+template <class T, BoxRounding rounding>
+class BoxMean {
+ public:
+  explicit BoxMean(double area) : area_(area), scale_(1 / (float)area) {}
+
+  template <class Sum, int N>
+  VEK_INLINE Lanes<T, N> operator()(const Lanes<Sum, N>& sum) const {
+    if constexpr (rounding == BoxRounding::none) {
+      return toFloat(sum * (1 / area_));
+    } else if constexpr (rounding == BoxRounding::asCallerSet) {
+      return saturateTo<T>(roundToInt(toFloat(sum) * scale_));
+    } else if constexpr (rounding == BoxRounding::halvesUp) {
+      const auto aboveMinimum = toFloat(sum + (Sum)(32768 * area_)) * scale_;
+      return saturateTo<T>(truncateToInt(aboveMinimum + 0.5f) - 32768);
+    } else {
+      const auto mean = toFloat(sum) * scale_;
+      auto half = broadcast<N>(0.5f);
+      if constexpr (std::is_signed_v<T>) half |= mean & broadcast<N>(-0.0f);
+      return saturateTo<T>(truncateToInt(mean + half));
+    }
+  }
+
+ private:
+  double area_;
+  float scale_;
+};
+
+// Means of bytes over a small odd number of pixels. None lies half-way between two integers, so to the nearest they all
+// round alike, and one multiplication divides.
+class OddBoxMean8u {
+ public:
+  explicit OddBoxMean8u(uint32_t area)
+      : half_(area / 2), multiplier_(power(area) / area + 1), shift_(std::bit_width(area) - 1) {}
+
+  // The multiplier is a little too large. For most numbers of pixels this shows in no quotient.
+  static bool divides(uint32_t area) {
+    return area % 2 == 1 && area < 256 && (area - power(area) % area) * (uint64_t)(256 * area) < power(area);
+  }
+
+  template <int N>
+  VEK_INLINE Lanes<uint8_t, N> operator()(const Lanes<uint16_t, N>& sum) const {
+    const auto multiplier = _mm_set1_epi16((int16_t)multiplier_);
+    const auto product = eachRegister<uint16_t>(
+        [=](auto x) { return _mm_mulhi_epu16((__m128i)x, multiplier); }, sum + half_);
+    return narrow<uint8_t>(bitsAs<int16_t>(product >> shift_));
+  }
+
+ private:
+  static uint32_t power(uint32_t area) { return 0x10000u << (std::bit_width(area) - 1); }
+
+  uint16_t half_, multiplier_;
+  int shift_;
+};
+
+// dst[i] = mean(sums.at<N>(begin + i)) for N elements at a time.
+template <class Row, class T, class Sums, class Mean>
+[[gnu::flatten, gnu::noinline]] void writeRegisters(T* dst, size_t begin, size_t end, Sums sums, const Mean& mean) {
+  constexpr int N = 16 / sizeof(T);
+  const Mean local = mean;
+  for (; begin < end; begin += N, dst += N) storePixels<Row>(dst, local(sums.template at<N>(begin)));
+}
+
+// The same for n elements, and no others of dst. Sums are read in whole registers.
+template <class Row, class T, class Sums, class Mean>
+[[gnu::noinline]] void writeMeans(T* dst, size_t n, Sums sums, const Mean& mean) {
+  constexpr size_t N = 16 / sizeof(T);
+  const size_t whole = n / N * N;
+  writeRegisters<Row>(dst, 0, whole, sums, mean);
+  if (whole == n) return;
+  T rest[N];
+  writeRegisters<C1>(rest, whole, n, sums, mean);
+  for (size_t i = whole; i < n; ++i) {
+    if (Row::colours < Row::channels && i % 4 == 3) continue;
+    std::memcpy((void*)(dst + i), (const void*)(rest + i - whole), sizeof(T));
+  }
+}
+
+}  // namespace vek

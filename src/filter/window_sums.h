@@ -1,0 +1,146 @@
+// Sums of `width` neighbouring pixels of a row, channel by channel, at a cost that does not grow with the width.
+//
+// Integers are summed exactly, modulo the range of the sums. Floats are summed as doubles and only ever added: nothing
+// of a large value, an infinity or a NaN stays behind where the window has left it.
+//
+// Everything works on whole registers: up to 16 bytes beyond the end of a row are read, and of its sums written.
+#pragma once
+
+#include <algorithm>
+#include <utility>
+
+#include "frame/image.h"
+#include "frame/lanes.h"
+
+namespace vek {
+
+// A register of sums holds this many.
+template <class Sum>
+inline constexpr int sumLanes = 16 / sizeof(Sum);
+
+template <int N, class T>
+VEK_INLINE Lanes<double, N> loadDoubles(const T* from) {
+  if constexpr (!std::is_integral_v<T>) return toDouble(load<N>(from));
+  else if constexpr (N == 4) return toDouble(bitsAs<int32_t>(widen32(load<4>(from))));
+  else return loadDoubles<4>(from).lo;
+}
+
+// A register of elements, in the type of their sums.
+template <class Sum, class T>
+VEK_INLINE Lanes<Sum, sumLanes<Sum>> loadAs(const T* from) {
+  if constexpr (std::is_floating_point_v<Sum>) return loadDoubles<2>(from);
+  else if constexpr (sizeof(Sum) == 2 * sizeof(T)) return bitsAs<Sum>(widen(load<sumLanes<Sum>>(from)));
+  else return bitsAs<Sum>(widen32(load<sumLanes<Sum>>(from)));
+}
+
+// A few pixels: one addition for each.
+template <int Width, int Channels, class Sum, class T>
+void sumFew(const T* row, Sum* sums, size_t n) {
+  const auto sumAt = [row]<int... j>(size_t i, std::integer_sequence<int, j...>) {
+    return (loadAs<Sum>(row + i + j * Channels) + ...);
+  };
+#pragma GCC unroll 2
+  for (size_t i = 0; i < n; i += sumLanes<Sum>) store(sums + i, sumAt(i, std::make_integer_sequence<int, Width>()));
+}
+
+// Any number of integers. From one pixel to the next the window gains one and loses one; these differences are added up
+// within a register, and go onto the sum at the last pixel before it. The pixel before the row is read as well, but
+// cancels out.
+template <int Channels, class Sum, class T>
+void sumMany(const T* row, Sum* sums, size_t n, int width) {
+  constexpr int N = sumLanes<Sum>;
+  const T* const entering = row + (ptrdiff_t)(width - 1) * Channels;
+  const T* const leaving = row - Channels;
+
+  Sum before[N] = {};
+  uint8_t lastPixel[16];
+  for (int c = 0; c < Channels; ++c) {
+    for (const T* p = leaving + c; p < entering; p += Channels) {
+      T value;
+      std::memcpy(&value, (const void*)p, sizeof(T));
+      before[c] += (Sum)value;
+    }
+  }
+  for (int i = Channels; i < N; ++i) before[i] = before[i - Channels];
+  for (int i = 0; i < 16; ++i) lastPixel[i] = (uint8_t)(16 - Channels * sizeof(Sum) + i % (Channels * sizeof(Sum)));
+
+  const auto order = (Vector<int8_t>)_mm_loadu_si128((const __m128i*)lastPixel);
+  auto previous = load<N>(before);
+  const auto addShifted = []<int lanes>(auto& x, std::integral_constant<int, lanes>) {
+    if constexpr (lanes < N) x.v += (Vector<Sum>)_mm_slli_si128((__m128i)x.v, lanes * sizeof(Sum));
+  };
+#pragma GCC unroll 2
+  for (size_t i = 0; i < n; i += N) {
+    auto sum = loadAs<Sum>(entering + i) - loadAs<Sum>(leaving + i);
+    addShifted(sum, std::integral_constant<int, Channels>());
+    addShifted(sum, std::integral_constant<int, 2 * Channels>());
+    addShifted(sum, std::integral_constant<int, 4 * Channels>());
+    sum += previous;
+    store(sums + i, sum);
+    previous = shuffleBytes(sum, order);
+  }
+}
+
+// Any number of floats, from 2 on. They are taken in steps of one pixel, or of two where these have one channel, and
+// the steps in blocks as long as the window. A window is the end of one block and the beginning of the next.
+template <int Channels, class T>
+void sumMany(const T* row, double* sums, size_t n, int width) {
+  constexpr int pixels = Channels == 1 ? 2 : 1, N = Channels == 1 ? 2 : 4;
+  constexpr size_t step = pixels * Channels;
+  const size_t block = width / pixels * step;
+  const auto at = [row](size_t i) { return loadDoubles<N>(row + i); };
+  const auto sumOfStep = [=](const Lanes<double, N>& firstPixel, [[maybe_unused]] size_t i) {
+    if constexpr (pixels == 2) return firstPixel + at(i + 1);
+    else return firstPixel;
+  };
+  const auto put = [sums](size_t i, const Lanes<double, N>& sum) {
+    if constexpr (Channels == 3) {
+      store(sums + i, sum.lo);
+      store(sums + i + 2, Lanes<double, 1>{sum.hi.v});
+    } else {
+      store(sums + i, sum);
+    }
+  };
+
+  for (size_t begin = 0; begin < n; begin += block) {
+    Lanes<double, N> end = {};
+    size_t i = begin + block;
+    while (i > begin) {
+      i -= step;
+      end += sumOfStep(at(i), i);
+      if (i < n) put(i, end);
+    }
+  }
+  const auto addBeginnings = [=](auto oneMore) {
+    for (size_t begin = 0; begin < n; begin += block) {
+      Lanes<double, N> beginning = {};
+      for (size_t i = begin; i < std::min(begin + block, n); i += step) {
+        const auto next = at(i + block);
+        auto sum = load<N>(sums + i) + beginning;
+        if constexpr (oneMore) sum += next;
+        put(i, sum);
+        beginning += sumOfStep(next, i + block);
+      }
+    }
+  };
+  if (width % pixels) addBeginnings(std::true_type());
+  else addBeginnings(std::false_type());
+}
+
+template <int Channels, class Sum, class T>
+void sumWindows(const T* row, Sum* sums, size_t n, int width) {
+  // Sums as wide as these are for masks so large that few windows are narrow.
+  constexpr bool seldomNarrow = sizeof(Sum) > 2 * sizeof(T);
+  if constexpr (!seldomNarrow) {
+    switch (width) {
+      case 2: return sumFew<2, Channels>(row, sums, n);
+      case 3: return sumFew<3, Channels>(row, sums, n);
+      case 4: return sumFew<4, Channels>(row, sums, n);
+      case 5: return sumFew<5, Channels>(row, sums, n);
+    }
+  }
+  if (width == 1) sumFew<1, Channels>(row, sums, n);
+  else sumMany<Channels>(row, sums, n, width);
+}
+
+}  // namespace vek
