@@ -1,8 +1,8 @@
 /* Sums and differences of images. Integer results are multiplied by 2 to the power of -scaleShift, rounded to the
-   nearest integer (halves to the even one) and limited to the range of the type; every scaleShift will do. Float results
-   are neither scaled nor limited. Constants come by value for one channel, else as an array of one for each colour.
-   All functions refuse null pointers and empty sizes. Strides are not tested: 0 repeats a row, a negative one walks
-   upward. A destination may be one of the sources. */
+   nearest integer (halves to the even one) and limited to the range of the type; every scaleShift will do. Float
+   results are neither scaled nor limited. Constants come by value for one channel, else as an array of one for each
+   colour. All functions refuse null pointers and empty sizes. Strides are not tested: 0 repeats a row, a negative one
+   walks upward. A destination may be one of the sources. */
 #ifndef VEK_ADD_H
 #define VEK_ADD_H
 
