@@ -22,6 +22,7 @@ using bench::size;
   SCALED_LAYOUTS(name, f, 16s, int16_t, shift)
 SCALED_TYPES("add", Add, 0)
 SCALED_TYPES("add", Add, 1)
+SCALED_TYPES("add", Add, 2)
 SCALED_TYPES("multiply", Mul, 0)
 SCALED_TYPES("multiply", Mul, 8)
 SCALED_TYPES("divide", Div, 0)

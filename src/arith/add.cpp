@@ -13,6 +13,10 @@ struct Sum {
 
   VEK_INLINE static auto limited(auto a, auto b) { return addSaturated(a, b); }
   VEK_INLINE static auto exact(auto a, auto b) { return widenSigned(a) + widenSigned(b); }
+  VEK_INLINE static auto halved(auto a, auto b) {
+    const auto up = average(a, b);
+    return up - ((a ^ b) & up & 1);
+  }
   VEK_INLINE auto operator()(auto a, auto b) const { return a + b; }
 };
 

@@ -3,6 +3,7 @@
 //   limited(a, ...)   its result limited to T's range
 //   exact(a, ...)     the same, not limited, in lanes of Exact<T>, twice as wide
 //   zeroFrom<T>       the first factor for which no result is larger than one half
+//   halved(a, ...)    (not all of them) the limited result for a factor of 1, where that takes few steps
 #pragma once
 
 #include "frame/rows.h"
@@ -66,6 +67,13 @@ struct ScaledUp {
   }
 };
 
+template <class Op>
+struct Halved {
+  VEK_INLINE auto operator()(const auto&... x) const { return Op::halved(x...); }
+};
+template <class Op, class T>
+concept Halves = requires(Lanes<T, 8> x) { Op::halved(x, x); };
+
 struct Same {
   VEK_INLINE auto operator()(const auto& x) const { return x; }
 };
@@ -74,6 +82,8 @@ struct Same {
 template <class Op, class Layout, class T, class... S>
 void mapScaled(int32_t scaleShift, VekImageSize roi, Image<T> dst, const S&... source) {
   constexpr int bits = 8 * sizeof(T);
+  if constexpr (Halves<Op, T>)
+    if (scaleShift == 1) return mapImage<Layout>(Halved<Op>(), roi, dst, source...);
   if (scaleShift == 0) {
     mapImage<Layout>(Limited<Op>(), roi, dst, source...);
   } else if (scaleShift < 0) {

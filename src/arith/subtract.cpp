@@ -13,6 +13,16 @@ struct Difference {
 
   VEK_INLINE static auto limited(auto a, auto b) { return subSaturated(a, b); }
   VEK_INLINE static auto exact(auto a, auto b) { return widenSigned(a) - widenSigned(b); }
+  template <class T, int N>
+  VEK_INLINE static Lanes<T, N> halved(const Lanes<T, N>& a, const Lanes<T, N>& b) {
+    if constexpr (std::is_signed_v<T>) {
+      const auto down = average(a, ~b);
+      return addSaturated(down, (a ^ b) & down & 1);
+    } else {
+      const auto difference = subSaturated(a, b), up = average(difference, broadcast<N>(T(0)));
+      return up - (difference & up & 1);
+    }
+  }
   VEK_INLINE auto operator()(auto a, auto b) const { return a - b; }
 };
 

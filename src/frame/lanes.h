@@ -300,6 +300,20 @@ VEK_INLINE Lanes<T, N> subSaturated(const Lanes<T, N>& a, const Lanes<T, N>& b) 
       a, b);
 }
 
+// (a + b + 1) / 2, without overflow, for 8-bit unsigned and 16-bit lanes.
+template <class T, int N>
+VEK_INLINE Lanes<T, N> average(const Lanes<T, N>& a, const Lanes<T, N>& b) {
+  if constexpr (std::is_same_v<T, int16_t>) {
+    const auto average = vek::average(bitsAs<uint16_t>(a) ^ 0x8000, bitsAs<uint16_t>(b) ^ 0x8000);
+    return bitsAs<int16_t>(average ^ 0x8000);
+  } else {
+    return eachRegister<T>([](auto x, auto y) {
+      if constexpr (std::is_same_v<T, uint8_t>) return _mm_avg_epu8((__m128i)x, (__m128i)y);
+      else { static_assert(std::is_same_v<T, uint16_t>); return _mm_avg_epu16((__m128i)x, (__m128i)y); }
+    }, a, b);
+  }
+}
+
 // Bytes of one register in the order given; an index of 128 and above gives a zero byte.
 template <class T, int N>
 VEK_INLINE Lanes<T, N> shuffleBytes(const Lanes<T, N>& a, Vector<int8_t> order) {

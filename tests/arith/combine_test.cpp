@@ -22,9 +22,9 @@ auto rule(int32_t scaleShift) {
   return [=](T a, T b, VekStatus&) { return scaled<T>(Op::of((int64_t)a, (int64_t)b), scaleShift); };
 }
 
-// Each form takes another way through the rows for factors of 0, below and above it.
+// Each form takes another way through the rows for factors of 0 and 1, below and above them.
 #define SCALED_FORMS(name, Op, type, T)                                                     \
-  for (const int32_t shift : {0, -2, 3, 40}) {                                              \
+  for (const int32_t shift : {0, 1, -2, 3, 40}) {                                            \
     SCOPED_TRACE(shift);                                                                    \
     FORMS(expectTwoImages, name, type, T, Sfs, (rule<Op, T>(shift)), shift)                 \
     FORMS(expectConstant, name##C, type, T, Sfs, (rule<Op, T>(shift)), shift)               \
