@@ -5,7 +5,8 @@
      C1, C3, C4   channels per pixel, side by side        AC4   four, of which the last (alpha) is left alone
      P3, P4       one image per channel                    I     in place
      R            on a region of interest                  Sfs   integer result times 2 to the power of -scaleShift
-   Functions may be called from any thread; calls on separate memory never disturb each other. */
+   Functions may be called from any thread; calls on separate memory never disturb each other. Alpha that is left alone,
+   and pixels that a mask leaves out, may be written back as they were read. */
 #ifndef VEK_H
 #define VEK_H
 
@@ -13,6 +14,7 @@
 
 #include "vek/add.h"
 #include "vek/border.h"
+#include "vek/channels.h"
 #include "vek/convert.h"
 #include "vek/copy.h"
 #include "vek/divide.h"
@@ -20,6 +22,7 @@
 #include "vek/mirror.h"
 #include "vek/multiply.h"
 #include "vek/noise.h"
+#include "vek/set.h"
 #include "vek/testimage.h"
 #include "vek/transpose.h"
 

@@ -12,6 +12,8 @@
 #include <type_traits>
 
 #define VEK_INLINE [[gnu::always_inline]] inline
+// Before a loop over a few registers: without it they live in memory.
+#define VEK_UNROLL _Pragma("GCC unroll 16")
 
 namespace vek {
 
@@ -53,6 +55,13 @@ using UnsignedOf = std::make_unsigned_t<SignedOf<T>>;
 // A comparison's result: all bits of a lane set, or none.
 template <class T, int N>
 using Mask = Lanes<SignedOf<T>, N>;
+
+// --- Registers as such, at any address, for what moves bytes ------------------------------------------------------
+
+inline constexpr size_t registerSize = 16;
+
+VEK_INLINE __m128i readRegister(const void* from) { return _mm_loadu_si128(static_cast<const __m128i*>(from)); }
+VEK_INLINE void writeRegister(void* to, __m128i x) { _mm_storeu_si128(static_cast<__m128i*>(to), x); }
 
 // --- Application of a function on registers -------------------------------------------------------------------
 

@@ -92,7 +92,10 @@ PixelPattern::PixelPattern(const void* pixel, size_t pixelSize) {
   for (size_t i = pixelSize; i < sizeof(bytes); ++i) bytes[i] = bytes[i - pixelSize];
 }
 
-void fillPattern(const PixelPattern& pattern, void* dst, size_t length) {
+namespace {
+
+template <auto store>
+void fill(const PixelPattern& pattern, void* dst, size_t length) {
   constexpr size_t period = PixelPattern::period;
   const uint8_t* const bytes = pattern.bytes;
   auto* const to = static_cast<uint8_t*>(dst);
@@ -101,22 +104,26 @@ void fillPattern(const PixelPattern& pattern, void* dst, size_t length) {
   write(to, read(bytes));
   size_t i = toBoundary(to);
   const __m128i a = read(bytes + i), b = read(bytes + i + 16), c = read(bytes + (i + 32) % period);
-  const auto run = [&](auto store) {
-    for (; i + period <= length; i += period) {
-      store(to + i, a);
-      store(to + i + 16, b);
-      store(to + i + 32, c);
-    }
-  };
-  if (streams(length)) {
-    run(writeStreaming);
-    _mm_sfence();
-  } else {
-    run(write);
+  for (; i + period <= length; i += period) {
+    store(to + i, a);
+    store(to + i + 16, b);
+    store(to + i + 32, c);
   }
   if (i + 16 <= length) write(to + i, a);
   if (i + 32 <= length) write(to + i + 16, b);
   write(to + length - 16, read(bytes + (length - 16) % period));
+}
+
+}  // namespace
+
+void fillPattern(const PixelPattern& pattern, void* dst, size_t length) {
+  if (!streams(length)) return fill<write>(pattern, dst, length);
+  streamPattern(pattern, dst, length);
+  _mm_sfence();
+}
+
+void streamPattern(const PixelPattern& pattern, void* dst, size_t length) {
+  fill<writeStreaming>(pattern, dst, length);
 }
 
 void zeroBytes(void* dst, size_t length) { fillBytes(0, dst, length); }

@@ -10,8 +10,8 @@ namespace vek {
 // is asked for once. Streaming shows in no result.
 bool streams(size_t bytes);
 
-// The blocks must not overlap. Copies and fills stream by the rule above; streamBytes always does, and the caller ends
-// a series of calls with _mm_sfence().
+// The blocks must not overlap. Copies and fills stream by the rule above; streamBytes and streamPattern always do, and
+// the caller ends a series of calls with _mm_sfence().
 void copyBytes(const void* src, void* dst, size_t length);
 void streamBytes(const void* src, void* dst, size_t length);
 void zeroBytes(void* dst, size_t length);
@@ -33,5 +33,6 @@ struct PixelPattern {
 };
 
 void fillPattern(const PixelPattern& pattern, void* dst, size_t length);
+void streamPattern(const PixelPattern& pattern, void* dst, size_t length);
 
 }  // namespace vek

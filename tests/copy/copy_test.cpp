@@ -38,4 +38,19 @@ TEST(Copy, PointersAreCheckedBeforeTheSizeAndStridesNotAtAll) {
   for (int i = 0; i < 6; ++i) EXPECT_EQ(dst[i], 1 + i % 2);
 }
 
+TEST(CopyManaged, CopiesWhateverTheFlags) {
+  for (const int32_t flags : {0, 1, 2, 3, 4, -1})
+    for (const kit::Shape& shape : kit::shapes()) {
+      const auto src = kit::Picture<uint8_t>::random(shape, 4, 1);
+      auto dst = kit::Picture<uint8_t>::random(shape, 4, 2), expected = dst;
+      const VekImageSize bytes = {shape.width * 4, shape.height};
+      EXPECT_EQ(vekiCopyManaged_8u_C1R(src.data(), src.stride(), dst.data(), dst.stride(), bytes, flags), vekStatusOk);
+      expected.forEach([&](int x, int y, int c, uint8_t& value) { value = src(x, y, c); });
+      ASSERT_EQ(dst, expected) << shape << ", flags " << flags;
+    }
+  uint8_t pixel = 0;
+  EXPECT_EQ(vekiCopyManaged_8u_C1R(nullptr, 1, &pixel, 1, {0, 1}, 3), vekStatusNullPointer);
+  EXPECT_EQ(vekiCopyManaged_8u_C1R(&pixel, 1, &pixel, 1, {0, 1}, 3), vekStatusInvalidSize);
+}
+
 }  // namespace

@@ -36,10 +36,12 @@ TEST(Memory, FillsAnyNumberOfElementsAtAnyAddress) {
     for (const size_t count : lengths)
       for (size_t offset = 0; offset < 3; ++offset) {
         GuardedMemory dst(size * count + offset, GuardedMemory::endsAtGuard);
-        std::memset(dst.begin(), 0, dst.size());
-        vek::fillPattern({pixel, size}, dst.begin(), size * count);
-        for (size_t i = 0; i < dst.size(); ++i)
-          ASSERT_EQ(dst.begin()[i], i < size * count ? pixel[i % size] : 0) << size << " x " << count;
+        for (const auto fill : {vek::fillPattern, vek::streamPattern}) {
+          std::memset(dst.begin(), 0, dst.size());
+          fill({pixel, size}, dst.begin(), size * count);
+          for (size_t i = 0; i < dst.size(); ++i)
+            ASSERT_EQ(dst.begin()[i], i < size * count ? pixel[i % size] : 0) << size << " x " << count;
+        }
       }
 }
 

@@ -1,0 +1,123 @@
+#include <immintrin.h>
+
+#include <algorithm>
+#include <cstring>
+
+#include "frame/exports.h"
+#include "frame/lanes.h"
+#include "frame/memory.h"
+
+// Pixels are taken sixteen at a time: their mask fills one register, and they as many as a pixel has bytes.
+
+namespace vek {
+
+namespace {
+
+constexpr size_t block = 16;
+
+// For each byte of sixteen pixels the pixel that it belongs to, and so its byte of the mask; 0x80 for alpha, which no
+// mask selects.
+template <size_t pixelSize, size_t written>
+struct Owners {
+  alignas(16) uint8_t pixel[pixelSize][registerSize];
+
+  constexpr Owners() : pixel{} {
+    for (size_t i = 0; i < pixelSize * registerSize; ++i)
+      pixel[i / registerSize][i % registerSize] = i % pixelSize < written ? i / pixelSize : 0x80;
+  }
+};
+
+// Copies the selected ones of n pixels. The source moves on by `srcStep` bytes a pixel, or by 0 where sixteen pixels
+// serve for all.
+template <size_t pixelSize, size_t written>
+void copySelected(const uint8_t* src, size_t srcStep, uint8_t* dst, const uint8_t* mask, size_t n) {
+  static constexpr Owners<pixelSize, written> owners;
+  if (n < block) {
+    for (size_t i = 0; i < n; ++i)
+      if (mask[i] != 0) std::memcpy(dst + i * pixelSize, src + i * srcStep, written);
+    return;
+  }
+  const auto copyBlock = [=](size_t i) {
+    const __m128i unselected = _mm_cmpeq_epi8(readRegister(mask + i), _mm_setzero_si128());
+    const int bits = _mm_movemask_epi8(unselected);
+    if (bits == 0xFFFF) return;
+    const __m128i selected = _mm_xor_si128(unselected, _mm_set1_epi8(-1));
+    const uint8_t* const from = src + i * srcStep;
+    uint8_t* const to = dst + i * pixelSize;
+    if (written == pixelSize && bits == 0) {
+      VEK_UNROLL for (size_t j = 0; j < pixelSize; ++j)
+        writeRegister(to + j * registerSize, readRegister(from + j * registerSize));
+      return;
+    }
+    VEK_UNROLL for (size_t j = 0; j < pixelSize; ++j) {
+      uint8_t* const place = to + j * registerSize;
+      const __m128i take = pixelSize == 1 ? selected : _mm_shuffle_epi8(selected, readRegister(owners.pixel[j]));
+      writeRegister(place, _mm_blendv_epi8(readRegister(place), readRegister(from + j * registerSize), take));
+    }
+  };
+  // The last block may overlap the one before it: copying a pixel twice does no harm.
+  for (size_t i = 0; i + block < n; i += block) copyBlock(i);
+  copyBlock(n - block);
+}
+
+template <size_t pixelSize, size_t written>
+void copySelected(Image<const uint8_t> src, size_t srcStep, Image<uint8_t> dst, Image<const uint8_t> mask,
+                  VekImageSize roi) {
+  size_t width = roi.width;
+  int32_t height = roi.height;
+  if (mask.stride == roi.width && dst.stride == (ptrdiff_t)(width * pixelSize) &&
+      src.stride == (ptrdiff_t)(width * srcStep)) {
+    width *= height;
+    height = 1;
+  }
+  for (int32_t y = 0; y < height; ++y)
+    copySelected<pixelSize, written>(src.row(y), srcStep, dst.row(y), mask.row(y), width);
+}
+
+template <class Layout, class T>
+VekStatus copyMasked(Image<const T> src, Image<T> dst, VekImageSize roi, Image<const uint8_t> mask) {
+  if (Check check = Check().pointers(src.data, dst.data, mask.data).size(roi)) return check;
+  constexpr size_t pixelSize = Layout::channels * sizeof(T), written = Layout::colours * sizeof(T);
+  copySelected<pixelSize, written>({reinterpret_cast<const uint8_t*>(src.data), src.stride}, pixelSize,
+                                   {reinterpret_cast<uint8_t*>(dst.data), dst.stride}, mask, roi);
+  return vekStatusOk;
+}
+
+template <class Layout, class T>
+VekStatus setMasked(const T* value, Image<T> dst, VekImageSize roi, Image<const uint8_t> mask) {
+  if (Check check = Check().pointers(value, dst.data, mask.data).size(roi)) return check;
+  constexpr size_t pixelSize = Layout::channels * sizeof(T), written = Layout::colours * sizeof(T);
+  uint8_t pixels[block * pixelSize] = {};
+  for (size_t i = 0; i < block; ++i) std::memcpy(pixels + i * pixelSize, (const void*)value, written);
+  copySelected<pixelSize, written>({pixels, 0}, 0, {reinterpret_cast<uint8_t*>(dst.data), dst.stride}, mask, roi);
+  return vekStatusOk;
+}
+
+}  // namespace
+
+}  // namespace vek
+
+using namespace vek;
+
+#define COPY_MASKED(type, layout)                                                                        \
+  VEK_EXPORT vekiCopy_##type##_##layout##MR(const Pixel##type* src, int32_t srcStride, Pixel##type* dst, \
+                                            int32_t dstStride, VekImageSize roi, const uint8_t* mask,    \
+                                            int32_t maskStride) {                                        \
+    return copyMasked<layout, Pixel##type>({src, srcStride}, {dst, dstStride}, roi, {mask, maskStride}); \
+  }
+#define SET_MASKED_C1(type)                                                                                  \
+  VEK_EXPORT vekiSet_##type##_C1MR(Pixel##type value, Pixel##type* dst, int32_t dstStride, VekImageSize roi, \
+                                   const uint8_t* mask, int32_t maskStride) {                                \
+    return setMasked<C1, Pixel##type>(&value, {dst, dstStride}, roi, {mask, maskStride});                    \
+  }
+#define SET_MASKED(type, layout)                                                                          \
+  VEK_EXPORT vekiSet_##type##_##layout##MR(const Pixel##type* value, Pixel##type* dst, int32_t dstStride, \
+                                           VekImageSize roi, const uint8_t* mask, int32_t maskStride) {   \
+    return setMasked<layout, Pixel##type>(value, {dst, dstStride}, roi, {mask, maskStride});              \
+  }
+#define MASKED_ALL(type) VEK_LAYOUTS(COPY_MASKED, type) SET_MASKED_C1(type) VEK_COLOUR_LAYOUTS(SET_MASKED, type)
+MASKED_ALL(8u)
+MASKED_ALL(16u)
+MASKED_ALL(16s)
+MASKED_ALL(32s)
+MASKED_ALL(32f)

@@ -1,0 +1,83 @@
+#include "copy/shuffle.h"
+#include "frame/exports.h"
+
+namespace vek {
+
+namespace {
+
+// The forms differ in their checks' order. The entries of channelOrder are looked into last.
+Check checkStridesFirst(Image<const void> src, Image<void> dst, VekImageSize roi, const int32_t* channelOrder) {
+  const bool walks = src.stride != 0 && dst.stride != 0;
+  return Check().pointers(src.data, dst.data).require(walks, vekStatusInvalidStep).size(roi).pointers(channelOrder);
+}
+Check checkSizeFirst(Image<const void> src, Image<void> dst, VekImageSize roi, const int32_t* channelOrder) {
+  const bool walks = src.stride != 0 && dst.stride != 0;
+  return Check().pointers(src.data, dst.data, channelOrder).size(roi).require(walks, vekStatusInvalidStep);
+}
+
+template <class Src, class Dst>
+VekStatus reorder(Image<const void> src, Image<void> dst, VekImageSize roi, const int32_t* channelOrder,
+                  size_t elementSize, const void* fill = nullptr) {
+  constexpr bool adds = Dst::channels > Src::channels;  // then there are entries that name no source channel
+  int32_t origin[] = {oldValue, oldValue, oldValue, oldValue};
+  for (int c = 0; c < Dst::colours; ++c) {
+    const int32_t from = channelOrder[c];
+    if (from < 0 || (from >= Src::colours && !adds)) return vekStatusChannelIndexTooLarge;
+    origin[c] = from < Src::colours ? from : from == Src::colours ? fillValue : oldValue;
+  }
+  PixelShuffle(elementSize, Src::channels, Dst::channels, origin, fill).apply(src, dst, roi);
+  return vekStatusOk;
+}
+
+}  // namespace
+
+}  // namespace vek
+
+using namespace vek;
+
+#define SWAP(type, layout, check, Src, Dst)                                                                     \
+  VEK_EXPORT vekiSwapChannels_##type##_##layout##R(const Pixel##type* src, int32_t srcStride, Pixel##type* dst, \
+                                                   int32_t dstStride, VekImageSize roi,                         \
+                                                   const int32_t* channelOrder) {                               \
+    if (Check failed = check({src, srcStride}, {dst, dstStride}, roi, channelOrder)) return failed;             \
+    return reorder<Src, Dst>({src, srcStride}, {dst, dstStride}, roi, channelOrder, sizeof(*src));              \
+  }
+#define SWAP_C3C4(type)                                                                                        \
+  VEK_EXPORT vekiSwapChannels_##type##_C3C4R(const Pixel##type* src, int32_t srcStride, Pixel##type* dst,      \
+                                             int32_t dstStride, VekImageSize roi, const int32_t* channelOrder, \
+                                             Pixel##type fill) {                                               \
+    if (Check failed = checkSizeFirst({src, srcStride}, {dst, dstStride}, roi, channelOrder)) return failed;   \
+    return reorder<C3, C4>({src, srcStride}, {dst, dstStride}, roi, channelOrder, sizeof(*src), &fill);        \
+  }
+#define SWAP_ALL(type)                         \
+  SWAP(type, AC4, checkStridesFirst, AC4, AC4) \
+  SWAP(type, C4, checkStridesFirst, C4, C4)    \
+  SWAP(type, C4C3, checkSizeFirst, C4, C3)     \
+  SWAP_C3C4(type)
+SWAP_ALL(8u)
+SWAP_ALL(16u)
+SWAP_ALL(16s)
+SWAP_ALL(32s)
+SWAP_ALL(32f)
+SWAP(16u, C3, checkStridesFirst, C3, C3)
+SWAP(16s, C3, checkStridesFirst, C3, C3)
+SWAP(32s, C3, checkStridesFirst, C3, C3)
+SWAP(32f, C3, checkStridesFirst, C3, C3)
+
+// In place wherever the pointers are equal: the destination's stride then holds for both.
+VEK_EXPORT vekiSwapChannels_8u_C3R(const uint8_t* src, int32_t srcStride, uint8_t* dst, int32_t dstStride,
+                                   VekImageSize roi, const int32_t* channelOrder) {
+  if (Check failed = checkSizeFirst({src, srcStride}, {dst, dstStride}, roi, channelOrder)) return failed;
+  return reorder<C3, C3>({src, src == dst ? dstStride : srcStride}, {dst, dstStride}, roi, channelOrder, 1);
+}
+
+VEK_EXPORT vekiSwapChannels_8u_C3IR(uint8_t* image, int32_t stride, VekImageSize roi, const int32_t* channelOrder) {
+  if (Check failed = checkStridesFirst({image, stride}, {image, stride}, roi, channelOrder)) return failed;
+  return reorder<C3, C3>({image, stride}, {image, stride}, roi, channelOrder, 1);
+}
+
+VEK_EXPORT vekiSwapChannels_8u_C4IR(uint8_t* image, int32_t stride, VekImageSize roi, const int32_t* channelOrder) {
+  if (Check failed = Check().pointers(image, channelOrder).require(stride != 0, vekStatusInvalidStep).size(roi))
+    return failed;
+  return reorder<C4, C4>({image, stride}, {image, stride}, roi, channelOrder, 1);
+}
