@@ -34,28 +34,11 @@ VekStatus combineImages(Layout, Image<const float> src1, Image<const float> src2
   return vekStatusOk;
 }
 
-// Whether a row of the destination begins inside the source's row.
-template <class T>
-bool runsAhead(Image<const T> src, Image<T> dst, size_t length) {
-  const size_t distance = (uintptr_t)dst.data - (uintptr_t)src.data;
-  return distance > 0 && distance < length * sizeof(T);
-}
-
 template <class Op, class Layout, class T>
 VekStatus combineWithConstant(Layout, Image<const T> src, const T* value, Image<T> dst, VekImageSize roi,
                               int32_t scaleShift) {
   if (Check check = Check().pointers(src.data, value, dst.data).size(roi)) return check;
-  const auto constants = perChannel<Layout>(value);
-  const size_t length = (size_t)roi.width * Layout::channels;
-  if (Layout::colours < Layout::channels || !runsAhead(src, dst, length)) {
-    mapScaled<Op, Layout>(scaleShift, roi, dst, src, constants);
-    return vekStatusOk;
-  }
-  // Callers may count on each element taking what the ones before it left.
-  for (int32_t y = 0; y < roi.height; ++y)
-    for (size_t i = 0; i < length; ++i)
-      mapScaled<Op, C1>(scaleShift, {1, 1}, Image<T>{dst.row(y) + i, 0}, Image<const T>{src.row(y) + i, 0},
-                        perChannel<C1>(constants.values + i % Layout::channels));
+  mapScaled<Op, Layout>(scaleShift, roi, dst, src, perChannel<Layout>(value));
   return vekStatusOk;
 }
 template <class Op, class Layout>

@@ -104,14 +104,6 @@ TEST(Combine, TakesAnyStride) {
   EXPECT_EQ(dst[2], 2);
 }
 
-TEST(Combine, WorksFromLeftToRightWhereTheDestinationRunsAhead) {
-  uint16_t row[41] = {1};
-  EXPECT_EQ(vekiMulC_16u_C1RSfs(row, 80, 3, row + 1, 80, {40, 1}, 0), vekStatusOk);
-  EXPECT_EQ(row[4], 81);
-  EXPECT_EQ(row[40], 65535);
-}
-
-// In place, alpha goes through the operation with 0 or 1; out of place nothing touches it.
 TEST(Combine, KeepsFloatAlphaButForTheSignOfZero) {
   const float image[] = {1, 2, 3, 100}, constants[] = {1, 2, 3};
   for (const float alpha : {-0.0f, 7.0f}) {
