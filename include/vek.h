@@ -18,6 +18,7 @@
 #include "vek/convert.h"
 #include "vek/copy.h"
 #include "vek/divide.h"
+#include "vek/dotprod.h"
 #include "vek/filter.h"
 #include "vek/mirror.h"
 #include "vek/multiply.h"
@@ -25,5 +26,6 @@
 #include "vek/set.h"
 #include "vek/testimage.h"
 #include "vek/transpose.h"
+#include "vek/unary.h"
 
 #endif

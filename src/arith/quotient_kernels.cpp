@@ -1,22 +1,11 @@
 #include "arith/quotient_kernels.h"
 
+#include "arith/complex.h"
 #include "arith/quotient.h"
 
 namespace vek {
 
 namespace {
-
-// Complex numbers are pairs of lanes.
-template <class T, int N>
-VEK_INLINE Lanes<T, N> swapPairs(const Lanes<T, N>& z) {
-  return eachRegister<T>([](auto v) { return _mm_shuffle_epi32((__m128i)v, sizeof(T) == 4 ? 0xB1 : 0x4E); }, z);
-}
-template <class T, int N>
-VEK_INLINE Lanes<T, N> complex(const Lanes<T, N>& re, const Lanes<T, N>& im) {
-  return eachRegister<T>([](auto r, auto i) {
-    return _mm_blend_epi16((__m128i)r, (__m128i)i, sizeof(T) == 4 ? 0xCC : 0xF0);
-  }, re, im);
-}
 
 // n times the conjugate of d, and the square of d's magnitude in both lanes.
 template <class T, int N>

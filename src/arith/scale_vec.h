@@ -1,4 +1,5 @@
-// Arrays times a number, with the checks of frame/vectors.h. Source and destination may be the same array.
+// Arrays times a number, with the checks of frame/vectors.h. Source and destination may be the same array. T is float or
+// double.
 #pragma once
 
 #include <cstdint>
@@ -8,7 +9,15 @@
 namespace vek {
 
 // A value of 1 copies the bits, and one of 0 gives zeros whatever the source holds.
-VekStatus scaleVec32f(const float* src, float value, float* dst, int32_t len);
-VekStatus scaleVec64f(const double* src, double value, double* dst, int32_t len);
+template <class T>
+VekStatus scaleVec(const T* src, T value, T* dst, int32_t len);
+
+// dst[i] += src[i] * value, where no value is special.
+template <class T>
+VekStatus addProductVec(const T* src, T value, T* dst, int32_t len);
+
+inline constexpr auto& scaleVec32f = scaleVec<float>;
+inline constexpr auto& scaleVec64f = scaleVec<double>;
+inline constexpr auto& addProductVec32f = addProductVec<float>;
 
 }  // namespace vek

@@ -41,6 +41,20 @@
              Image<Pixel##type>{srcDst, srcDstStride}, roi __VA_OPT__(, __VA_ARGS__));                                \
   }
 
+/* The same for one image: f(layout, src, dst, roi). */
+#define VEK_ONE_IMAGE(name, type, layout, suffix, f, ...)                                                             \
+  VEK_EXPORT veki##name##_##type##_##layout##R##suffix(                                                               \
+      const Pixel##type* src, int32_t srcStride, Pixel##type* dst, int32_t dstStride,                                 \
+      VekImageSize roi VEK_MORE_PARAMETERS(__VA_ARGS__)) {                                                            \
+    return f(layout(), Image<const Pixel##type>{src, srcStride}, Image<Pixel##type>{dst, dstStride},                  \
+             roi __VA_OPT__(, __VA_ARGS__));                                                                          \
+  }                                                                                                                   \
+  VEK_EXPORT veki##name##_##type##_##layout##IR##suffix(Pixel##type* srcDst, int32_t srcDstStride,                    \
+                                                        VekImageSize roi VEK_MORE_PARAMETERS(__VA_ARGS__)) {          \
+    return f(layout(), Image<const Pixel##type>{srcDst, srcDstStride}, Image<Pixel##type>{srcDst, srcDstStride},      \
+             roi __VA_OPT__(, __VA_ARGS__));                                                                          \
+  }
+
 /* The same for an image and a constant for each colour: f(layout, src, value, dst, roi). Forms of one channel take the
    constant itself; f gets a pointer in any case. */
 #define VEK_IMAGE_AND_CONSTANT(...) VEK_IMAGE_AND_CONSTANT_R(__VA_ARGS__) VEK_IMAGE_AND_CONSTANT_IR(__VA_ARGS__)

@@ -1,0 +1,156 @@
+// Exponential and natural logarithm of images.
+#include <cmath>
+
+#include "arith/unary.h"
+#include "vecmath/vecmath.h"
+
+namespace vek {
+
+namespace {
+
+// round(e^x * 2^-scaleShift) climbs from 0 to the type's maximum within 13 inputs, so 16 values say it all: those of
+// `first` and the 15 inputs after it; what lies beyond either end has the value of that end.
+template <class T>
+class ScaledExponential {
+ public:
+  explicit ScaledExponential(int32_t scaleShift) {
+    using Limits = std::numeric_limits<T>;
+    // The last input that gives 0. Past 709 a double cannot hold the exponential, and the result is the maximum.
+    const double lastZero = std::ceil((scaleShift - 1.0) * 0.6931471805599453) - 1;
+    first_ = (T)std::clamp(std::min(lastZero, 709.0), (double)Limits::lowest(), Limits::max() - 15.0);
+    const double factor = std::ldexp(1.0, -scaleShift);
+    for (int i = 0; i < 16; ++i) {
+      const double value = std::exp((double)first_ + i) * factor + 0.5;
+      const T result = value < Limits::max() ? (T)value : Limits::max();
+      low_[i] = (int8_t)result;
+      high_[i] = (int8_t)(result >> 8 * (sizeof(T) - 1));
+    }
+  }
+
+  template <int N>
+  VEK_INLINE auto operator()(const Lanes<T, N>& x) const {
+    const auto index = min(max(subSaturated(x, broadcast<N>(first_)), 0), 15);
+    if constexpr (sizeof(T) == 1) {
+      return eachRegister<T>([&](auto i) { return _mm_shuffle_epi8((__m128i)low_, (__m128i)i); }, index);
+    } else {
+      return eachRegister<T>([&](auto i) {
+        const auto low = _mm_shuffle_epi8((__m128i)low_, (__m128i)i);  // value 0 in the upper bytes comes along
+        const auto high = _mm_shuffle_epi8((__m128i)high_, (__m128i)i);
+        return _mm_or_si128(_mm_and_si128(low, _mm_set1_epi16(255)), _mm_slli_epi16(high, 8));
+      }, index);
+    }
+  }
+
+ private:
+  T first_;
+  Vector<int8_t> low_, high_;
+};
+
+template <class Layout, class T>
+VekStatus expImage(Layout, Image<const T> src, Image<T> dst, VekImageSize roi, int32_t scaleShift) {
+  if (Check check = checkUnary(src, dst, roi)) return check;
+  mapImage<Layout>(ScaledExponential<T>(scaleShift), roi, dst, src);
+  return vekStatusOk;
+}
+
+template <class Layout, class T>
+VekStatus expImage(Layout, Image<const T> src, Image<T> dst, VekImageSize roi) {
+  if (Check check = checkUnary(src, dst, roi)) return check;
+  for (int32_t y = 0; y < roi.height; ++y) expVec32f(src.row(y), dst.row(y), roi.width * Layout::channels);
+  return vekStatusOk;
+}
+
+// round(ln x * 2^-scaleShift) in single precision: x = m * 2^e with m between the roots of 1/2 and of 2, and ln m from
+// a polynomial in (m - 1) / (m + 1). The rounding is the caller's.
+template <class T>
+class ScaledLogarithm {
+ public:
+  // Beyond these factors every result is 0 or the maximum.
+  explicit ScaledLogarithm(int32_t scaleShift)
+      : scale_((float)std::ldexp(1.0, -std::clamp(scaleShift, -17, 5))), scaledLn2_(scale_ * 0x1.62E430p-1f) {}
+
+  template <int N>
+  VEK_INLINE auto operator()(const Lanes<T, N>& x) const {
+    return select(x > T(0), saturateTo<T>(logarithm(widen32(x))), broadcast<N>(std::numeric_limits<T>::lowest()));
+  }
+
+ private:
+  template <class W, int N>
+  VEK_INLINE Lanes<int32_t, N> logarithm(const Lanes<W, N>& x) const {
+    if constexpr (N > 4) {
+      return {logarithm(x.lo), logarithm(x.hi)};
+    } else {
+      const auto bits = bitsAs<int32_t>(toFloat(bitsAs<int32_t>(x)));
+      const auto fraction = bits & broadcast<N>(0x007FFFFF);
+      const auto isLow = fraction < 0x003504F2;  // below the root of 2
+      const auto exponent = ((bits - 0x3F000000) >> 23) + isLow;
+      const auto one = broadcast<N>(1.0f);
+      const auto m = bitsAs<float>(fraction | select(isLow, broadcast<N>(0x3F800000), broadcast<N>(0x3F000000)));
+      const auto t = (m - one) / (m + one);
+      const auto u = t * t;
+      auto p = u * 0x1.E6A7B4p-3f + 0x1.241994p-2f;
+      p = p * u + 0x1.999B2Ap-2f;
+      p = p * u + 0x1.555554p-1f;
+      p = p * u + 2.0f;
+      return roundToInt(p * (t * scale_) + toFloat(exponent) * scaledLn2_);
+    }
+  }
+
+  float scale_, scaledLn2_;
+};
+
+// What the first element without a logarithm is reported as.
+template <class T>
+VekStatus logarithmWarning(const T* row, size_t n) {
+  constexpr int N = 16 / sizeof(T);
+  size_t i = 0;
+  while (i + N <= n && !anySet(~(load<N>(row + i) > T(0)))) i += N;
+  for (; i < n; ++i) {
+    T value;
+    std::memcpy(&value, (const void*)(row + i), sizeof(T));
+    if (value <= 0) return value == 0 ? vekStatusLogOfZeroWarning : vekStatusLogOfNegativeWarning;
+  }
+  return vekStatusOk;
+}
+
+// The first row with a warning decides the status; all rows are finished.
+template <class Layout, class T>
+VekStatus lnImage(Layout, Image<const T> src, Image<T> dst, VekImageSize roi, int32_t scaleShift) {
+  if (Check check = checkUnary(src, dst, roi)) return check;
+  VekStatus status = vekStatusOk;
+  const size_t length = (size_t)roi.width * Layout::channels;
+  for (int32_t y = 0; y < roi.height && status == vekStatusOk; ++y) status = logarithmWarning(src.row(y), length);
+  mapImage<Layout>(ScaledLogarithm<T>(scaleShift), roi, dst, src);
+  return status;
+}
+
+template <class Layout, class T>
+VekStatus lnImage(Layout, Image<const T> src, Image<T> dst, VekImageSize roi) {
+  if (Check check = checkUnary(src, dst, roi)) return check;
+  VekStatus status = vekStatusOk;
+  for (int32_t y = 0; y < roi.height; ++y) {
+    const int32_t code = lnVec32f(src.row(y), dst.row(y), roi.width * Layout::channels);
+    if (status == vekStatusOk && code != 0)
+      status = code == vecMathErrorSingularity ? vekStatusLogOfZeroWarning : vekStatusLogOfNegativeWarning;
+  }
+  return status;
+}
+
+}  // namespace
+
+}  // namespace vek
+
+using namespace vek;
+
+#define EXP_LN(type)                          \
+  VEK_ONE_IMAGE(Exp, type, C1, Sfs, expImage, scaleShift)      \
+  VEK_ONE_IMAGE(Exp, type, C3, Sfs, expImage, scaleShift)      \
+  VEK_ONE_IMAGE(Ln, type, C1, Sfs, lnImage, scaleShift)        \
+  VEK_ONE_IMAGE(Ln, type, C3, Sfs, lnImage, scaleShift)
+EXP_LN(8u)
+EXP_LN(16u)
+EXP_LN(16s)
+VEK_ONE_IMAGE(Exp, 32f, C1, , expImage)
+VEK_ONE_IMAGE(Exp, 32f, C3, , expImage)
+VEK_ONE_IMAGE(Ln, 32f, C1, , lnImage)
+VEK_ONE_IMAGE(Ln, 32f, C3, , lnImage)
