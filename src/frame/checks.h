@@ -9,6 +9,8 @@ namespace vek {
 
 class Check {
  public:
+  Check(VekStatus status = vekStatusOk) : status_(status) {}
+
   explicit operator bool() const { return status_ != vekStatusOk; }
   operator VekStatus() const { return status_; }
 
@@ -37,7 +39,7 @@ class Check {
   }
 
  private:
-  VekStatus status_ = vekStatusOk;
+  VekStatus status_;
 };
 
 }  // namespace vek
