@@ -23,6 +23,7 @@
 #include "vek/mirror.h"
 #include "vek/multiply.h"
 #include "vek/noise.h"
+#include "vek/resize.h"
 #include "vek/set.h"
 #include "vek/testimage.h"
 #include "vek/transpose.h"

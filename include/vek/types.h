@@ -104,6 +104,27 @@ enum { vekAccuracyDefault = 0, vekAccuracyHigh = 2 };
 typedef int32_t VekRounding;
 enum { vekRoundToZero = 0, vekRoundNearestEven = 1, vekRoundHalfAway = 2 };
 
+/* A position in pixels, from an image's first pixel. */
+typedef struct VekImagePoint {
+  int32_t x;
+  int32_t y;
+} VekImagePoint;
+
+typedef struct VekImageRect {
+  int32_t x;
+  int32_t y;
+  int32_t width;
+  int32_t height;
+} VekImageRect;
+
+/* How many pixels an operation reads beyond each side of a region. */
+typedef struct VekBorderWidths {
+  int32_t left;
+  int32_t top;
+  int32_t right;
+  int32_t bottom;
+} VekBorderWidths;
+
 /* What stands for the pixels beyond an image's edge: a mode, and flags for the sides whose pixels are in memory. */
 typedef int32_t VekBorderMode;
 enum {
@@ -128,6 +149,19 @@ enum {
   vekElement16s = 7,
   vekElement32f = 13,
   vekElement64f = 19
+};
+
+/* How a pixel between pixels gets its value. */
+typedef int32_t VekInterpolationMethod;
+enum {
+  vekInterpNearest = 1,
+  vekInterpLinear = 2,
+  vekInterpCubicLagrange = 4,
+  vekInterpCubicBSpline = 5,
+  vekInterpCubic = 6,
+  vekInterpCubicB50C30 = 7,
+  vekInterpSuperSampling = 8,
+  vekInterpLanczos = 16
 };
 
 /* Complex numbers, as elements of images with one complex value per channel. */

@@ -1,0 +1,265 @@
+/* Resize, tile by tile.
+
+   1. vekiResizeGetSize_... tells how large the spec and the buffer for its initialisation are.
+   2. An initialisation fills the spec for one source size, one destination size and one method. It needs the buffer
+      only while it runs.
+   3. vekiResizeGetBufferSize_... tells how large the work buffer of a tile is.
+   4. The method's operation makes one tile of the destination. Tiles may come in any order and from several threads,
+      each with a work buffer of its own; the spec is only read.
+
+   A spec holds no addresses, so it may be moved by multiples of 64 bytes. A width or height of 0 does nothing and
+   returns vekStatusEmptyRegionWarning, except in vekiResizeGetSrcRoi_..., where it is an error. */
+#ifndef VEK_RESIZE_H
+#define VEK_RESIZE_H
+
+#include "vek/types.h"
+
+typedef struct VekResizeSpec VekResizeSpec;
+
+/* The bytes of a spec and of the buffer for its initialisation. `antialiasing` other than 0 asks for the filters that
+   widen where the image shrinks: linear, cubic and Lanczos. Linear needs a source of 2 x 2 pixels or more, cubic and
+   Lanczos of 4 x 4, super-sampling one no smaller than the destination; 64f has linear alone. */
+VEKAPI(VekStatus) vekiResizeGetSize_8u(VekImageSize srcSize, VekImageSize dstSize, VekInterpolationMethod interpolation,
+    int32_t antialiasing, int32_t* specSize, int32_t* initBufferSize);
+VEKAPI(VekStatus) vekiResizeGetSize_16u(VekImageSize srcSize, VekImageSize dstSize,
+    VekInterpolationMethod interpolation, int32_t antialiasing, int32_t* specSize, int32_t* initBufferSize);
+VEKAPI(VekStatus) vekiResizeGetSize_16s(VekImageSize srcSize, VekImageSize dstSize,
+    VekInterpolationMethod interpolation, int32_t antialiasing, int32_t* specSize, int32_t* initBufferSize);
+VEKAPI(VekStatus) vekiResizeGetSize_32f(VekImageSize srcSize, VekImageSize dstSize,
+    VekInterpolationMethod interpolation, int32_t antialiasing, int32_t* specSize, int32_t* initBufferSize);
+VEKAPI(VekStatus) vekiResizeGetSize_64f(VekImageSize srcSize, VekImageSize dstSize,
+    VekInterpolationMethod interpolation, int32_t antialiasing, int32_t* specSize, int32_t* initBufferSize);
+
+/* Nearest: each destination pixel is a copy of one source pixel. */
+VEKAPI(VekStatus) vekiResizeNearestInit_8u(VekImageSize srcSize, VekImageSize dstSize, VekResizeSpec* spec);
+VEKAPI(VekStatus) vekiResizeNearestInit_16u(VekImageSize srcSize, VekImageSize dstSize, VekResizeSpec* spec);
+VEKAPI(VekStatus) vekiResizeNearestInit_16s(VekImageSize srcSize, VekImageSize dstSize, VekResizeSpec* spec);
+VEKAPI(VekStatus) vekiResizeNearestInit_32f(VekImageSize srcSize, VekImageSize dstSize, VekResizeSpec* spec);
+
+/* Linear: between the two nearest rows and columns. The 8u, 16-bit and 32f, and 64f operations each need a spec from
+   their own initialisation. */
+VEKAPI(VekStatus) vekiResizeLinearInit_8u(VekImageSize srcSize, VekImageSize dstSize, VekResizeSpec* spec);
+VEKAPI(VekStatus) vekiResizeLinearInit_16u(VekImageSize srcSize, VekImageSize dstSize, VekResizeSpec* spec);
+VEKAPI(VekStatus) vekiResizeLinearInit_16s(VekImageSize srcSize, VekImageSize dstSize, VekResizeSpec* spec);
+VEKAPI(VekStatus) vekiResizeLinearInit_32f(VekImageSize srcSize, VekImageSize dstSize, VekResizeSpec* spec);
+VEKAPI(VekStatus) vekiResizeLinearInit_64f(VekImageSize srcSize, VekImageSize dstSize, VekResizeSpec* spec);
+
+/* Cubic: four rows and columns, weighted by the two-parameter family of Mitchell and Netravali. (0, 0.5) is the
+   Catmull-Rom spline, (1, 0) the B-spline. */
+VEKAPI(VekStatus) vekiResizeCubicInit_8u(VekImageSize srcSize, VekImageSize dstSize, float cubicB, float cubicC,
+    VekResizeSpec* spec, uint8_t* initBuffer);
+VEKAPI(VekStatus) vekiResizeCubicInit_16u(VekImageSize srcSize, VekImageSize dstSize, float cubicB, float cubicC,
+    VekResizeSpec* spec, uint8_t* initBuffer);
+VEKAPI(VekStatus) vekiResizeCubicInit_16s(VekImageSize srcSize, VekImageSize dstSize, float cubicB, float cubicC,
+    VekResizeSpec* spec, uint8_t* initBuffer);
+VEKAPI(VekStatus) vekiResizeCubicInit_32f(VekImageSize srcSize, VekImageSize dstSize, float cubicB, float cubicC,
+    VekResizeSpec* spec, uint8_t* initBuffer);
+
+/* Lanczos: `lobes` is 2 (four rows and columns) or 3 (six; the source must then be 6 x 6 pixels or more). */
+VEKAPI(VekStatus) vekiResizeLanczosInit_8u(VekImageSize srcSize, VekImageSize dstSize, uint32_t lobes,
+    VekResizeSpec* spec, uint8_t* initBuffer);
+VEKAPI(VekStatus) vekiResizeLanczosInit_16u(VekImageSize srcSize, VekImageSize dstSize, uint32_t lobes,
+    VekResizeSpec* spec, uint8_t* initBuffer);
+VEKAPI(VekStatus) vekiResizeLanczosInit_16s(VekImageSize srcSize, VekImageSize dstSize, uint32_t lobes,
+    VekResizeSpec* spec, uint8_t* initBuffer);
+VEKAPI(VekStatus) vekiResizeLanczosInit_32f(VekImageSize srcSize, VekImageSize dstSize, uint32_t lobes,
+    VekResizeSpec* spec, uint8_t* initBuffer);
+
+/* The bytes of the work buffer for tiles up to the given size. */
+VEKAPI(VekStatus) vekiResizeGetBufferSize_8u(const VekResizeSpec* spec, VekImageSize dstSize, int32_t channelCount,
+    int32_t* bufferSize);
+VEKAPI(VekStatus) vekiResizeGetBufferSize_16u(const VekResizeSpec* spec, VekImageSize dstSize, int32_t channelCount,
+    int32_t* bufferSize);
+VEKAPI(VekStatus) vekiResizeGetBufferSize_16s(const VekResizeSpec* spec, VekImageSize dstSize, int32_t channelCount,
+    int32_t* bufferSize);
+VEKAPI(VekStatus) vekiResizeGetBufferSize_32f(const VekResizeSpec* spec, VekImageSize dstSize, int32_t channelCount,
+    int32_t* bufferSize);
+VEKAPI(VekStatus) vekiResizeGetBufferSize_64f(const VekResizeSpec* spec, VekImageSize dstSize, int32_t channelCount,
+    int32_t* bufferSize);
+
+/* How far the method reads beyond the source region of a tile. */
+VEKAPI(VekStatus) vekiResizeGetBorderSize_8u(const VekResizeSpec* spec, VekBorderWidths* borderSize);
+VEKAPI(VekStatus) vekiResizeGetBorderSize_16u(const VekResizeSpec* spec, VekBorderWidths* borderSize);
+VEKAPI(VekStatus) vekiResizeGetBorderSize_16s(const VekResizeSpec* spec, VekBorderWidths* borderSize);
+VEKAPI(VekStatus) vekiResizeGetBorderSize_32f(const VekResizeSpec* spec, VekBorderWidths* borderSize);
+VEKAPI(VekStatus) vekiResizeGetBorderSize_64f(const VekResizeSpec* spec, VekBorderWidths* borderSize);
+
+/* The source pixel that the operations expect their `src` to point at, for the tile at `dstOffset`. */
+VEKAPI(VekStatus) vekiResizeGetSrcOffset_8u(const VekResizeSpec* spec, VekImagePoint dstOffset,
+    VekImagePoint* srcOffset);
+VEKAPI(VekStatus) vekiResizeGetSrcOffset_16u(const VekResizeSpec* spec, VekImagePoint dstOffset,
+    VekImagePoint* srcOffset);
+VEKAPI(VekStatus) vekiResizeGetSrcOffset_16s(const VekResizeSpec* spec, VekImagePoint dstOffset,
+    VekImagePoint* srcOffset);
+VEKAPI(VekStatus) vekiResizeGetSrcOffset_32f(const VekResizeSpec* spec, VekImagePoint dstOffset,
+    VekImagePoint* srcOffset);
+VEKAPI(VekStatus) vekiResizeGetSrcOffset_64f(const VekResizeSpec* spec, VekImagePoint dstOffset,
+    VekImagePoint* srcOffset);
+
+/* The same, with the size of the source region from there to the last pixel that the tile's positions lie at. The
+   method reads beyond it by its border size. */
+VEKAPI(VekStatus) vekiResizeGetSrcRoi_8u(const VekResizeSpec* spec, VekImageRect dstRoi, VekImagePoint* srcOffset,
+    VekImageSize* srcSize);
+VEKAPI(VekStatus) vekiResizeGetSrcRoi_16u(const VekResizeSpec* spec, VekImageRect dstRoi, VekImagePoint* srcOffset,
+    VekImageSize* srcSize);
+VEKAPI(VekStatus) vekiResizeGetSrcRoi_16s(const VekResizeSpec* spec, VekImageRect dstRoi, VekImagePoint* srcOffset,
+    VekImageSize* srcSize);
+VEKAPI(VekStatus) vekiResizeGetSrcRoi_32f(const VekResizeSpec* spec, VekImageRect dstRoi, VekImagePoint* srcOffset,
+    VekImageSize* srcSize);
+VEKAPI(VekStatus) vekiResizeGetSrcRoi_64f(const VekResizeSpec* spec, VekImageRect dstRoi, VekImagePoint* srcOffset,
+    VekImageSize* srcSize);
+
+/* The operations write the tile of `dstSize` pixels whose first pixel lies at `dstOffset` in the whole destination;
+   `dst` points at that pixel. `src` points at the source pixel that vekiResizeGetSrcOffset_... names; the rest of the
+   source image must lie around it. A tile that reaches past the destination's right or lower edge is clipped, and one
+   larger than the destination returns vekStatusRegionClippedWarning as well.
+
+   `borderMode` is vekBorderReplicate, with any of the flags for sides whose pixels are in memory, or
+   vekBorderFromMemory. `borderValue` is not read and may be null. Integer results are rounded in the thread's rounding
+   mode, but for 8u linear, which rounds half up. */
+VEKAPI(VekStatus) vekiResizeNearest_8u_C1R(const uint8_t* src, int32_t srcStride, uint8_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeNearest_8u_C3R(const uint8_t* src, int32_t srcStride, uint8_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeNearest_8u_C4R(const uint8_t* src, int32_t srcStride, uint8_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeNearest_16u_C1R(const uint16_t* src, int32_t srcStride, uint16_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeNearest_16u_C3R(const uint16_t* src, int32_t srcStride, uint16_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeNearest_16u_C4R(const uint16_t* src, int32_t srcStride, uint16_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeNearest_16s_C1R(const int16_t* src, int32_t srcStride, int16_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeNearest_16s_C3R(const int16_t* src, int32_t srcStride, int16_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeNearest_16s_C4R(const int16_t* src, int32_t srcStride, int16_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeNearest_32f_C1R(const float* src, int32_t srcStride, float* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeNearest_32f_C3R(const float* src, int32_t srcStride, float* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeNearest_32f_C4R(const float* src, int32_t srcStride, float* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, const VekResizeSpec* spec, uint8_t* workBuffer);
+
+VEKAPI(VekStatus) vekiResizeLinear_8u_C1R(const uint8_t* src, int32_t srcStride, uint8_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const uint8_t* borderValue,
+    const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeLinear_8u_C3R(const uint8_t* src, int32_t srcStride, uint8_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const uint8_t* borderValue,
+    const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeLinear_8u_C4R(const uint8_t* src, int32_t srcStride, uint8_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const uint8_t* borderValue,
+    const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeLinear_16u_C1R(const uint16_t* src, int32_t srcStride, uint16_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const uint16_t* borderValue,
+    const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeLinear_16u_C3R(const uint16_t* src, int32_t srcStride, uint16_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const uint16_t* borderValue,
+    const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeLinear_16u_C4R(const uint16_t* src, int32_t srcStride, uint16_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const uint16_t* borderValue,
+    const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeLinear_16s_C1R(const int16_t* src, int32_t srcStride, int16_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const int16_t* borderValue,
+    const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeLinear_16s_C3R(const int16_t* src, int32_t srcStride, int16_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const int16_t* borderValue,
+    const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeLinear_16s_C4R(const int16_t* src, int32_t srcStride, int16_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const int16_t* borderValue,
+    const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeLinear_32f_C1R(const float* src, int32_t srcStride, float* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const float* borderValue,
+    const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeLinear_32f_C3R(const float* src, int32_t srcStride, float* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const float* borderValue,
+    const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeLinear_32f_C4R(const float* src, int32_t srcStride, float* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const float* borderValue,
+    const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeLinear_64f_C1R(const double* src, int32_t srcStride, double* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const double* borderValue,
+    const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeLinear_64f_C3R(const double* src, int32_t srcStride, double* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const double* borderValue,
+    const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeLinear_64f_C4R(const double* src, int32_t srcStride, double* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const double* borderValue,
+    const VekResizeSpec* spec, uint8_t* workBuffer);
+
+VEKAPI(VekStatus) vekiResizeCubic_8u_C1R(const uint8_t* src, int32_t srcStride, uint8_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const uint8_t* borderValue,
+    const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeCubic_8u_C3R(const uint8_t* src, int32_t srcStride, uint8_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const uint8_t* borderValue,
+    const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeCubic_8u_C4R(const uint8_t* src, int32_t srcStride, uint8_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const uint8_t* borderValue,
+    const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeCubic_16u_C1R(const uint16_t* src, int32_t srcStride, uint16_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const uint16_t* borderValue,
+    const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeCubic_16u_C3R(const uint16_t* src, int32_t srcStride, uint16_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const uint16_t* borderValue,
+    const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeCubic_16u_C4R(const uint16_t* src, int32_t srcStride, uint16_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const uint16_t* borderValue,
+    const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeCubic_16s_C1R(const int16_t* src, int32_t srcStride, int16_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const int16_t* borderValue,
+    const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeCubic_16s_C3R(const int16_t* src, int32_t srcStride, int16_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const int16_t* borderValue,
+    const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeCubic_16s_C4R(const int16_t* src, int32_t srcStride, int16_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const int16_t* borderValue,
+    const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeCubic_32f_C1R(const float* src, int32_t srcStride, float* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const float* borderValue,
+    const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeCubic_32f_C3R(const float* src, int32_t srcStride, float* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const float* borderValue,
+    const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeCubic_32f_C4R(const float* src, int32_t srcStride, float* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const float* borderValue,
+    const VekResizeSpec* spec, uint8_t* workBuffer);
+
+VEKAPI(VekStatus) vekiResizeLanczos_8u_C1R(const uint8_t* src, int32_t srcStride, uint8_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const uint8_t* borderValue,
+    const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeLanczos_8u_C3R(const uint8_t* src, int32_t srcStride, uint8_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const uint8_t* borderValue,
+    const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeLanczos_8u_C4R(const uint8_t* src, int32_t srcStride, uint8_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const uint8_t* borderValue,
+    const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeLanczos_16u_C1R(const uint16_t* src, int32_t srcStride, uint16_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const uint16_t* borderValue,
+    const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeLanczos_16u_C3R(const uint16_t* src, int32_t srcStride, uint16_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const uint16_t* borderValue,
+    const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeLanczos_16u_C4R(const uint16_t* src, int32_t srcStride, uint16_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const uint16_t* borderValue,
+    const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeLanczos_16s_C1R(const int16_t* src, int32_t srcStride, int16_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const int16_t* borderValue,
+    const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeLanczos_16s_C3R(const int16_t* src, int32_t srcStride, int16_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const int16_t* borderValue,
+    const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeLanczos_16s_C4R(const int16_t* src, int32_t srcStride, int16_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const int16_t* borderValue,
+    const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeLanczos_32f_C1R(const float* src, int32_t srcStride, float* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const float* borderValue,
+    const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeLanczos_32f_C3R(const float* src, int32_t srcStride, float* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const float* borderValue,
+    const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeLanczos_32f_C4R(const float* src, int32_t srcStride, float* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const float* borderValue,
+    const VekResizeSpec* spec, uint8_t* workBuffer);
+
+#endif

@@ -1,0 +1,119 @@
+// Linear resize of bytes, in 16-bit integers.
+#pragma once
+
+#include "resize/float_rows.h"
+#include "resize/spec.h"
+
+namespace vek {
+
+// Filtered rows keep six bits behind the point. In the bands, where one of the two directions does nothing, they are
+// whole.
+
+// Eight pairs of bytes, each (a, b), to a * 64 + ((b - a) * w / 2^9, rounded half up).
+VEK_INLINE __m128i betweenBytes(__m128i pairs, __m128i weights) {
+  const __m128i first = _mm_maddubs_epi16(pairs, _mm_set1_epi16(64));
+  const __m128i difference = _mm_maddubs_epi16(pairs, _mm_set1_epi16(64 << 8 | (uint8_t)-64));  // bytes -64 and 64
+  return _mm_add_epi16(first, _mm_mulhrs_epi16(difference, weights));
+}
+
+// For the columns that fill a vector: how to bring the two taps of each channel side by side, from a load at the first
+// column's first tap, and the weights.
+struct BytePlan {
+  __m128i order, weights;
+
+  template <int Channels>
+  static constexpr size_t columns = Channels == 1 ? 8 : 2;
+};
+
+template <int Channels>
+void planBytes(const Columns& columns, void* plan) {
+  constexpr size_t group = BytePlan::columns<Channels>;
+  const int16_t* const given = static_cast<const int16_t*>(columns.weights);
+  BytePlan* to = static_cast<BytePlan*>(plan);
+  for (size_t i = 0; i + group <= columns.count; i += group) {
+    uint8_t order[16] = {};
+    int16_t weights[8] = {};
+    for (size_t k = 0; k < group * Channels; ++k) {
+      const int column = (int)k / Channels;
+      order[2 * k] = (uint8_t)((columns.index[i + column] - columns.index[i]) * Channels + k % Channels);
+      order[2 * k + 1] = (uint8_t)(order[2 * k] + Channels);
+      weights[k] = given[i + column];
+    }
+    *to++ = {_mm_loadu_si128((const __m128i*)order), _mm_loadu_si128((const __m128i*)weights)};
+  }
+}
+
+template <int Channels>
+void filterBytes(const void* row, const Columns& columns, void* filtered) {
+  constexpr size_t group = BytePlan::columns<Channels>;
+  const uint8_t* const src = static_cast<const uint8_t*>(row);
+  const int32_t* const index = columns.index;
+  const size_t n = columns.count;
+  int16_t* const out = static_cast<int16_t*>(filtered);
+  size_t i = 0;
+  if (const BytePlan* plan = static_cast<const BytePlan*>(columns.plan)) {
+    for (; i + group <= n; i += group, ++plan) {
+      const __m128i taps = _mm_loadu_si128((const __m128i*)(src + index[i] * Channels));
+      _mm_storeu_si128((__m128i*)(out + i * Channels),
+                       betweenBytes(_mm_shuffle_epi8(taps, plan->order), plan->weights));
+    }
+  }
+  constexpr char c = Channels;
+  const __m128i order = _mm_setr_epi8(0, c, 1, c + 1, 2, c + 2, 3, c + 3, 0, 0, 0, 0, 0, 0, 0, 0);
+  for (; i < n; ++i) {
+    const __m128i taps = _mm_loadl_epi64((const __m128i*)(src + index[i] * Channels));
+    const __m128i weight = _mm_set1_epi16(static_cast<const int16_t*>(columns.weights)[i]);
+    _mm_storel_epi64((__m128i*)(out + i * Channels), betweenBytes(_mm_shuffle_epi8(taps, order), weight));
+  }
+}
+
+inline void combineBytes(const void* const* rows, const void* weights, size_t elements, void* dst) {
+  const int16_t weight = *static_cast<const int16_t*>(weights);
+  const void *const above = rows[weight == wholeWeight], *const below = rows[1];
+  const __m128i w = _mm_set1_epi16(weight);
+  storeRow<uint8_t, int16_t>(static_cast<uint8_t*>(dst), elements, [=](size_t i) -> Lanes<int16_t, 8> {
+    const Lanes<int16_t, 8> a = loadAligned<int16_t>(above, i), b = loadAligned<int16_t>(below, i), d = b - a;
+    return (a + Lanes<int16_t, 8>{(Vector<int16_t>)_mm_mulhi_epi16((__m128i)(d + d).v, w)} + 32) >> 6;
+  });
+}
+
+// Rounded to the nearest, halves up and those just below a half up to an even number.
+inline int32_t betweenWhole(int32_t a, int32_t b, int16_t weight) {
+  const int32_t w = (weight + 1) / 2, sum = a * (16384 - w) + b * w;
+  return (sum + (sum >> 14 & 1) + 8192) >> 14;
+}
+
+template <int Channels>
+void filterByteBand(const void* row, const Columns& columns, void* filtered) {
+  int16_t* out = static_cast<int16_t*>(filtered);
+  for (size_t i = 0; i < columns.count; ++i) {
+    const uint8_t* const tap = static_cast<const uint8_t*>(row) + columns.index[i] * Channels;
+    for (int c = 0; c < Channels; ++c)
+      *out++ = (int16_t)betweenWhole(tap[c], tap[c + Channels], static_cast<const int16_t*>(columns.weights)[i]);
+  }
+}
+
+inline void combineByteBand(const void* const* rows, const void* weights, size_t elements, void* dst) {
+  const int16_t* const above = static_cast<const int16_t*>(rows[0]);
+  const int16_t* const below = static_cast<const int16_t*>(rows[1]);
+  const int16_t weight = *static_cast<const int16_t*>(weights);
+  uint8_t* const out = static_cast<uint8_t*>(dst);
+  for (size_t i = 0; i < elements; ++i) out[i] = (uint8_t)betweenWhole(above[i], below[i], weight);
+}
+
+template <class Layout>
+inline constexpr TileMethod byteRows = {
+    .taps = 2,
+    .channels = Layout::channels,
+    .elementSize = 1,
+    .stagedSize = 1,
+    .filteredSize = 2,
+    .weightSize = 2,
+    .inPlace = true,
+    .stage = stageRow<uint8_t, uint8_t>,
+    .plan = planBytes<Layout::channels>,
+    .inner = {filterBytes<Layout::channels>, combineBytes},
+    .bands = {filterByteBand<Layout::channels>, combineByteBand},
+};
+
+}  // namespace vek

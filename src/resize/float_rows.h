@@ -1,0 +1,205 @@
+// Rows filtered in floating point, for every number of taps, element type and layout.
+#pragma once
+
+#include <algorithm>
+#include <cstring>
+#include <utility>
+
+#include "frame/image.h"
+#include "frame/lanes.h"
+#include "frame/rows.h"
+#include "resize/rows.h"
+
+namespace vek {
+
+enum Region { innerRegion, bandRegion };
+
+// The order of a sum shows in its last bit, and each place has its own.
+template <Region region, int Channels, class V>
+VEK_INLINE V sumRow(V t0, V t1, V t2, V t3) {
+  if constexpr (region == innerRegion && Channels > 1) return (t1 + t2) + (t0 + t3);
+  else return (t0 + t1) + (t2 + t3);
+}
+template <Region region, int Channels, class V>
+VEK_INLINE V sumRow(V t0, V t1, V t2, V t3, V t4, V t5) {
+  if constexpr (region == innerRegion && Channels > 1) return ((t0 + t1) + (t2 + t3)) + (t4 + t5);
+  else if constexpr (region == innerRegion) return ((t0 + t4) + (t1 + t5)) + (t2 + t3);
+  else if constexpr (Channels > 1) return (((t0 + t1) + (t2 + t3)) + t4) + t5;
+  else return ((((t0 + t5) + t1) + t4) + t2) + t3;
+}
+template <Region region, class V>
+VEK_INLINE V sumColumn(V t0, V t1, V t2, V t3) { return (t0 + t1) + (t2 + t3); }
+template <Region region, class V>
+VEK_INLINE V sumColumn(V t0, V t1, V t2, V t3, V t4, V t5) {
+  if constexpr (region == innerRegion) return ((t0 + t1) + (t2 + t3)) + (t4 + t5);
+  else return (((t0 + t1) + (t2 + t3)) + t4) + t5;
+}
+
+template <class V>
+VEK_INLINE V between(const V& a, const V& b, const V& fraction) { return a + (b - a) * fraction; }
+
+// Two taps share one fraction.
+constexpr int weightsFor(int taps) { return taps == 2 ? 1 : taps; }
+
+// One pixel, its channels in the lanes.
+template <int Taps, Region region, int Channels, class W>
+VEK_INLINE Lanes<W, 4> filterPixel(const W* tap, const W* weights) {
+  if constexpr (Taps == 2) {
+    return between(load<4>(tap), load<4>(tap + Channels), broadcast<4>(weights[0]));
+  } else {
+    const auto sum = [=]<int... k>(std::integer_sequence<int, k...>) __attribute__((always_inline)) {
+      return sumRow<region, Channels>(load<4>(tap + k * Channels) * broadcast<4>(weights[k])...);
+    };
+    return sum(std::make_integer_sequence<int, Taps>());
+  }
+}
+
+// a0 + a1, a2 + a3, b0 + b1, b2 + b3: what one instruction does in twice the time.
+VEK_INLINE __m128 sumPairs(__m128 a, __m128 b) {
+  return _mm_add_ps(_mm_shuffle_ps(a, b, 0x88), _mm_shuffle_ps(a, b, 0xDD));
+}
+
+// The values at a and b, two each.
+VEK_INLINE __m128 loadPairs(const float* a, const float* b) {
+  return _mm_loadh_pi((__m128)load<2>(a).v, reinterpret_cast<const __m64*>(b));
+}
+
+// As many neighbouring pixels of one channel as a register holds.
+template <int Taps>
+VEK_INLINE Lanes<float, 4> filterColumns(const float* staged, const int32_t* index, const float* weights) {
+  const float *a = staged + index[0], *b = staged + index[1], *c = staged + index[2], *d = staged + index[3];
+  const auto products = [&](const float* tap, int i) __attribute__((always_inline)) {
+    return _mm_mul_ps(_mm_loadu_ps(tap), Taps == 4 ? _mm_load_ps(weights + i * 4) : _mm_loadu_ps(weights + i * Taps));
+  };
+  if constexpr (Taps == 2) {
+    const __m128 ab = loadPairs(a, b), cd = loadPairs(c, d);
+    const Lanes<float, 4> first{_mm_shuffle_ps(ab, cd, 0x88)}, second{_mm_shuffle_ps(ab, cd, 0xDD)};
+    return between(first, second, load<4>(weights));
+  } else if constexpr (Taps == 4) {
+    const __m128 ab = sumPairs(products(a, 0), products(b, 1));
+    return {sumPairs(ab, sumPairs(products(c, 2), products(d, 3)))};
+  } else {
+    // The sums 0 + 4 and 1 + 5 of two columns in one register, and their products 2 and 3 in another.
+    const auto two = [&](const float* a, const float* b, int i, __m128& middle) __attribute__((always_inline)) {
+      const __m128 first = products(a, i), second = products(b, i + 1);
+      const __m128 last = _mm_mul_ps(loadPairs(a + 4, b + 4), loadPairs(weights + i * 6 + 4, weights + i * 6 + 10));
+      middle = _mm_movehl_ps(second, first);
+      return _mm_add_ps(_mm_movelh_ps(first, second), last);
+    };
+    __m128 middleAb, middleCd;
+    const __m128 ab = two(a, b, 0, middleAb), cd = two(c, d, 2, middleCd);
+    return {_mm_add_ps(sumPairs(ab, cd), sumPairs(middleAb, middleCd))};
+  }
+}
+template <int Taps>
+VEK_INLINE Lanes<double, 2> filterColumns(const double* staged, const int32_t* index, const double* weights) {
+  const __m128d a = _mm_loadu_pd(staged + index[0]), b = _mm_loadu_pd(staged + index[1]);
+  const Lanes<double, 2> first{_mm_unpacklo_pd(a, b)}, second{_mm_unpackhi_pd(a, b)};
+  return between(first, second, load<2>(weights));
+}
+
+template <int Taps, Region region, int Channels, class W>
+void filterRow(const void* row, const Columns& columns, void* filtered) {
+  constexpr int each = weightsFor(Taps), N = 16 / sizeof(W);
+  const W* const src = static_cast<const W*>(row);
+  const W* const w = static_cast<const W*>(columns.weights);
+  const int32_t* const index = columns.index;
+  const size_t n = columns.count;
+  W* const out = static_cast<W*>(filtered);
+  size_t i = 0;
+  if constexpr (Channels == 1 && region == innerRegion)
+    for (; i + N <= n; i += N) store(out + i, filterColumns<Taps>(src, index + i, w + i * each));
+  for (; i < n; ++i)
+    store(out + i * Channels, filterPixel<Taps, region, Channels>(src + index[i] * Channels, w + i * each));
+}
+
+// Rounded in the caller's mode; what is no integer becomes the smallest.
+template <class D, class W, int N>
+VEK_INLINE Lanes<D, N> toElement(const Lanes<W, N>& a) {
+  if constexpr (std::is_same_v<D, W>) return a;
+  else if constexpr (sizeof(W) == 2) return narrow<D>(a);
+  else if constexpr (sizeof(D) == 2) return narrow<D>(roundToInt(a));
+  else return narrow<D>(narrow<int16_t>(roundToInt(a)));
+}
+
+// N lanes from at(i), at(i + one register), ...
+template <int N, class W, class F>
+VEK_INLINE Lanes<W, N> registers(F at, size_t i) {
+  if constexpr (oneRegister<W, N>) return at(i);
+  else return {registers<N / 2, W>(at, i), registers<N / 2, W>(at, i + N / 2)};
+}
+
+// dst[i] = at(i) for n elements. `at` gives a register of W, also where fewer are left.
+template <class D, class W, class F>
+VEK_INLINE void storeRow(D* dst, size_t n, F at) {
+  constexpr int N = 16 / sizeof(D), step = 16 / sizeof(W);
+  size_t i = 0;
+  for (; i + N <= n; i += N) store(dst + i, toElement<D>(registers<N, W>(at, i)));
+  for (; i < n; i += step) {
+    const Lanes<D, step> last = toElement<D>(at(i));
+    std::memcpy((void*)(dst + i), &last, std::min<size_t>(step, n - i) * sizeof(D));
+  }
+}
+
+template <class T>
+VEK_INLINE Lanes<T, 16 / sizeof(T)> loadAligned(const void* row, size_t i) {
+  return {(Vector<T>)_mm_load_si128(reinterpret_cast<const __m128i*>(static_cast<const T*>(row) + i))};
+}
+
+template <int Taps, Region region, class D, class W>
+void combineRows(const void* const* rows, const void* weights, size_t elements, void* dst) {
+  constexpr int N = 16 / sizeof(W);
+  const W* const given = static_cast<const W*>(weights);
+  Lanes<W, N> w[weightsFor(Taps)];
+  for (int k = 0; k < weightsFor(Taps); ++k) w[k] = broadcast<N>(given[k]);
+  const void* row[Taps];
+  for (int k = 0; k < Taps; ++k) row[k] = rows[k];
+  storeRow<D, W>(static_cast<D*>(dst), elements, [&](size_t i) {
+    if constexpr (Taps == 2) {
+      return between(loadAligned<W>(row[0], i), loadAligned<W>(row[1], i), w[0]);
+    } else {
+      const auto sum = [&]<int... k>(std::integer_sequence<int, k...>) __attribute__((always_inline)) {
+        return sumColumn<region>(loadAligned<W>(row[k], i) * w[k]...);
+      };
+      return sum(std::make_integer_sequence<int, Taps>());
+    }
+  });
+}
+
+struct ToFloat {
+  VEK_INLINE auto operator()(auto a) const { return toFloat(a); }
+};
+
+template <class E, class W>
+void stageRow(const void* src, void* staged, size_t elements) {
+  if constexpr (std::is_same_v<E, W>) {
+    std::memcpy(staged, src, elements * sizeof(E));
+  } else {
+    ToFloat op;
+    mapRow<C1, 16>(op, static_cast<float*>(staged), elements, RowSource<E>{static_cast<const E*>(src)});
+  }
+}
+
+// Where the bands' order of sums is not that of the inner region.
+template <int Taps, int Channels>
+inline constexpr Region rowBands = Taps == 6 || (Taps == 4 && Channels > 1) ? bandRegion : innerRegion;
+template <int Taps>
+inline constexpr Region columnBands = Taps == 6 ? bandRegion : innerRegion;
+
+template <int Taps, class E, class Layout, class W = float>
+inline constexpr TileMethod floatRows = {
+    .taps = Taps,
+    .channels = Layout::channels,
+    .elementSize = sizeof(E),
+    .stagedSize = sizeof(W),
+    .filteredSize = sizeof(W),
+    .weightSize = weightsFor(Taps) * sizeof(W),
+    .inPlace = std::is_same_v<E, W>,
+    .stage = stageRow<E, W>,
+    .plan = nullptr,
+    .inner = {filterRow<Taps, innerRegion, Layout::channels, W>, combineRows<Taps, innerRegion, E, W>},
+    .bands = {filterRow<Taps, rowBands<Taps, Layout::channels>, Layout::channels, W>,
+              combineRows<Taps, columnBands<Taps>, E, W>},
+};
+
+}  // namespace vek

@@ -1,0 +1,206 @@
+// How large specs and work buffers are, and where a tile lies in the source.
+#include <algorithm>
+
+#include "frame/exports.h"
+#include "resize/spec.h"
+
+namespace vek {
+
+namespace {
+
+constexpr int64_t slack = 64;  // lets a block be used from the next multiple of 64 bytes
+
+struct Sizes {
+  int64_t spec, init;
+};
+
+// Whether super-sampling covers a destination pixel with 0, 1 or 2 source pixels more than the whole part of the ratio.
+int64_t extraPixels(int64_t src, int64_t dst) { return std::min<int64_t>(src % dst, 2); }
+
+// The source pixels that one period of super-sampling covers, those covered twice counted twice.
+int64_t periodPairs(int32_t srcLength, int32_t dstLength) {
+  const ResizeAxis axis = makeAxis(srcLength, dstLength);
+  return axis.dstReduced * (axis.srcReduced / axis.dstReduced + extraPixels(axis.srcReduced, axis.dstReduced));
+}
+
+// How many pixels a filter of so many taps covers where the image shrinks.
+int64_t widenedTaps(int taps, double ratio) { return ratio > 1 ? 2 * (int64_t)std::ceil(taps * ratio) : taps; }
+
+int leastSource(VekInterpolationMethod method) {
+  return method == vekInterpLinear ? 2 : method == vekInterpCubic || method == vekInterpLanczos ? 4 : 1;
+}
+
+Sizes plainSizes(VekImageSize src, VekImageSize dst, VekInterpolationMethod method) {
+  const int64_t positions = padded(dst.width, 32) + padded(dst.height, 32), header = 180 + slack;
+  const auto weights = [&](int64_t taps) {
+    const int64_t spare = 32 * (taps - 1);
+    return 4 * (padded(taps * dst.width + spare, 32) + padded(taps * dst.height + spare, 32));
+  };
+  switch (method) {
+    case vekInterpLinear: return {8 * positions + header, slack};
+    case vekInterpCubic: return {4 * positions + weights(4) + header, 4 * positions + slack};
+    case vekInterpLanczos: return {4 * positions + weights(6) + header, 4 * positions + slack};
+    case vekInterpSuperSampling: {
+      const int64_t x = periodPairs(src.width, dst.width), y = periodPairs(src.height, dst.height);
+      return {4 * (x + padded(x, 32) + y + padded(y, 32)) + header, slack};
+    }
+    default: return {4 * positions + header, slack};
+  }
+}
+
+Sizes antialiasingSizes(VekImageSize src, VekImageSize dst, VekInterpolationMethod method) {
+  const int taps = method == vekInterpLinear ? 2 : method == vekInterpCubic ? 4 : 6;
+  const double ratioX = (double)src.width / dst.width, ratioY = (double)src.height / dst.height;
+  const int64_t positions = padded(dst.width, 32) + padded(dst.height, 32);
+  int64_t spec = 4 * positions + padded(4 * dst.width * widenedTaps(taps, ratioX), 32) +
+                 padded(4 * dst.height * widenedTaps(taps, ratioY), 32) + 180 + slack;
+  if (method == vekInterpLinear && ratioX <= 1) spec += padded(4 * (int64_t)dst.width, 32);
+  return {spec, 8 * positions + slack};
+}
+
+Sizes sizes64f(VekImageSize dst) {
+  return {12 * (padded(dst.width, 32) + padded(dst.height, 32)) + 128 + slack, slack};
+}
+
+VekStatus getSize(uint32_t tag, VekImageSize src, VekImageSize dst, VekInterpolationMethod method,
+                  int32_t antialiasing, int32_t* specSize, int32_t* initBufferSize) {
+  const bool is64f = tag == resizeTag64f, super = method == vekInterpSuperSampling;
+  const bool known = method == 0 || method == vekInterpNearest || method == vekInterpLinear ||
+                     method == vekInterpCubic || method == vekInterpLanczos || super;
+  const int least = leastSource(method);
+  if (Check check = checkSizes(src, dst, specSize, initBufferSize)
+                        .require(known, vekStatusUnsupportedInterpolation)
+                        .require(!(antialiasing && (method == vekInterpNearest || super)),
+                                 vekStatusCombinationNotImplemented)
+                        .require(method != 0 && (!is64f || method == vekInterpLinear || super),
+                                 vekStatusCombinationNotImplemented)
+                        .require(src.width >= least && src.height >= least, vekStatusInvalidSize)
+                        .require(!super || (src.width >= dst.width && src.height >= dst.height), vekStatusInvalidSize)
+                        .require(!(is64f && super), vekStatusCombinationNotImplemented))
+    return check;
+  const Sizes sizes = is64f          ? sizes64f(dst)
+                      : antialiasing ? antialiasingSizes(src, dst, method)
+                                     : plainSizes(src, dst, method);
+  if (!isReportable(sizes.spec) || !isReportable(sizes.init)) return vekStatusInvalidSize;
+  *specSize = (int32_t)sizes.spec;
+  *initBufferSize = (int32_t)sizes.init;
+  return vekStatusOk;
+}
+
+// An antialiasing filter keeps, beside its rows, the taps of the positions at the edges.
+int64_t antialiasingExtra(const ResizeSpec& spec, int64_t row) {
+  const auto edge = [](int32_t halfWidth, int32_t count) { return padded(8 * (int64_t)halfWidth * count, 32); };
+  return padded(8 * (int64_t)spec.halfWidthY + 4, 32) + edge(spec.halfWidthX, spec.x.lowEdgeCount) +
+         edge(spec.halfWidthX, spec.x.highEdgeCount) + edge(spec.halfWidthY, spec.y.lowEdgeCount) +
+         edge(spec.halfWidthY, spec.y.highEdgeCount) + row;
+}
+
+int64_t superSamplingWorkSize(const ResizeSpec& spec, int32_t width, int32_t channels) {
+  // The span in single precision: it is part of the size that callers know.
+  const float span = (float)spec.x.srcReduced * (float)width / (float)spec.x.dstReduced + 3.0f;
+  const int64_t columns = std::min<int64_t>((int64_t)span, spec.x.srcLength), period = spec.y.dstReduced;
+  const int64_t rowsPerPosition = spec.y.srcReduced / period + extraPixels(spec.y.srcReduced, period);
+  return 4 * channels * padded(columns, 32) * period + 4 * period + 4 * period * rowsPerPosition + 32;
+}
+
+int64_t workSize(const ResizeSpec& spec, VekImageSize tile, int32_t channels) {
+  const int64_t width = std::min(tile.width, spec.x.dstLength), height = std::min(tile.height, spec.y.dstLength);
+  if (spec.tag == resizeTag64f)
+    return 4 * (padded(height, 32) + padded(width, 32)) + 8 * channels * padded(2 * width + 32, 32) + slack;
+  const int64_t positions = padded(4 * height, 32) + padded(4 * width, 32), row = padded(4 * channels * width, 32);
+  switch (spec.interpolation) {
+    case vekInterpLinear:
+    case vekInterpCubic:
+    case vekInterpLanczos:
+      return positions + 2 * spec.halfWidthY * row + (spec.antialiasing ? antialiasingExtra(spec, row) : 0) + slack;
+    case vekInterpSuperSampling: return superSamplingWorkSize(spec, (int32_t)width, channels) + slack;
+    default: return positions + slack;
+  }
+}
+
+bool exceeds(const ResizeSpec& spec, int32_t width, int32_t height) {
+  return width > spec.x.dstLength || height > spec.y.dstLength;
+}
+
+VekStatus getBufferSize(uint32_t tag, const VekResizeSpec* caller, VekImageSize tile, int32_t channels,
+                        int32_t* bufferSize) {
+  if (Check check = Check().pointers(caller, bufferSize).require(isSized(tile), vekStatusEmptyRegionWarning))
+    return check;
+  const ResizeSpec& spec = resizeSpec(caller);
+  if (Check check = Check()
+                        .require(spec.tag == tag, vekStatusSpecMismatch)
+                        .require(channels == 1 || channels == 3 || channels == 4, vekStatusUnsupportedChannelCount)
+                        .size(tile))
+    return check;
+  const int64_t size = workSize(spec, tile, channels);
+  if (!isReportable(size)) return vekStatusInvalidSize;
+  *bufferSize = (int32_t)size;
+  return exceeds(spec, tile.width, tile.height) ? vekStatusRegionClippedWarning : vekStatusOk;
+}
+
+VekStatus getBorderSize(uint32_t tag, const VekResizeSpec* caller, VekBorderWidths* borderSize) {
+  if (Check check = Check().pointers(caller, borderSize)) return check;
+  const ResizeSpec& spec = resizeSpec(caller);
+  if (spec.tag != tag) return vekStatusSpecMismatch;
+  *borderSize = spec.borders;
+  return vekStatusOk;
+}
+
+VekStatus getSrcOffset(uint32_t tag, const VekResizeSpec* caller, VekImagePoint dstOffset, VekImagePoint* offset) {
+  if (Check check = Check().pointers(caller, offset)) return check;
+  const ResizeSpec& spec = resizeSpec(caller);
+  if (Check check = Check()
+                        .require(spec.tag == tag, vekStatusSpecMismatch)
+                        .require(isInDestination(spec, dstOffset), vekStatusNotWithinLimits))
+    return check;
+  *offset = {srcOffset(spec.x, dstOffset.x), srcOffset(spec.y, dstOffset.y)};
+  return vekStatusOk;
+}
+
+// From the offset to the source position of the tile's last position.
+int32_t srcLength(const ResizeSpec& spec, const ResizeAxis& axis, int32_t first, int32_t count) {
+  const int32_t last = first + std::min(count, axis.dstLength - first) - 1;
+  return axis.index.in(spec)[last] - srcOffset(axis, first) + 1;
+}
+
+VekStatus getSrcRoi(uint32_t tag, const VekResizeSpec* caller, VekImageRect roi, VekImagePoint* offset,
+                    VekImageSize* size) {
+  if (Check check = Check().pointers(caller, offset, size).size(roi)) return check;
+  if (const VekStatus status = getSrcOffset(tag, caller, {roi.x, roi.y}, offset); status != vekStatusOk) return status;
+  const ResizeSpec& spec = resizeSpec(caller);
+  *size = {srcLength(spec, spec.x, roi.x, roi.width), srcLength(spec, spec.y, roi.y, roi.height)};
+  return exceeds(spec, roi.width, roi.height) ? vekStatusRegionClippedWarning : vekStatusOk;
+}
+
+}  // namespace
+
+}  // namespace vek
+
+using namespace vek;
+
+#define QUERIES(type, tag)                                                                                          \
+  VEK_EXPORT vekiResizeGetSize_##type(VekImageSize srcSize, VekImageSize dstSize,                                   \
+                                      VekInterpolationMethod interpolation, int32_t antialiasing,                   \
+                                      int32_t* specSize, int32_t* initBufferSize) {                                 \
+    return getSize(tag, srcSize, dstSize, interpolation, antialiasing, specSize, initBufferSize);                   \
+  }                                                                                                                 \
+  VEK_EXPORT vekiResizeGetBufferSize_##type(const VekResizeSpec* spec, VekImageSize dstSize, int32_t channelCount,  \
+                                            int32_t* bufferSize) {                                                  \
+    return getBufferSize(tag, spec, dstSize, channelCount, bufferSize);                                             \
+  }                                                                                                                 \
+  VEK_EXPORT vekiResizeGetBorderSize_##type(const VekResizeSpec* spec, VekBorderWidths* borderSize) {               \
+    return getBorderSize(tag, spec, borderSize);                                                                    \
+  }                                                                                                                 \
+  VEK_EXPORT vekiResizeGetSrcOffset_##type(const VekResizeSpec* spec, VekImagePoint dstOffset,                      \
+                                           VekImagePoint* srcOffset) {                                              \
+    return getSrcOffset(tag, spec, dstOffset, srcOffset);                                                           \
+  }                                                                                                                 \
+  VEK_EXPORT vekiResizeGetSrcRoi_##type(const VekResizeSpec* spec, VekImageRect dstRoi, VekImagePoint* srcOffset,   \
+                                        VekImageSize* srcSize) {                                                    \
+    return getSrcRoi(tag, spec, dstRoi, srcOffset, srcSize);                                                        \
+  }
+QUERIES(8u, resizeTag)
+QUERIES(16u, resizeTag)
+QUERIES(16s, resizeTag)
+QUERIES(32f, resizeTag)
+QUERIES(64f, resizeTag64f)

@@ -1,0 +1,66 @@
+// The spec that the resize methods share, and the positions that queries and operations agree on.
+#pragma once
+
+#include <cmath>
+#include <numeric>
+
+#include "frame/checks.h"
+#include "frame/spec.h"
+#include "vek/resize.h"
+
+namespace vek {
+
+struct ResizeAxis {
+  int32_t srcLength, dstLength;
+  uint32_t srcReduced, dstReduced;      // the lengths over their greatest common divisor
+  int32_t lowEdgeCount, highEdgeCount;  // the first and last destination positions with taps beyond the source
+  Table<int32_t> index;                 // per destination position, the source position at or before it
+  Table<uint8_t> weights;               // per destination position, what the method needs
+};
+
+enum class LinearWeights : int32_t { floating, fixed };
+
+// For bytes, the second of two pixels weighs w / 2^15, where w is even, or 2^15 - 1 for the whole.
+inline constexpr int16_t wholeWeight = 32767;
+constexpr int16_t fixedWeight(int32_t of16384) { return of16384 == 16384 ? wholeWeight : (int16_t)(2 * of16384); }
+
+struct ResizeSpec {
+  uint32_t tag;
+  VekInterpolationMethod interpolation;
+  int32_t antialiasing;
+  LinearWeights linearWeights;
+  int32_t halfWidthX, halfWidthY;  // half the number of taps
+  VekBorderWidths borders;
+  ResizeAxis y, x;
+};
+
+inline constexpr uint32_t resizeTag = 0x4B617389, resizeTag64f = 0x4B61738C;
+
+inline ResizeSpec& resizeSpec(VekResizeSpec* caller) { return *alignUp<ResizeSpec>(caller, 64); }
+inline const ResizeSpec& resizeSpec(const VekResizeSpec* caller) { return *alignUp<const ResizeSpec>(caller, 64); }
+
+inline bool isSized(VekImageSize size) { return size.width != 0 && size.height != 0; }
+
+template <class... P>
+Check checkSizes(VekImageSize src, VekImageSize dst, const P*... memory) {
+  return Check().pointers(memory...).require(isSized(src) && isSized(dst), vekStatusEmptyRegionWarning).size(src, dst);
+}
+
+inline bool isInDestination(const ResizeSpec& spec, VekImagePoint p) {
+  return p.x >= 0 && p.y >= 0 && p.x < spec.x.dstLength && p.y < spec.y.dstLength;
+}
+
+inline ResizeAxis makeAxis(int32_t srcLength, int32_t dstLength) {
+  const auto divisor = (uint32_t)std::gcd(srcLength, dstLength);
+  return {srcLength, dstLength, srcLength / divisor, dstLength / divisor, 0, 0, {}, {}};
+}
+
+// Source pixels per destination pixel.
+inline double ratio(const ResizeAxis& axis) { return (double)axis.srcReduced / axis.dstReduced; }
+
+// Where in the source a tile begins that has its first pixel at `position`.
+inline int32_t srcOffset(const ResizeAxis& axis, int32_t position) {
+  return (int32_t)std::floor(position * ratio(axis));
+}
+
+}  // namespace vek

@@ -1,0 +1,46 @@
+// One tile of a resized image: the checks and the walk that all methods share.
+#pragma once
+
+#include "frame/checks.h"
+#include "frame/image.h"
+#include "resize/rows.h"
+#include "resize/spec.h"
+
+namespace vek {
+
+// A tile as the caller describes it.
+struct Tile {
+  Image<const void> src;  // from the pixel that srcOffset() names
+  Image<void> dst;
+  VekImagePoint dstOffset;
+  VekImageSize dstSize;
+  const VekResizeSpec* spec;
+  void* workBuffer;
+};
+
+// The spec that an operation accepts.
+struct ExpectedSpec {
+  VekInterpolationMethod interpolation;
+  uint32_t tag = resizeTag;
+  LinearWeights linearWeights = LinearWeights::floating;
+};
+
+VekStatus checkTile(const Tile& tile, ExpectedSpec expected, int elementSize);
+VekStatus checkBorderMode(VekBorderMode mode);
+
+// The source from its first pixel on.
+inline Image<const uint8_t> wholeSource(const Tile& tile, int pixelSize) {
+  const ResizeSpec& spec = resizeSpec(tile.spec);
+  const ptrdiff_t before = srcOffset(spec.y, tile.dstOffset.y) * tile.src.stride +
+                           srcOffset(spec.x, tile.dstOffset.x) * pixelSize;
+  return {reinterpret_cast<const uint8_t*>((uintptr_t)tile.src.data - (uintptr_t)before), tile.src.stride};
+}
+
+// The part of the tile inside the destination, and the status that tells whether the tile is larger than that.
+VekImageSize clippedSize(const Tile& tile);
+VekStatus clippedStatus(const Tile& tile);
+
+// After the checks.
+VekStatus resizeTile(const Tile& tile, VekBorderMode mode, const TileMethod& method);
+
+}  // namespace vek

@@ -1,0 +1,106 @@
+#include "resize/weights.h"
+
+#include <cmath>
+
+namespace vek {
+
+namespace {
+
+// A kernel in two pieces: inner(a) for distances below 1, outer(a) from there to 2.
+template <class Inner, class Outer>
+std::array<float, 4> cubic(float fraction, Inner inner, Outer outer) {
+  std::array<float, 4> weights;
+  const float first = -1 - fraction;
+  for (int k = 0; k < 4; ++k) {
+    const float distance = std::fabs(first + (float)k);
+    const double a = distance;
+    weights[k] = distance >= 2 ? 0.0f : (float)(distance < 1 ? inner(a) : outer(a));
+  }
+  return weights;
+}
+
+constexpr double catmullRomInner(double a) { return (1.5 * a - 2.5) * a * a + 1; }
+constexpr double catmullRomOuter(double a) { return ((-0.5 * a + 2.5) * a - 4) * a + 2; }
+
+}  // namespace
+
+std::array<float, 4> cubicCoeffsBC(float fraction, float b, float c) {
+  const double B = b, C = c;
+  return cubic(
+      fraction,
+      [=](double a) { return ((2 - 1.5 * B - C) * a + (-3 + 2 * B + C)) * a * a + (1 - B * (1.0 / 3)); },
+      [=](double a) {
+        return (((-B * (1.0 / 6) - C) * a + (B + 5 * C)) * a - (2 * B + 8 * C)) * a + (B * (4.0 / 3) + 4 * C);
+      });
+}
+
+std::array<float, 4> cubicCoeffsCatmullRom(float fraction) {
+  return cubic(fraction, catmullRomInner, catmullRomOuter);
+}
+
+std::array<float, 4> cubicCoeffsBSpline(float fraction) {
+  return cubic(
+      fraction, [](double a) { return (0.5 * a * a - a) * a + 2.0 / 3; },
+      [](double a) { return (-1.0 / 6 * a * a + a) * a + (4.0 / 3 - a - a); });
+}
+
+std::array<float, 4> cubicCoeffsB05C03(float fraction) {
+  return cubic(
+      fraction, [](double a) { return (0.95 * a - 1.7) * a * a + 5.0 / 6; },
+      [](double a) { return ((-0.38333333333333336 * a + 2) * a - 3.4) * a + 1.8666666666666667; });
+}
+
+std::array<float, 4> cubicWeightsLagrange(float fraction) {
+  return cubic(
+      fraction, [](double a) { return (0.5 * a * a - a - 0.5) * a + 1; },
+      [](double a) { return (-1.0 / 6 * a * a + a - 11.0 / 6) * a + 1; });
+}
+
+namespace {
+
+constexpr double pi = 3.14159265358979323846;
+
+// sin(pi x) / (pi x) for x = i / n: exactly 0 at whole numbers.
+constexpr double sinc(int i, int n) {
+  if (i == 0) return 1;
+  const int whole = (i + n / 2) / n;
+  const double x = pi * (i - whole * n) / n;  // from -pi/2 to pi/2
+  double term = x, sum = x;
+  for (int k = 2; k < 24; k += 2) sum += term *= -x * x / (k * (k + 1));
+  return (whole % 2 ? -sum : sum) / (pi * i / n);
+}
+
+// The kernel, `Steps` samples for each unit of distance.
+template <int Lobes, int Steps>
+constexpr auto lanczosTable = [] {
+  std::array<float, Lobes * Steps + 1> table{};
+  for (int i = 0; i <= Lobes * Steps; ++i) table[i] = (float)(sinc(i, Steps) * sinc(i, Lobes * Steps));
+  return table;
+}();
+
+template <int Lobes, int Steps>
+std::array<float, 2 * Lobes> lanczos(float fraction) {
+  constexpr auto& table = lanczosTable<Lobes, Steps>;
+  std::array<float, 2 * Lobes> weights;
+  const float first = (float)(1 - Lobes) - fraction;
+  float sum = 0;
+  for (int k = 0; k < 2 * Lobes; ++k) {
+    const float distance = std::fabs(first + (float)k);
+    weights[k] = 0;
+    if (distance < Lobes) {
+      const float at = distance * Steps;
+      const int i = (int)at;
+      weights[k] = table[i] + (table[i + 1] - table[i]) * (at - (float)i);
+    }
+    sum += weights[k];
+  }
+  for (float& weight : weights) weight /= sum;
+  return weights;
+}
+
+}  // namespace
+
+std::array<float, 4> lanczosCoeffs2Lobe(float fraction) { return lanczos<2, 200>(fraction); }
+std::array<float, 6> lanczosCoeffs3Lobe(float fraction) { return lanczos<3, 100>(fraction); }
+
+}  // namespace vek

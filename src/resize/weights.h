@@ -1,0 +1,22 @@
+// The weights of the source pixels around a sample: `fraction` is how far it lies behind the pixel before it, which has
+// the weight [taps / 2 - 1].
+#pragma once
+
+#include <array>
+
+namespace vek {
+
+// The two-parameter family of Mitchell and Netravali, and three of its members. These have formulas of their own, whose
+// last bit may differ from the general one's.
+std::array<float, 4> cubicCoeffsBC(float fraction, float b, float c);
+std::array<float, 4> cubicCoeffsCatmullRom(float fraction);
+std::array<float, 4> cubicCoeffsBSpline(float fraction);
+std::array<float, 4> cubicCoeffsB05C03(float fraction);
+
+// The cubic polynomial through the four pixels.
+std::array<float, 4> cubicWeightsLagrange(float fraction);
+
+std::array<float, 4> lanczosCoeffs2Lobe(float fraction);
+std::array<float, 6> lanczosCoeffs3Lobe(float fraction);
+
+}  // namespace vek
