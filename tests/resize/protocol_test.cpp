@@ -1,0 +1,342 @@
+// Sizes, queries, statuses, and what tiles, strides and specs may be.
+#include <climits>
+#include <cmath>
+#include <cstring>
+
+#include <xmmintrin.h>
+
+#include "resize/resizer.h"
+
+namespace {
+
+using namespace resize;
+using kit::GuardedMemory;
+using kit::Picture;
+
+constexpr VekImageSize big = {640, 480}, half = {320, 240};
+
+// --- The size query ---
+
+struct SizeCase {
+  VekImageSize src, dst;
+  VekInterpolationMethod method;
+  int antialiasing;
+  VekStatus status;
+  int specSize = -1, initSize = -1;  // untouched on refusal
+};
+
+void expectSizes(std::initializer_list<SizeCase> cases, decltype(vekiResizeGetSize_8u)* getSize) {
+  for (const SizeCase& c : cases) {
+    int32_t specSize = -1, initSize = -1;
+    EXPECT_EQ(getSize(c.src, c.dst, c.method, c.antialiasing, &specSize, &initSize), c.status);
+    EXPECT_TRUE(specSize == c.specSize && initSize == c.initSize)
+        << specSize << " and " << initSize << " bytes for method " << c.method << ", antialiasing " << c.antialiasing;
+  }
+}
+
+TEST(ResizeSizes, OfSpecsAndTheirBuffers) {
+  expectSizes({{big, half, vekInterpNearest, 0, vekStatusOk, 2548, 64},
+               {big, half, vekInterpLinear, 0, vekStatusOk, 4852, 64},
+               {big, half, vekInterpCubic, 0, vekStatusOk, 12276, 2368},
+               {big, half, vekInterpLanczos, 0, vekStatusOk, 17268, 2368},
+               {big, half, vekInterpSuperSampling, 0, vekStatusOk, 516, 64},
+               {big, half, vekInterpLinear, 1, vekStatusOk, 20468, 4672},
+               {{5, 5}, {4, 4}, vekInterpSuperSampling, 0, vekStatusOk, 4 * (8 + 32) * 2 + 244, 64}},
+              vekiResizeGetSize_8u);
+  expectSizes({{big, half, vekInterpLinear, 1, vekStatusOk, 7104, 64}}, vekiResizeGetSize_64f);
+}
+
+TEST(ResizeSizes, AreRefusedInTheOrderOfTheChecks) {
+  expectSizes({{{0, -1}, half, 3, 0, vekStatusEmptyRegionWarning},
+               {{1, -1}, half, 3, 0, vekStatusInvalidSize},
+               {{1, 1}, half, 3, 1, vekStatusUnsupportedInterpolation},
+               {{1, 1}, half, vekInterpNearest, 1, vekStatusCombinationNotImplemented},
+               {half, big, vekInterpSuperSampling, 1, vekStatusCombinationNotImplemented},
+               {{1, 1}, half, 0, 0, vekStatusCombinationNotImplemented},
+               {{1, 2}, half, vekInterpLinear, 0, vekStatusInvalidSize},
+               {{4, 3}, half, vekInterpCubic, 1, vekStatusInvalidSize},
+               {{3, 4}, half, vekInterpLanczos, 0, vekStatusInvalidSize},
+               {half, {320, 241}, vekInterpSuperSampling, 0, vekStatusInvalidSize},
+               {half, {INT_MAX, 1}, vekInterpNearest, 0, vekStatusInvalidSize},
+               {half, {1, INT_MAX}, vekInterpLanczos, 1, vekStatusInvalidSize},
+               {{INT_MAX, 4}, {1, 1}, vekInterpLanczos, 1, vekStatusInvalidSize}},
+              vekiResizeGetSize_32f);
+  expectSizes({{{1, 1}, half, vekInterpCubic, 0, vekStatusCombinationNotImplemented},
+               {half, big, vekInterpSuperSampling, 0, vekStatusInvalidSize},
+               {big, half, vekInterpSuperSampling, 0, vekStatusCombinationNotImplemented},
+               {{2, 1}, half, vekInterpLinear, 0, vekStatusInvalidSize},
+               {half, {INT_MAX, 1}, vekInterpLinear, 0, vekStatusInvalidSize}},
+              vekiResizeGetSize_64f);
+  int32_t size;
+  EXPECT_EQ(vekiResizeGetSize_8u({0, 0}, half, 1, 0, &size, nullptr), vekStatusNullPointer);
+  EXPECT_EQ(vekiResizeGetSize_8u({0, 0}, half, 1, 0, nullptr, &size), vekStatusNullPointer);
+}
+
+// --- Initialisations ---
+
+template <class... More>
+void expectInitStatuses(VekStatus (VEK_CALL* init)(VekImageSize, VekImageSize, More...), int least, auto run) {
+  EXPECT_EQ(run(init, VekImageSize{0, -1}, half), vekStatusEmptyRegionWarning);
+  EXPECT_EQ(run(init, half, VekImageSize{0, 1}), vekStatusEmptyRegionWarning);
+  EXPECT_EQ(run(init, half, VekImageSize{-1, 1}), vekStatusInvalidSize);
+  EXPECT_EQ(run(init, VekImageSize{least - 1, least}, half),
+            least == 1 ? vekStatusEmptyRegionWarning : vekStatusInvalidSize);
+  EXPECT_EQ(run(init, VekImageSize{least, least}, VekImageSize{1, 1}), vekStatusOk);
+}
+
+TEST(ResizeInit, TestsEverythingBeforeItWrites) {
+  alignas(64) uint8_t memory[4096], buffer[512];
+  const auto spec = (VekResizeSpec*)memory;
+  // The status; a spec may only have changed where that is none.
+  const auto checked = [&](auto init, auto... arguments) {
+    std::memset(memory, 7, sizeof(memory));
+    const VekStatus status = init(arguments...);
+    const bool untouched = std::all_of(memory, memory + sizeof(memory), [](uint8_t byte) { return byte == 7; });
+    EXPECT_EQ(untouched, status != vekStatusOk);
+    return status;
+  };
+  const auto plain = [&](auto init, VekImageSize src, VekImageSize dst) { return checked(init, src, dst, spec); };
+  expectInitStatuses(vekiResizeNearestInit_8u, 1, plain);
+  expectInitStatuses(vekiResizeLinearInit_8u, 2, plain);
+  expectInitStatuses(vekiResizeLinearInit_32f, 2, plain);
+  expectInitStatuses(vekiResizeLinearInit_64f, 2, plain);
+  expectInitStatuses(vekiResizeCubicInit_8u, 4, [&](auto init, VekImageSize src, VekImageSize dst) {
+    return checked(init, src, dst, 0.0f, 0.5f, spec, buffer);
+  });
+  for (const uint32_t lobes : {2, 3})
+    expectInitStatuses(vekiResizeLanczosInit_8u, 2 * lobes, [&](auto init, VekImageSize src, VekImageSize dst) {
+      return checked(init, src, dst, lobes, spec, buffer);
+    });
+  EXPECT_EQ(checked(vekiResizeLanczosInit_8u, VekImageSize{1, 1}, half, 4u, spec, buffer),
+            vekStatusCombinationNotImplemented);
+  EXPECT_EQ(vekiResizeNearestInit_16u({0, 0}, half, nullptr), vekStatusNullPointer);
+  EXPECT_EQ(vekiResizeLinearInit_16s({0, 0}, half, nullptr), vekStatusNullPointer);
+  EXPECT_EQ(vekiResizeCubicInit_32f({0, 0}, half, 0, 0, spec, nullptr), vekStatusNullPointer);
+  EXPECT_EQ(vekiResizeLanczosInit_16u({0, 0}, half, 2, nullptr, buffer), vekStatusNullPointer);
+}
+
+TEST(ResizeInit, LeavesTheFloatingPointControlAsItWas) {
+  const uint32_t before = _mm_getcsr();
+  const Resizer<uint8_t> cubicResizer(cubic, big, half, 1), lanczosResizer(lanczos3, big, half, 1);
+  constexpr uint32_t controls = 0xFFC0, underflow = 0x10;
+  EXPECT_EQ(_mm_getcsr() & (controls | underflow), before & (controls | underflow));
+}
+
+// --- Queries on a spec ---
+
+TEST(ResizeQueries, TellTheWorkSize) {
+  const auto workSize = [](Method method, VekImageSize tile, int channels) {
+    const Resizer<uint8_t> resizer(method, big, half, channels);
+    int32_t size = 0;
+    EXPECT_EQ(vekiResizeGetBufferSize_8u(resizer.spec(), tile, channels, &size),
+              tile.width > half.width ? vekStatusRegionClippedWarning : vekStatusOk);
+    return size;
+  };
+  EXPECT_EQ(workSize(nearest, half, 3), 2304);
+  EXPECT_EQ(workSize(linear, half, 3), 9984);
+  EXPECT_EQ(workSize(cubic, half, 3), 17664);
+  EXPECT_EQ(workSize(lanczos3, half, 3), 25344);
+  EXPECT_EQ(workSize(linear, {INT_MAX, 240}, 3), 9984);
+  int32_t size = 0;
+  EXPECT_EQ(vekiResizeGetBufferSize_64f(Resizer<double>(linear, big, half, 3).spec(), half, 3, &size), vekStatusOk);
+  EXPECT_EQ(size, 18496);
+}
+
+TEST(ResizeQueries, PlaceATileInTheSource) {
+  const auto expectRegion = [](Method method, VekImageSize src, VekImageSize dst, VekImageRect tile, VekStatus status,
+                               VekImageRect expected) {
+    const Resizer<uint16_t> resizer(method, src, dst, 1);
+    VekImagePoint offset, again;
+    VekImageSize size;
+    EXPECT_EQ(vekiResizeGetSrcRoi_16u(resizer.spec(), tile, &offset, &size), status);
+    EXPECT_EQ(vekiResizeGetSrcOffset_16u(resizer.spec(), {tile.x, tile.y}, &again), vekStatusOk);
+    EXPECT_TRUE(offset.x == expected.x && offset.y == expected.y && again.x == offset.x && again.y == offset.y)
+        << offset.x << ", " << offset.y;
+    EXPECT_TRUE(size.width == expected.width && size.height == expected.height) << size.width << " x " << size.height;
+  };
+  expectRegion(linear, big, half, {0, 0, 320, 240}, vekStatusOk, {0, 0, 639, 479});
+  expectRegion(linear, big, half, {100, 50, 10, 1}, vekStatusOk, {200, 100, 19, 1});
+  expectRegion(nearest, {7, 9}, {7, 18}, {2, 3, INT_MAX, 4}, vekStatusRegionClippedWarning, {2, 1, 5, 3});
+  expectRegion(cubic, {4, 4}, {8, 8}, {0, 7, 1, 8}, vekStatusOk, {0, 3, 0, 1});  // its first position lies at -0.25
+  // The ratio is rounded before the product: 49 times 1/49 is just below 1.
+  expectRegion(linear, {2, 2}, {98, 98}, {49, 49, 1, 1}, vekStatusOk, {0, 0, 1, 1});
+
+  VekBorderWidths widths;
+  EXPECT_EQ(vekiResizeGetBorderSize_8u(Resizer<uint8_t>(lanczos3, big, half, 1).spec(), &widths), vekStatusOk);
+  EXPECT_TRUE(widths.left == 3 && widths.top == 3 && widths.right == 3 && widths.bottom == 3);
+  EXPECT_EQ(vekiResizeGetBorderSize_8u(Resizer<uint8_t>(nearest, big, half, 1).spec(), &widths), vekStatusOk);
+  EXPECT_TRUE(widths.left == 0 && widths.top == 0 && widths.right == 0 && widths.bottom == 0);
+}
+
+TEST(ResizeQueries, RefuseInTheOrderOfTheirChecks) {
+  const Resizer<float> resizer(linear, big, half, 1);
+  const Resizer<double> foreign(linear, big, half, 1);
+  int32_t size;
+  EXPECT_EQ(vekiResizeGetBufferSize_32f(nullptr, {0, 0}, 2, &size), vekStatusNullPointer);
+  EXPECT_EQ(vekiResizeGetBufferSize_32f(foreign.spec(), {0, -1}, 2, &size), vekStatusEmptyRegionWarning);
+  EXPECT_EQ(vekiResizeGetBufferSize_32f(foreign.spec(), {1, -1}, 2, &size), vekStatusSpecMismatch);
+  EXPECT_EQ(vekiResizeGetBufferSize_32f(resizer.spec(), {1, -1}, 2, &size), vekStatusUnsupportedChannelCount);
+  EXPECT_EQ(vekiResizeGetBufferSize_32f(resizer.spec(), {1, -1}, 3, &size), vekStatusInvalidSize);
+
+  VekBorderWidths widths;
+  EXPECT_EQ(vekiResizeGetBorderSize_32f(resizer.spec(), nullptr), vekStatusNullPointer);
+  EXPECT_EQ(vekiResizeGetBorderSize_64f(resizer.spec(), &widths), vekStatusSpecMismatch);
+
+  VekImagePoint offset;
+  VekImageSize region;
+  EXPECT_EQ(vekiResizeGetSrcOffset_32f(foreign.spec(), {-1, 0}, nullptr), vekStatusNullPointer);
+  EXPECT_EQ(vekiResizeGetSrcOffset_32f(foreign.spec(), {-1, 0}, &offset), vekStatusSpecMismatch);
+  for (const VekImagePoint p : {VekImagePoint{-1, 0}, {0, -1}, {320, 0}, {0, 240}}) {
+    EXPECT_EQ(vekiResizeGetSrcOffset_32f(resizer.spec(), p, &offset), vekStatusNotWithinLimits);
+    EXPECT_EQ(vekiResizeGetSrcRoi_32f(resizer.spec(), {p.x, p.y, 1, 1}, &offset, &region), vekStatusNotWithinLimits);
+  }
+  EXPECT_EQ(vekiResizeGetSrcRoi_32f(foreign.spec(), {-1, 0, 0, 1}, &offset, nullptr), vekStatusNullPointer);
+  EXPECT_EQ(vekiResizeGetSrcRoi_32f(foreign.spec(), {-1, 0, 0, 1}, &offset, &region), vekStatusInvalidSize);
+  EXPECT_EQ(vekiResizeGetSrcRoi_32f(foreign.spec(), {-1, 0, 1, 1}, &offset, &region), vekStatusSpecMismatch);
+}
+
+// --- Operations ---
+
+TEST(ResizeTiles, RefuseInTheOrderOfTheirChecks) {
+  const VekImageSize src = {8, 8}, dst = {6, 6};
+  const Resizer<uint16_t> linearSpec(linear, src, dst, 1), cubicSpec(cubic, src, dst, 1);
+  const Resizer<uint8_t> byteSpec(linear, src, dst, 1);
+  const Resizer<double> foreign(linear, src, dst, 1);
+  uint16_t from[64] = {}, to[36] = {};
+  uint8_t work[1024];
+
+  struct Call {
+    const VekResizeSpec* spec;
+    VekImageSize size;
+    int srcStride, dstStride;
+    VekImagePoint offset;
+    VekBorderMode mode;
+    VekStatus status;
+  };
+  // Each call mends the fault that the one before was refused for.
+  const Call calls[] = {
+      {nullptr, {0, -1}, 15, 12, {6, 0}, 8, vekStatusNullPointer},
+      {foreign.spec(), {0, -1}, 15, 12, {6, 0}, 8, vekStatusEmptyRegionWarning},
+      {foreign.spec(), {1, -1}, 15, 12, {6, 0}, 8, vekStatusSpecMismatch},
+      {cubicSpec.spec(), {1, -1}, 15, 12, {6, 0}, 8, vekStatusInvalidSize},
+      {cubicSpec.spec(), {1, 1}, 15, 12, {6, 0}, 8, vekStatusInvalidStep},
+      {cubicSpec.spec(), {1, 1}, 16, 11, {6, 0}, 8, vekStatusInvalidStep},
+      {cubicSpec.spec(), {1, 1}, 16, 12, {6, 0}, 8, vekStatusNotWithinLimits},
+      {cubicSpec.spec(), {1, 1}, 16, 12, {0, -1}, 8, vekStatusNotWithinLimits},
+      {cubicSpec.spec(), {1, 1}, 16, 12, {5, 0}, 8, vekStatusCombinationNotImplemented},
+      {byteSpec.spec(), {1, 1}, 16, 12, {5, 0}, 8, vekStatusSpecMismatch},
+      {linearSpec.spec(), {1, 1}, 16, 12, {5, 0}, 8, vekStatusBadBorderType},
+      {linearSpec.spec(), {1, 1}, 16, 12, {5, 0}, 0x101, vekStatusBadBorderType},
+      {linearSpec.spec(), {1, 1}, 16, 12, {5, 0}, vekBorderConstant, vekStatusCombinationNotImplemented},
+      {linearSpec.spec(), {1, 1}, 16, 12, {5, 0}, vekBorderMirrorWithEdge, vekStatusCombinationNotImplemented},
+      {linearSpec.spec(), {1, 1}, 16, 12, {5, 0}, vekBorderReplicate, vekStatusOk}};
+  for (const Call& c : calls) {
+    EXPECT_EQ(vekiResizeLinear_16u_C1R(from, c.srcStride, to, c.dstStride, c.offset, c.size, c.mode, nullptr, c.spec,
+                                       work), c.status);
+    if (c.mode == 8 && c.status != vekStatusBadBorderType && c.spec != byteSpec.spec()) {
+      EXPECT_EQ(vekiResizeNearest_16u_C1R(from, c.srcStride, to, c.dstStride, c.offset, c.size, c.spec, work),
+                c.status);
+    }
+  }
+  EXPECT_EQ(vekiResizeCubic_16u_C1R(from, 16, to, 12, {0, 0}, dst, 1, nullptr, linearSpec.spec(), work),
+            vekStatusCombinationNotImplemented);
+  EXPECT_EQ(vekiResizeLanczos_16u_C1R(from, 16, to, 12, {0, 0}, dst, 1, nullptr, cubicSpec.spec(), work),
+            vekStatusCombinationNotImplemented);
+  EXPECT_EQ(vekiResizeLinear_8u_C1R((uint8_t*)from, 9, (uint8_t*)to, 7, {0, 0}, dst, 1, nullptr, linearSpec.spec(),
+                                    work), vekStatusSpecMismatch);
+  for (uint16_t value : to) EXPECT_EQ(value, 0);
+}
+
+template <class T>
+void expectTilesLikeTheWhole() {
+  static constexpr VekImageSize src = {41, 23}, dst = {57, 19};
+  forEachResize<T>([&](Method method, int channels) {
+    const auto from = Picture<T>::random({src.width, src.height, 0, GuardedMemory::endsAtGuard}, channels, 1);
+    Picture<T> whole({dst.width, dst.height, 0, GuardedMemory::endsAtGuard}, channels);
+    Picture<T> tiled = whole;
+    const Resizer<T> resize(method, src, dst, channels);
+    EXPECT_EQ(resize(from, whole), vekStatusOk);
+    for (int y = 0; y < dst.height; y += 6)
+      for (int x = 0; x < dst.width; x += 13) {
+        // The last ones reach past the edge; a tile larger than the destination is clipped as well.
+        const bool all = x == 52 && y == 18;
+        EXPECT_EQ(resize(from.data(), from.stride(), tiled.data(), tiled.stride(),
+                         {x, y, all ? INT_MAX : 13, all ? INT_MAX : 6}),
+                  all ? vekStatusRegionClippedWarning : vekStatusOk);
+      }
+    ASSERT_EQ(tiled, whole) << "method " << method << ", " << channels << " channels";
+  });
+}
+
+TEST(ResizeTiles, MakeTheSamePixelsAsTheWhole) {
+  expectTilesLikeTheWhole<uint8_t>();
+  expectTilesLikeTheWhole<uint16_t>();
+  expectTilesLikeTheWhole<float>();
+  expectTilesLikeTheWhole<double>();
+}
+
+TEST(ResizeTiles, TakeRowsInAnyDirection) {
+  static constexpr VekImageSize src = {9, 12}, dst = {14, 10};
+  forEachResize<uint8_t>([&](Method method, int channels) {
+    const auto from = Picture<uint8_t>::random({src.width, src.height, 3, GuardedMemory::endsAtGuard}, channels, 1);
+    auto turned = from, repeated = from;
+    turned.forEach([&](int x, int y, int c, uint8_t& value) { value = from(x, src.height - 1 - y, c); });
+    repeated.forEach([&](int x, int, int c, uint8_t& value) { value = from(x, 0, c); });
+    Picture<uint8_t> expected({dst.width, dst.height, 0, GuardedMemory::endsAtGuard}, channels), result = expected;
+    const Resizer<uint8_t> resize(method, src, dst, channels);
+    resize(from, expected);
+    const uint8_t* const lastRow = turned.data() + (src.height - 1) * turned.stride();
+    resize(lastRow, -turned.stride(), result.data(), result.stride(), {0, 0, dst.width, dst.height});
+    ASSERT_EQ(result, expected) << "bottom up, method " << method;
+    resize(repeated, expected);
+    resize(from.data(), 0, result.data(), result.stride(), {0, 0, dst.width, dst.height});
+    ASSERT_EQ(result, expected) << "one row, method " << method;
+  });
+}
+
+TEST(ResizeTiles, AreMadeByAMovedSpec) {
+  const Resizer<uint8_t> resize(cubic, {9, 9}, {12, 12}, 1);
+  const auto from = Picture<uint8_t>::random({9, 9, 0, GuardedMemory::endsAtGuard}, 1, 1);
+  Picture<uint8_t> expected({12, 12, 0, GuardedMemory::endsAtGuard}, 1), result = expected;
+  resize(from, expected);
+  int32_t specSize, initSize, workSize;
+  vekiResizeGetSize_8u({9, 9}, {12, 12}, vekInterpCubic, 0, &specSize, &initSize);
+  vekiResizeGetBufferSize_8u(resize.spec(), {12, 12}, 1, &workSize);
+  std::vector<uint8_t> memory(specSize + 64), work(workSize);
+  const uintptr_t shift = ((uintptr_t)resize.spec() - (uintptr_t)memory.data()) % 64;
+  std::memcpy(memory.data() + shift, resize.spec(), specSize);
+  EXPECT_EQ(vekiResizeCubic_8u_C1R(from.data(), from.stride(), result.data(), result.stride(), {0, 0}, {12, 12},
+                                   vekBorderReplicate, nullptr, (VekResizeSpec*)(memory.data() + shift), work.data()),
+            vekStatusOk);
+  EXPECT_EQ(result, expected);
+}
+
+TEST(ResizeTiles, StoreTheLeastIntegerForWhatIsNone) {
+  const Resizer<int16_t> resizer(cubic, {4, 4}, {3, 3}, 1);
+  uint8_t buffer[512];
+  EXPECT_EQ(vekiResizeCubicInit_16s({4, 4}, {3, 3}, NAN, 0, resizer.spec(), buffer), vekStatusOk);
+  const int16_t from[16] = {1, 2, 3};
+  int16_t to[9];
+  EXPECT_EQ(resizer(from, 8, to, 6, {0, 0, 3, 3}), vekStatusOk);
+  for (const int16_t value : to) EXPECT_EQ(value, -32768);
+}
+
+TEST(ResizeTiles, RoundInTheCallersMode) {
+  // Half way between 1 and 2 in both directions; bytes round half up whatever the mode.
+  const uint16_t words[] = {1, 2, 1, 2};
+  const uint8_t bytes[] = {1, 2, 1, 2};
+  const Resizer<uint16_t> resizeWords(linear, {2, 2}, {1, 1}, 1);
+  const Resizer<uint8_t> resizeBytes(linear, {2, 2}, {1, 1}, 1);
+  uint16_t word;
+  uint8_t byte;
+  for (const uint32_t mode : {_MM_ROUND_NEAREST, _MM_ROUND_DOWN}) {
+    _MM_SET_ROUNDING_MODE(mode);
+    resizeWords(words, 4, &word, 2, {0, 0, 1, 1});
+    resizeBytes(bytes, 2, &byte, 1, {0, 0, 1, 1});
+    _MM_SET_ROUNDING_MODE(_MM_ROUND_NEAREST);
+    EXPECT_EQ(word, mode == _MM_ROUND_DOWN ? 1 : 2);
+    EXPECT_EQ(byte, 2);
+  }
+}
+
+}  // namespace
