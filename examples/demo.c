@@ -187,6 +187,58 @@ static void filters(Image picture) {
   vekiFree(smooth.pixels);
 }
 
+/* Resizes a whole image in one tile. Larger images can be made in several, each by a thread of its own. */
+static void resize(Image from, Image to, VekInterpolationMethod method) {
+  const VekImagePoint start = {0, 0};
+  int32_t specSize, initSize, workSize;
+  CALL(vekiResizeGetSize_8u(from.size, to.size, method, 0, &specSize, &initSize));
+  VekResizeSpec* const spec = malloc(specSize);
+  uint8_t* const initBuffer = malloc(initSize);
+  require(spec != NULL && initBuffer != NULL, "malloc");
+  if (method == vekInterpNearest) CALL(vekiResizeNearestInit_8u(from.size, to.size, spec));
+  if (method == vekInterpLinear) CALL(vekiResizeLinearInit_8u(from.size, to.size, spec));
+  if (method == vekInterpCubic) CALL(vekiResizeCubicInit_8u(from.size, to.size, 0, 0.5f, spec, initBuffer));
+  if (method == vekInterpLanczos) CALL(vekiResizeLanczosInit_8u(from.size, to.size, 3, spec, initBuffer));
+
+  CALL(vekiResizeGetBufferSize_8u(spec, to.size, 3, &workSize));
+  uint8_t* const work = malloc(workSize);
+  require(work != NULL, "malloc");
+  if (method == vekInterpNearest)
+    CALL(vekiResizeNearest_8u_C3R(from.pixels, from.stride, to.pixels, to.stride, start, to.size, spec, work));
+  if (method == vekInterpLinear)
+    CALL(vekiResizeLinear_8u_C3R(from.pixels, from.stride, to.pixels, to.stride, start, to.size, vekBorderReplicate,
+                                 NULL, spec, work));
+  if (method == vekInterpCubic)
+    CALL(vekiResizeCubic_8u_C3R(from.pixels, from.stride, to.pixels, to.stride, start, to.size, vekBorderReplicate,
+                                NULL, spec, work));
+  if (method == vekInterpLanczos)
+    CALL(vekiResizeLanczos_8u_C3R(from.pixels, from.stride, to.pixels, to.stride, start, to.size, vekBorderReplicate,
+                                  NULL, spec, work));
+  free(work);
+  free(initBuffer);
+  free(spec);
+}
+
+static Image part(Image image, int32_t x, int32_t y, int32_t width, int32_t height) {
+  image.pixels = at(image, x, y);
+  image.size.width = width;
+  image.size.height = height;
+  return image;
+}
+
+static void resizes(Image picture) {
+  const VekInterpolationMethod methods[] = {vekInterpNearest, vekInterpLinear, vekInterpCubic, vekInterpLanczos};
+  const Image reduced = newImage(640, 428), enlarged = newImage(960, 640);
+  for (int i = 0; i < 4; ++i) {
+    resize(picture, part(reduced, i % 2 * 320, i / 2 * 214, 320, 214), methods[i]);
+    resize(part(picture, 120, 140, 60, 40), part(enlarged, i % 2 * 480, i / 2 * 320, 480, 320), methods[i]);
+  }
+  save(reduced, "reduced.bmp", "at two thirds: nearest pixel, linear, cubic, Lanczos");
+  save(enlarged, "enlarged.bmp", "a detail at eight times its size, by the same methods");
+  vekiFree(reduced.pixels);
+  vekiFree(enlarged.pixels);
+}
+
 int main(void) {
   const Image picture = draw();
   printf("%s at work on a picture:\n", vekiGetLibVersion()->libraryName);
@@ -196,6 +248,7 @@ int main(void) {
   mirrors(picture);
   transposition(picture);
   filters(picture);
+  resizes(picture);
   vekiFree(picture.pixels);
   return 0;
 }
