@@ -22,6 +22,7 @@ namespace vek {
 // A source of a row driver has
 //   at<N>(i)        N elements from element i on
 //   block<N>(i, b)  the same, where i is a multiple of 3 * N plus b * N
+//   held<N>()       the same for a loop over blocks: constants are in registers, as far as these reach
 //   from(i)         the source from element i on
 //   row(y)          (of an image) the source for row y
 //   first<N>(n)     a copy of the first n < N elements that can be read as N; those beyond repeat the first
@@ -35,19 +36,20 @@ struct RowSource {
   VEK_INLINE auto at(size_t i) const { return load<N>(data + i); }
   template <int N>
   VEK_INLINE auto block(size_t i, int) const { return load<N>(data + i); }
+  template <int N>
+  VEK_INLINE RowSource held() const { return *this; }
   RowSource from(size_t i) const { return {data + i}; }
 
   template <int N>
   struct Padded {
-    Lanes<T, N> lanes;
-    operator RowSource() const { return {reinterpret_cast<const T*>(&lanes)}; }
+    alignas(16) T elements[N];
+    operator RowSource() const { return {elements}; }
   };
   template <int N>
   Padded<N> first(size_t n) const {
-    T value;
-    std::memcpy(&value, (const void*)data, sizeof(T));
-    Padded<N> copy{broadcast<N>(value)};
-    std::memcpy((void*)&copy, (const void*)data, n * sizeof(T));
+    Padded<N> copy;
+    std::memcpy((void*)copy.elements, (const void*)data, n * sizeof(T));
+    for (size_t i = n; i < N; ++i) copy.elements[i] = copy.elements[0];
     return copy;
   }
 };
@@ -61,6 +63,22 @@ struct ConstantsRow {
   VEK_INLINE auto at(size_t i) const { return load<N>(values + i % Period); }
   template <int N>
   VEK_INLINE auto block(size_t, int b) const { return load<N>(values + b * N % Period); }
+
+  template <int N>
+  struct Held {
+    ConstantsRow row;
+    decltype(load<N>(values)) blocks[Period];
+    template <int>
+    VEK_INLINE auto at(size_t i) const { return row.template at<N>(i); }
+    template <int>
+    VEK_INLINE auto block(size_t, int b) const { return blocks[b % Period]; }
+  };
+  template <int N>
+  VEK_INLINE Held<N> held() const {
+    if constexpr (Period == 1) return {*this, {block<N>(0, 0)}};
+    else return {*this, {block<N>(0, 0), block<N>(0, 1), block<N>(0, 2)}};
+  }
+
   ConstantsRow from(size_t) const { return *this; }
   template <int N>
   ConstantsRow first(size_t) const { return *this; }
@@ -148,43 +166,64 @@ inline constexpr bool repeatsEveryThree = false;
 template <class T>
 inline constexpr bool repeatsEveryThree<ConstantsRow<T, 3>> = true;
 
-// dst[i] = op(sources[i]...) for n elements, at least N of them. The last block is computed from its inputs before
-// anything is stored, so it may overlap the one before it; this is right in place too. Calls no function: the compiler
-// would keep less in registers.
-template <class Layout, int N, class Op, class D, class... S>
-[[gnu::flatten, gnu::noinline]] void mapLongRow(Op& op, D* dst, size_t n, S... source) {
-  Op run = op;  // a local one, so that its state stays in registers
-  const auto last = run(source.template at<N>(n - N)...);
+// Where every channel is worked on, a row is elements: one instance serves all layouts.
+template <class Layout>
+inline constexpr bool writesAll = Layout::colours == Layout::channels;
+template <class Layout>
+using RowLayout = std::conditional_t<writesAll<Layout>, C1, Layout>;
+
+// dst[i] = op(sources[i]...) for n >= N elements. The last block is computed from its inputs before anything is stored,
+// so it may overlap the one before it; this is right in place too.
+template <class Layout, int N, bool byThree, class D>
+VEK_INLINE void mapBlocks(auto& op, D* dst, size_t n, const auto&... source) {
+  const size_t end = n - N;
+  const auto last = op(source.template at<N>(end)...);
   size_t i = 0;
-  if constexpr ((... || repeatsEveryThree<S>)) {
-    for (; i + 3 * N < n; i += 3 * N) {
-      storePixels<Layout>(dst + i, run(source.template block<N>(i, 0)...));
-      storePixels<Layout>(dst + i + N, run(source.template block<N>(i + N, 1)...));
-      storePixels<Layout>(dst + i + 2 * N, run(source.template block<N>(i + 2 * N, 2)...));
+  if constexpr (byThree) {
+    for (; i + 2 * N < end; i += 3 * N) {
+      storePixels<Layout>(dst + i, op(source.template block<N>(i, 0)...));
+      storePixels<Layout>(dst + i + N, op(source.template block<N>(i + N, 1)...));
+      storePixels<Layout>(dst + i + 2 * N, op(source.template block<N>(i + 2 * N, 2)...));
     }
-    for (; i + N < n; i += N) storePixels<Layout>(dst + i, run(source.template at<N>(i)...));
+    for (; i < end; i += N) storePixels<Layout>(dst + i, op(source.template at<N>(i)...));
   } else {
-    for (; i + N < n; i += N) storePixels<Layout>(dst + i, run(source.template block<N>(i, 0)...));
+    for (; i < end; i += N) storePixels<Layout>(dst + i, op(source.template block<N>(i, 0)...));
   }
-  storePixels<Layout>(dst + n - N, last);
-  if constexpr (std::is_copy_assignable_v<Op>) op = run;  // else a closure, which has no state to hand back
+  storePixels<Layout>(dst + end, last);
 }
 
+// Calls no function: the compiler would keep less in registers.
 template <class Layout, int N, class Op, class D, class... S>
-[[gnu::noinline]] void mapShortRow(Op& op, D* dst, size_t n, S... source) {
-  alignas(16) D out[N] = {};
-  mapLongRow<Layout, N>(op, +out, (size_t)N, S(source.template first<N>(n))...);
-  if constexpr (Layout::colours < Layout::channels) {
-    for (size_t i = 0; i < n; i += 4) std::memcpy((void*)(dst + i), out + i, 3 * sizeof(D));
-  } else {
-    std::memcpy((void*)dst, out, n * sizeof(D));
-  }
+[[gnu::flatten, gnu::noinline]] void mapLongRow(void* op, D* dst, size_t n, S... source) {
+  Op run = *static_cast<Op*>(op);  // a local one, so that its state stays in registers
+  mapBlocks<Layout, N, (... || repeatsEveryThree<S>)>(run, dst, n, source.template held<N>()...);
+  // A closure has no state to hand back.
+  if constexpr (std::is_copy_assignable_v<Op>) *static_cast<Op*>(op) = run;
 }
 
+// The type of mapLongRow does not name the operation, so that all that surrounds it is there once for all operations on
+// the same kinds of rows, and tables can hold operations.
+template <class D, class... S>
+using RowWork = void (*)(void* op, D* dst, size_t n, S... source);
+
+template <int N, class D, class... S>
+[[gnu::noinline]] void workOnShortRow(RowWork<D, S...> work, void* op, bool writesAll, D* dst, size_t n, S... source) {
+  alignas(16) D result[N] = {};
+  work(op, result, N, S(source.template first<N>(n))...);
+  if (writesAll) std::memcpy((void*)dst, result, n * sizeof(D));
+  else for (size_t i = 0; i < n; i += 4) std::memcpy((void*)(dst + i), result + i, 3 * sizeof(D));
+}
+template <int N, class D, class... S>
+void workOnRow(RowWork<D, S...> work, void* op, bool writesAll, D* dst, size_t n, S... source) {
+  if (n >= N) work(op, dst, n, source...);
+  else workOnShortRow<N, D, S...>(work, op, writesAll, dst, n, source...);
+}
+
+// dst[i] = op(sources[i]...) for n elements.
 template <class Layout, int N, class Op, class D, class... S>
 void mapRow(Op&& op, D* dst, size_t n, S... source) {
-  if (n < N) mapShortRow<Layout, N>(op, dst, n, source...);
-  else mapLongRow<Layout, N>(op, dst, n, source...);
+  const auto work = mapLongRow<RowLayout<Layout>, N, std::remove_reference_t<Op>, D, S...>;
+  workOnRow<N, D, S...>(work, (void*)&op, writesAll<Layout>, dst, n, source...);
 }
 
 // For operations that read but write no image: op(phase, valid, lanes...) for each block of the row, N elements from
@@ -219,10 +258,6 @@ Mask<T, N> firstLanes(int valid) {
   return load<N>(bits);
 }
 
-// Where every channel is worked on, a row is elements, as if of one channel.
-template <class Layout>
-using RowLayout = std::conditional_t<Layout::colours == Layout::channels, C1, Layout>;
-
 // For operations that warn: whether a mask was ever set in the lane of a colour. Part of an operation's state, and kept
 // in a general register, since those for vectors are few.
 template <class Layout, class T>
@@ -247,38 +282,48 @@ class SeenInColours {
 template <class... T>
 inline constexpr int lanesFor = std::max<int>(4, 16 / std::min({sizeof(T)...}));
 
-// The same past the caches, by way of a piece that stays in the first.
-template <class Layout, int N, class Op, class D, class... S>
-void streamRow(Op& op, D* dst, size_t n, S... source) {
+// A row past the caches, by way of a piece that stays in the first.
+template <int N, class D, class... S>
+void streamRow(RowWork<D, S...> work, void* op, D* dst, size_t n, S... source) {
   constexpr size_t piece = 768;  // whole pixels, also of three channels
   alignas(16) D result[piece];
   for (size_t i = 0; i < n; i += piece) {
     const size_t count = std::min(piece, n - i);
-    mapRow<Layout, N>(op, result, count, source.from(i)...);
+    workOnRow<N, D, S...>(work, op, true, result, count, source.from(i)...);
     streamBytes(result, dst + i, count * sizeof(D));
   }
 }
 
-// Rows of `length` elements. Layouts that work on every channel share the instance for C1.
-template <class Layout, int N, class Op, class D, class... S>
-[[gnu::noinline]] void mapElements(Op& op, size_t length, ptrdiff_t rows, Image<D> dst, const S&... source) {
+template <class S>
+using RowOf = decltype(std::declval<S>().row(0));
+
+// `work` on `rows` rows of `length` elements.
+template <int N, class D, class... S>
+[[gnu::noinline]] void workOnRows(RowWork<D, RowOf<S>...> work, void* op, bool writesAll, size_t length, ptrdiff_t rows,
+                                  Image<D> dst, const S&... source) {
   if (rows > 1 && asSource(dst).gapless(length) && (... && source.gapless(length))) {
     length *= rows;
     rows = 1;
   }
-  if constexpr (Layout::colours == Layout::channels) {
-    if (streams(rows * length * sizeof(D)) && (... && !source.startsAt(dst.data))) {
-      for (ptrdiff_t y = 0; y < rows; ++y) streamRow<Layout, N>(op, dst.row(y), length, source.row(y)...);
-      return _mm_sfence();
-    }
+  if (writesAll && streams(rows * length * sizeof(D)) && (... && !source.startsAt(dst.data))) {
+    for (ptrdiff_t y = 0; y < rows; ++y) streamRow<N, D, RowOf<S>...>(work, op, dst.row(y), length, source.row(y)...);
+    return _mm_sfence();
   }
-  for (ptrdiff_t y = 0; y < rows; ++y) mapRow<Layout, N>(op, dst.row(y), length, source.row(y)...);
+  for (ptrdiff_t y = 0; y < rows; ++y)
+    workOnRow<N, D, RowOf<S>...>(work, op, writesAll, dst.row(y), length, source.row(y)...);
 }
 
-// dst = op(sources...) for every pixel of the region. Sources are images of the destination's layout and Constants.
+template <class Layout, int N, class D, class... S>
+void workOnImage(RowWork<D, RowOf<S>...> work, void* op, VekImageSize roi, Image<D> dst, const S&... source) {
+  workOnRows<N, D, S...>(work, op, writesAll<Layout>, (size_t)roi.width * Layout::channels, roi.height, dst, source...);
+}
+
+// dst = op(sources...) for every pixel of the region, in blocks of N elements. Sources are images of the destination's
+// layout and Constants.
 template <class Layout, int N, class Op, class D, class... S>
-void mapRows(Op& op, VekImageSize roi, Image<D> dst, const S&... source) {
-  mapElements<RowLayout<Layout>, N>(op, (size_t)roi.width * Layout::channels, roi.height, dst, source...);
+void mapRows(Op&& op, VekImageSize roi, Image<D> dst, const S&... source) {
+  const auto work = mapLongRow<RowLayout<Layout>, N, std::remove_reference_t<Op>, D, RowOf<S>...>;
+  workOnImage<Layout, N, D, S...>(work, (void*)&op, roi, dst, source...);
 }
 
 template <class Layout, class Op, class D, class... S>
