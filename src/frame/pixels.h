@@ -1,0 +1,95 @@
+// Whole pixels as the elements of the row drivers, for operations that look at all channels of a pixel at once:
+//
+//   mapPixels(op, roi, mask, asPixels<3>(src));
+//
+// The operation gets 16 pixels of each source, as a pointer to their first element: three or four channels of them do
+// not fit the registers together, so it reads them part by part.
+#pragma once
+
+#include "frame/rows.h"
+
+namespace vek {
+
+template <class T, int Channels>
+struct Pixel {
+  T channel[Channels];
+};
+
+template <int N, class T, int Channels>
+VEK_INLINE const T* load(const Pixel<T, Channels>* from) {
+  return reinterpret_cast<const T*>(from);
+}
+
+template <int Channels, class T>
+auto asPixels(Image<T> image) {
+  using P = Pixel<std::remove_const_t<T>, Channels>;
+  using Same = std::conditional_t<std::is_const_v<T>, const P, P>;
+  return Image<Same>{reinterpret_cast<Same*>(image.data), image.stride};
+}
+
+// 16 pixels as results.
+template <class T, int Channels>
+struct Pixels {
+  Lanes<T, 16> part[Channels];
+};
+
+template <class Layout, class T, int Channels>
+VEK_INLINE void storePixels(Pixel<T, Channels>* to, const Pixels<T, Channels>& a) {
+  for (int i = 0; i < Channels; ++i) store(reinterpret_cast<T*>(to) + i * 16, a.part[i]);
+}
+
+template <class Op, class D, class... S>
+void mapPixels(Op&& op, VekImageSize roi, Image<D> dst, const S&... source) {
+  mapRows<C1, 16>(op, roi, dst, asSource(source)...);
+}
+
+// --- Masks of 16 pixels ---------------------------------------------------------------------------------------
+
+// One byte for each element.
+template <class T>
+VEK_INLINE Mask<uint8_t, 16> byteMask(const Lanes<T, 16>& elements) {
+  if constexpr (sizeof(T) == 1) return elements;
+  else if constexpr (sizeof(T) == 2) return narrow<int8_t>(elements);
+  else return narrow<int8_t>(narrow<int16_t>(elements));
+}
+
+// One byte for each pixel, set where all of its elements are; of four, those that are set in `ignored` pass anyway.
+// part(i) gives the bytes of elements 16 * i on.
+template <int Channels>
+VEK_INLINE Mask<uint8_t, 16> pixelMask(auto part, __m128i ignored = _mm_setzero_si128()) {
+  if constexpr (Channels == 1) {
+    return part(0);
+  } else {
+    const auto allSet = [](__m128i pixels) {
+      return Lanes<int32_t, 4>{(Vector<int32_t>)_mm_cmpeq_epi32(pixels, _mm_set1_epi32(-1))};
+    };
+    const auto bytes = [=](int i) { return (__m128i)part(i).v; };
+    Lanes<int32_t, 16> pixels;
+    if constexpr (Channels == 4) {
+      const auto four = [=](int i) { return allSet(_mm_or_si128(bytes(i), ignored)); };
+      pixels = {{four(0), four(1)}, {four(2), four(3)}};
+    } else {
+      // Four bytes for each pixel, the third channel's twice.
+      const auto order = _mm_setr_epi8(0, 1, 2, 2, 3, 4, 5, 5, 6, 7, 8, 8, 9, 10, 11, 11);
+      const auto spread = [=](__m128i x) { return allSet(_mm_shuffle_epi8(x, order)); };
+      const auto a = bytes(0), b = bytes(1), c = bytes(2);
+      pixels = {{spread(a), spread(_mm_alignr_epi8(b, a, 12))},
+                {spread(_mm_alignr_epi8(c, b, 8)), spread(_mm_srli_si128(c, 4))}};
+    }
+    return byteMask(pixels);
+  }
+}
+
+// Back from pixels of three channels to the elements 16 * part on, of type T.
+template <class T>
+VEK_INLINE Mask<T, 16> elementMask(const Mask<uint8_t, 16>& pixels, int part) {
+  alignas(16) static constexpr int8_t pixelOf[48] = {
+      0,  0,  0,  1,  1,  1,  2,  2,  2,  3,  3,  3,  4,  4,  4,  5,   //
+      5,  5,  6,  6,  6,  7,  7,  7,  8,  8,  8,  9,  9,  9,  10, 10,  //
+      10, 11, 11, 11, 12, 12, 12, 13, 13, 13, 14, 14, 14, 15, 15, 15};
+  const auto bytes = shuffleBytes(pixels, (Vector<int8_t>)_mm_load_si128((const __m128i*)(pixelOf + 16 * part)));
+  if constexpr (sizeof(T) == 1) return bytes;
+  else return widen(bytes);
+}
+
+}  // namespace vek
