@@ -20,6 +20,7 @@
 #include "vek/divide.h"
 #include "vek/dotprod.h"
 #include "vek/filter.h"
+#include "vek/logic.h"
 #include "vek/mirror.h"
 #include "vek/multiply.h"
 #include "vek/noise.h"

@@ -23,6 +23,13 @@
 
 namespace kit {
 
+// Constants of the channels as exported functions take them: one alone by value, several as an array.
+template <int channels, class T>
+auto perChannel(const T* constants) {
+  if constexpr (channels == 1) return constants[0];
+  else return constants;
+}
+
 // An image's size and its place in memory. The image lies against a guard page at its end or its beginning, which also
 // gives every misalignment; `gap` is the bytes between its rows, odd ones included.
 struct Shape {
