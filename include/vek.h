@@ -13,6 +13,7 @@
 #include "vek/frame.h"
 
 #include "vek/add.h"
+#include "vek/alpha.h"
 #include "vek/border.h"
 #include "vek/channels.h"
 #include "vek/convert.h"
