@@ -16,6 +16,7 @@
 #include "vek/alpha.h"
 #include "vek/border.h"
 #include "vek/channels.h"
+#include "vek/compare.h"
 #include "vek/convert.h"
 #include "vek/copy.h"
 #include "vek/divide.h"

@@ -104,6 +104,16 @@ enum { vekAccuracyDefault = 0, vekAccuracyHigh = 2 };
 typedef int32_t VekRounding;
 enum { vekRoundToZero = 0, vekRoundNearestEven = 1, vekRoundHalfAway = 2 };
 
+/* How one value must relate to another. */
+typedef int32_t VekComparison;
+enum {
+  vekCompareLess = 0,
+  vekCompareLessEqual = 1,
+  vekCompareEqual = 2,
+  vekCompareGreaterEqual = 3,
+  vekCompareGreater = 4
+};
+
 /* A position in pixels, from an image's first pixel. */
 typedef struct VekImagePoint {
   int32_t x;

@@ -1,0 +1,71 @@
+#include "frame/exports.h"
+#include "frame/rows.h"
+
+namespace vek {
+
+namespace {
+
+// How many elements of each channel lie in its range.
+template <class T, int Channels>
+struct CountInRange {
+  static constexpr int N = 16 / sizeof(T), phases = Channels == 3 ? 3 : 1;
+  // Every lane counts its own passes. Those of bytes are full after 255 blocks.
+  static constexpr size_t maxLength = sizeof(T) == 1 ? 255 * N * phases : SIZE_MAX;
+
+  Mask<T, N> passed[phases] = {};
+
+  VEK_INLINE void operator()(auto phase, int valid, const Lanes<T, N>& x, const Lanes<T, N>& lower,
+                             const Lanes<T, N>& upper) {
+    auto passes = ~(x < lower) & (x <= upper);
+    if (valid < N) passes &= firstLanes<T, N>(valid);
+    passed[phase()] -= passes;
+  }
+
+  void addTo(int32_t* counts) {
+    for (int phase = 0; phase < phases; ++phase) {
+      UnsignedOf<T> lanes[N];
+      store(lanes, bitsAs<UnsignedOf<T>>(passed[phase]));
+      for (int i = 0; i < N; ++i) counts[(phase * N + i) % Channels] += lanes[i];
+      passed[phase] = Mask<T, N>{};
+    }
+  }
+};
+
+template <class Layout, class T>
+VekStatus countInRange(Image<const T> src, VekImageSize roi, int32_t* counts, const T* lower, const T* upper) {
+  if (Check check = Check().pointers(src.data, counts, lower, upper).strides(src.stride).size(roi)) return check;
+  const auto low = perChannel<Layout>(lower), high = perChannel<Layout>(upper);
+  for (int c = 0; c < Layout::colours; ++c)
+    if (low.values[c] > high.values[c]) return vekStatusLowerAboveUpper;
+
+  using Count = CountInRange<T, Layout::channels>;
+  const size_t length = (size_t)roi.width * Layout::channels, piece = Count::maxLength;
+  Count count;
+  int32_t total[Layout::channels] = {};
+  for (ptrdiff_t y = 0; y < roi.height; ++y) {
+    for (size_t i = 0; i < length; i += piece) {
+      scanRow<Count::N, Layout::channels>(count, std::min(piece, length - i), RowSource<T>{src.row(y) + i}, low.row(y),
+                                          high.row(y));
+      count.addTo(total);
+    }
+  }
+  std::copy_n(total, Layout::colours, counts);
+  return vekStatusOk;
+}
+
+}  // namespace
+
+}  // namespace vek
+
+using namespace vek;
+
+#define COUNT_IN_RANGE(type, layout)                                                                              \
+  VEK_EXPORT vekiCountInRange_##type##_##layout##R(const Pixel##type* src, int32_t srcStride, VekImageSize roi,   \
+                                                   int32_t* counts, ConstantFor<layout, Pixel##type> lower,       \
+                                                   ConstantFor<layout, Pixel##type> upper) {                      \
+    return countInRange<layout, Pixel##type>({src, srcStride}, roi, counts, pointerTo<Pixel##type>(lower),        \
+                                             pointerTo<Pixel##type>(upper));                                      \
+  }
+#define COUNT_IN_RANGE_ALL(type) COUNT_IN_RANGE(type, C1) COUNT_IN_RANGE(type, C3) COUNT_IN_RANGE(type, AC4)
+COUNT_IN_RANGE_ALL(8u)
+COUNT_IN_RANGE_ALL(32f)
