@@ -56,7 +56,12 @@ struct Exponential {
   VEK_INLINE static Group<int32_t> mendWith(const Floats& x, const Mask<float, 4>& mask, Floats& y,
                                             const Mask<float, 4>& under, F between) {
     constexpr float infinity = std::numeric_limits<float>::infinity(), largest = std::numeric_limits<float>::max();
-    const auto over = x > 88.72283172607422f, rest = mask & (x <= 88.72283172607422f) & ~under;
+    const auto over = x > 88.72283172607422f;
+    if (!anySet(mask ^ over)) {  // images with large values are full of these
+      y = select(over, x * largest, y);
+      return where(x < infinity, vecMathErrorOverflow) & over;
+    }
+    const auto rest = mask & (x <= 88.72283172607422f) & ~under;
     y = select(mask, x * largest & bitsAs<float>(~under), y);
     if (anySet(rest)) y = select(rest, between(), y);
     return where(over & (x != infinity), vecMathErrorOverflow) |

@@ -95,25 +95,23 @@ class MaskedExceptions {
   uint32_t previous_;
 };
 
-// The last code other than 0, or the status so far. Codes fit the low byte of a lane.
-template <class T, int N>
-VEK_INLINE int32_t lastCode(int32_t status, const Lanes<T, N>& codes) {
-  if constexpr (!oneRegister<T, N>) {
-    return lastCode(lastCode(status, codes.lo), codes.hi);
-  } else {
-    const uint32_t set = _mm_movemask_epi8(_mm_cmpgt_epi8((__m128i)codes.v, _mm_setzero_si128()));
-    uint8_t bytes[16];
-    std::memcpy(bytes, &codes, 16);
-    return set == 0 ? status : bytes[std::bit_width(set) - 1];
-  }
+// The last code other than 0, or 0.
+template <class T>
+int32_t lastCode(const Group<T>& codes) {
+  T code[4];
+  store(code, codes);
+  for (int i = 3; i > 0; --i)
+    if (code[i] != 0) return (int32_t)code[i];
+  return (int32_t)code[0];
 }
 
 template <class Fn, class T, class... S>
 [[gnu::noinline]] int32_t mapGroups(T* dst, size_t n, const S*... src) {
-  int32_t status = 0;
+  Group<SignedOf<T>> codes{};  // of the last group that has any
   const auto group = [&](const auto&... x) __attribute__((always_inline)) {
     auto y = Fn::value(x...);
-    if (const auto mask = Fn::isSpecial(x...); anySet(mask)) status = lastCode(status, Fn::mend(x..., mask, y));
+    if (const auto mask = Fn::isSpecial(x...); anySet(mask))
+      if (const auto own = Fn::mend(x..., mask, y); anySet(own)) codes = own;
     return y;
   };
   size_t i = 0;
@@ -125,10 +123,11 @@ template <class Fn, class T, class... S>
       Padded(const T* from, size_t bytes) { std::memcpy(values, (const void*)from, bytes); }
     };
     T last[4];
-    if (const int32_t code = mapGroups<Fn>(last, 4, Padded(src + i, bytes).values...)) status = code;
+    const int32_t code = mapGroups<Fn>(last, 4, Padded(src + i, bytes).values...);
     std::memcpy((void*)(dst + i), last, bytes);
+    if (code != 0) return code;
   }
-  return status;
+  return lastCode(codes);
 }
 
 // dst[i] = Fn(src[i]) or Fn(src1[i], src2[i]); the destination may be a source.
