@@ -237,12 +237,13 @@ VEK_INLINE Lanes<T, N> select(const Mask<T, N>& mask, const Lanes<T, N>& yes, co
       [](auto m, auto y, auto n) { return _mm_blendv_epi8((__m128i)n, (__m128i)y, (__m128i)m); }, mask, yes, no);
 }
 
+// Whether any bit is.
 template <class T, int N>
-VEK_INLINE bool anySet(const Lanes<T, N>& mask) {
+VEK_INLINE bool anySet(const Lanes<T, N>& a) {
   if constexpr (N * sizeof(T) == 16)
-    return _mm_movemask_epi8((__m128i)mask.v) != 0;
+    return !_mm_testz_si128((__m128i)a.v, (__m128i)a.v);
   else
-    return anySet(mask.lo | mask.hi);
+    return anySet(a.lo | a.hi);
 }
 
 // Smaller and larger of two; for floats, the second operand where either is a NaN.
