@@ -74,10 +74,6 @@ struct Halved {
 template <class Op, class T>
 concept Halves = requires(Lanes<T, 8> x) { Op::halved(x, x); };
 
-struct Same {
-  VEK_INLINE auto operator()(const auto& x) const { return x; }
-};
-
 // dst = op(sources...) * 2^-scaleShift.
 template <class Op, class Layout, class T, class... S>
 void mapScaled(int32_t scaleShift, VekImageSize roi, Image<T> dst, const S&... source) {
@@ -92,7 +88,7 @@ void mapScaled(int32_t scaleShift, VekImageSize roi, Image<T> dst, const S&... s
     mapImage<Layout>(ScaledDown<Op, T>{RoundingShift<typename Op::template Exact<T>>(scaleShift)}, roi, dst, source...);
   } else {
     const T zeros[4] = {};
-    mapImage<Layout>(Same(), roi, dst, perChannel<Layout>(zeros));
+    mapImage<Layout>(Unchanged(), roi, dst, perChannel<Layout>(zeros));
   }
 }
 

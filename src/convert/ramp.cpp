@@ -10,10 +10,6 @@
 namespace vek {
 namespace {
 
-struct Same {
-  VEK_INLINE auto operator()(auto x) const { return x; }
-};
-
 // A value as a pixel, halves away from zero; a NaN is 0.
 template <class T, int N>
 VEK_INLINE Lanes<T, N> quantise(const Lanes<float, N>& value) {
@@ -106,7 +102,7 @@ void drawAlongX(Image<T> dst, VekImageSize roi, float offset, float slope) {
       writePixels<Layout>(row + x * channels, values, n);
       offset = offset + (float)n * slope;
     }
-    if (roi.height > 1) mapImage<Layout>(Same{}, {roi.width, roi.height - 1}, others, Image<const T>{row, 0});
+    if (roi.height > 1) mapImage<Layout>(Unchanged(), {roi.width, roi.height - 1}, others, Image<const T>{row, 0});
   } else {
     drawRow(row, roi.width, offset, slope);
     if constexpr (channels > 1)
@@ -124,7 +120,7 @@ void drawAlongY(Image<T> dst, VekImageSize roi, float offset, float slope) {
   for (int y = 0; y < roi.height; ++y) {
     T pixel[4];
     store(pixel, quantise<T>(broadcast<4>((float)y * slope + offset)));
-    mapImage<Layout>(Same{}, {roi.width, 1}, Image<T>{dst.row(y), 0}, perChannel<Layout>(pixel));
+    mapImage<Layout>(Unchanged(), {roi.width, 1}, Image<T>{dst.row(y), 0}, perChannel<Layout>(pixel));
   }
 }
 

@@ -79,8 +79,7 @@ class Repeated<ColoursOfPixels<T>> {
   explicit Repeated(const uint8_t* pixel) : pixel_(perChannel<AC4>((const T*)pixel)) {}
 
   void write(uint8_t* to, size_t count) const {
-    auto same = [](auto pixels) { return pixels; };
-    mapRow<AC4, 16 / sizeof(T)>(same, (T*)to, count * 4, pixel_.row(0));
+    mapRow<AC4, 16 / sizeof(T)>(Unchanged(), (T*)to, count * 4, pixel_.row(0));
   }
 
  private:

@@ -37,7 +37,7 @@ struct ColoursOfPixels {
     copyImage({from, 0}, {to, 0}, {(int32_t)count, 1});
   }
   static void copyImage(Image<const void> src, Image<void> dst, VekImageSize roi) {
-    mapImage<AC4>([](auto pixels) { return pixels; }, roi, Image<T>{(T*)dst.data, dst.stride},
+    mapImage<AC4>(Unchanged(), roi, Image<T>{(T*)dst.data, dst.stride},
                   Image<const T>{(const T*)src.data, src.stride});
   }
 };

@@ -24,7 +24,7 @@ VekStatus setPixels(const void* pixel, size_t pixelSize, Image<void> dst, VekIma
 template <class T>
 VekStatus setColours(const T* value, Image<T> dst, VekImageSize roi) {
   if (Check check = Check().pointers(value, dst.data).size(roi)) return check;
-  mapImage<AC4>([](auto pixels) { return pixels; }, roi, dst, perChannel<AC4>(value));
+  mapImage<AC4>(Unchanged(), roi, dst, perChannel<AC4>(value));
   return vekStatusOk;
 }
 

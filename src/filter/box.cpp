@@ -73,10 +73,6 @@ using AnySum = std::conditional_t<
     std::variant<SumOfRows<double, 1>, SumOfRows<double, 2>, SumOfRows<double, 3>, AdvancingSum>,
     std::variant<SumOfRows<Sum, 1>, SlidingSum<Sum, Total>>>;
 
-struct Unchanged {
-  VEK_INLINE auto operator()(auto sum) const { return sum; }
-};
-
 // --- Work on a row, which depends on the type and layout --------------------------------------------------------
 
 template <class Sum, class Total = Sum>

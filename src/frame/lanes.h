@@ -247,68 +247,44 @@ VEK_INLINE bool anySet(const Lanes<T, N>& a) {
 }
 
 // Smaller and larger of two; for floats, the second operand where either is a NaN.
-template <class T, int N>
-VEK_INLINE Lanes<T, N> min(const Lanes<T, N>& a, const Lanes<T, N>& b) {
-  return eachRegister<T>(
-      [](auto xt, auto yt) {
-        const auto x = (__m128i)xt, y = (__m128i)yt;
-        if constexpr (std::is_same_v<T, float>) return _mm_min_ps((__m128)x, (__m128)y);
-        else if constexpr (std::is_same_v<T, double>) return _mm_min_pd((__m128d)x, (__m128d)y);
-        else if constexpr (std::is_same_v<T, uint8_t>) return _mm_min_epu8(x, y);
-        else if constexpr (std::is_same_v<T, int8_t>) return _mm_min_epi8(x, y);
-        else if constexpr (std::is_same_v<T, uint16_t>) return _mm_min_epu16(x, y);
-        else if constexpr (std::is_same_v<T, int16_t>) return _mm_min_epi16(x, y);
-        else if constexpr (std::is_same_v<T, uint32_t>) return _mm_min_epu32(x, y);
-        else return _mm_min_epi32(x, y);
-      },
-      a, b);
-}
-template <class T, int N>
-VEK_INLINE Lanes<T, N> max(const Lanes<T, N>& a, const Lanes<T, N>& b) {
-  return eachRegister<T>(
-      [](auto xt, auto yt) {
-        const auto x = (__m128i)xt, y = (__m128i)yt;
-        if constexpr (std::is_same_v<T, float>) return _mm_max_ps((__m128)x, (__m128)y);
-        else if constexpr (std::is_same_v<T, double>) return _mm_max_pd((__m128d)x, (__m128d)y);
-        else if constexpr (std::is_same_v<T, uint8_t>) return _mm_max_epu8(x, y);
-        else if constexpr (std::is_same_v<T, int8_t>) return _mm_max_epi8(x, y);
-        else if constexpr (std::is_same_v<T, uint16_t>) return _mm_max_epu16(x, y);
-        else if constexpr (std::is_same_v<T, int16_t>) return _mm_max_epi16(x, y);
-        else if constexpr (std::is_same_v<T, uint32_t>) return _mm_max_epu32(x, y);
-        else return _mm_max_epi32(x, y);
-      },
-      a, b);
-}
-template <class T, int N>
-VEK_INLINE Lanes<T, N> min(const Lanes<T, N>& a, std::type_identity_t<T> b) { return min(a, broadcast<N>(b)); }
-template <class T, int N>
-VEK_INLINE Lanes<T, N> max(const Lanes<T, N>& a, std::type_identity_t<T> b) { return max(a, broadcast<N>(b)); }
+#define VEK_LANES_MIN_MAX(name)                                                                      \
+  template <class T, int N>                                                                          \
+  VEK_INLINE Lanes<T, N> name(const Lanes<T, N>& a, const Lanes<T, N>& b) {                          \
+    return eachRegister<T>([](auto xt, auto yt) {                                                    \
+      const auto x = (__m128i)xt, y = (__m128i)yt;                                                   \
+      if constexpr (std::is_same_v<T, float>) return _mm_##name##_ps((__m128)x, (__m128)y);          \
+      else if constexpr (std::is_same_v<T, double>) return _mm_##name##_pd((__m128d)x, (__m128d)y);  \
+      else if constexpr (std::is_same_v<T, uint8_t>) return _mm_##name##_epu8(x, y);                 \
+      else if constexpr (std::is_same_v<T, int8_t>) return _mm_##name##_epi8(x, y);                  \
+      else if constexpr (std::is_same_v<T, uint16_t>) return _mm_##name##_epu16(x, y);               \
+      else if constexpr (std::is_same_v<T, int16_t>) return _mm_##name##_epi16(x, y);                \
+      else if constexpr (std::is_same_v<T, uint32_t>) return _mm_##name##_epu32(x, y);               \
+      else return _mm_##name##_epi32(x, y);                                                          \
+    }, a, b);                                                                                        \
+  }                                                                                                  \
+  template <class T, int N>                                                                          \
+  VEK_INLINE Lanes<T, N> name(const Lanes<T, N>& a, std::type_identity_t<T> b) {                     \
+    return name(a, broadcast<N>(b));                                                                 \
+  }
+VEK_LANES_MIN_MAX(min)
+VEK_LANES_MIN_MAX(max)
+#undef VEK_LANES_MIN_MAX
 
 // Sum and difference limited to the type's range, for 8- and 16-bit lanes.
-template <class T, int N>
-VEK_INLINE Lanes<T, N> addSaturated(const Lanes<T, N>& a, const Lanes<T, N>& b) {
-  return eachRegister<T>(
-      [](auto xt, auto yt) {
-        const auto x = (__m128i)xt, y = (__m128i)yt;
-        if constexpr (std::is_same_v<T, uint8_t>) return _mm_adds_epu8(x, y);
-        else if constexpr (std::is_same_v<T, int8_t>) return _mm_adds_epi8(x, y);
-        else if constexpr (std::is_same_v<T, uint16_t>) return _mm_adds_epu16(x, y);
-        else { static_assert(std::is_same_v<T, int16_t>); return _mm_adds_epi16(x, y); }
-      },
-      a, b);
-}
-template <class T, int N>
-VEK_INLINE Lanes<T, N> subSaturated(const Lanes<T, N>& a, const Lanes<T, N>& b) {
-  return eachRegister<T>(
-      [](auto xt, auto yt) {
-        const auto x = (__m128i)xt, y = (__m128i)yt;
-        if constexpr (std::is_same_v<T, uint8_t>) return _mm_subs_epu8(x, y);
-        else if constexpr (std::is_same_v<T, int8_t>) return _mm_subs_epi8(x, y);
-        else if constexpr (std::is_same_v<T, uint16_t>) return _mm_subs_epu16(x, y);
-        else { static_assert(std::is_same_v<T, int16_t>); return _mm_subs_epi16(x, y); }
-      },
-      a, b);
-}
+#define VEK_LANES_SATURATED(name, operation)                                                         \
+  template <class T, int N>                                                                          \
+  VEK_INLINE Lanes<T, N> name(const Lanes<T, N>& a, const Lanes<T, N>& b) {                          \
+    return eachRegister<T>([](auto xt, auto yt) {                                                    \
+      const auto x = (__m128i)xt, y = (__m128i)yt;                                                   \
+      if constexpr (std::is_same_v<T, uint8_t>) return _mm_##operation##_epu8(x, y);                 \
+      else if constexpr (std::is_same_v<T, int8_t>) return _mm_##operation##_epi8(x, y);             \
+      else if constexpr (std::is_same_v<T, uint16_t>) return _mm_##operation##_epu16(x, y);          \
+      else { static_assert(std::is_same_v<T, int16_t>); return _mm_##operation##_epi16(x, y); }      \
+    }, a, b);                                                                                        \
+  }
+VEK_LANES_SATURATED(addSaturated, adds)
+VEK_LANES_SATURATED(subSaturated, subs)
+#undef VEK_LANES_SATURATED
 
 // (a + b + 1) / 2, without overflow, for 8-bit unsigned and 16-bit lanes.
 template <class T, int N>

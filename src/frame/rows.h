@@ -159,6 +159,11 @@ VEK_INLINE void storePixels(T* to, const Lanes<T, N>& a) {
   else store(to, a);
 }
 
+// The operation that copies its source.
+struct Unchanged {
+  VEK_INLINE auto operator()(const auto& x) const { return x; }
+};
+
 // --- Drivers --------------------------------------------------------------------------------------------------
 
 template <class S>
