@@ -52,8 +52,8 @@ Sizes antialiasingSizes(VekImageSize src, VekImageSize dst, VekInterpolationMeth
   const int taps = method == vekInterpLinear ? 2 : method == vekInterpCubic ? 4 : 6;
   const double ratioX = (double)src.width / dst.width, ratioY = (double)src.height / dst.height;
   const int64_t positions = padded(dst.width, 32) + padded(dst.height, 32);
-  int64_t spec = 4 * positions + padded(4 * dst.width * widenedTaps(taps, ratioX), 32) +
-                 padded(4 * dst.height * widenedTaps(taps, ratioY), 32) + 180 + slack;
+  int64_t spec = 4 * positions + padded(4 * widenedTaps(taps, ratioX) * dst.width, 32) +
+                 padded(4 * widenedTaps(taps, ratioY) * dst.height, 32) + 180 + slack;
   if (method == vekInterpLinear && ratioX <= 1) spec += padded(4 * (int64_t)dst.width, 32);
   return {spec, 8 * positions + slack};
 }
