@@ -113,7 +113,7 @@ class Region {
   // The columns whose taps, and what the filter reads beyond them, lie in the source row.
   void chooseInPlace() {
     const int32_t* const index = tile_.x.index;
-    const int32_t spare = readSlack / tile_.srcPixel + 1;
+    const int32_t spare = readSlack / tile_.srcPixel + tile_.method.taps / 2;
     inPlace_ = std::clamp(tile_.x.low, x_, end_);
     inPlaceEnd_ = (int32_t)(std::lower_bound(index + inPlace_, index + end_, index[end_ - 1] - spare) - index);
     if (tile_.method.plan && tile_.ratio <= 2) {
