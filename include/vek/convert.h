@@ -147,8 +147,8 @@ VEKAPI(VekStatus) vekiConvert_16s32u_C1Rs(const int16_t* src, int32_t srcStride,
 VEKAPI(VekStatus) vekiConvert_32s32u_C1Rs(const int32_t* src, int32_t srcStride, uint32_t* dst,
     int32_t dstStride, VekImageSize roi);
 
-/* Floats to integers; any rounding other than the three is vekRoundHalfAway. A NaN becomes the type's largest value, but
-   0 in 16u with vekRoundHalfAway, unless the layout is AC4. */
+/* Floats to integers; any rounding other than the three is vekRoundHalfAway. A NaN becomes the type's largest value,
+   but 0 in 16u with vekRoundHalfAway, unless the layout is AC4. */
 VEKAPI(VekStatus) vekiConvert_32f8u_C1R(const float* src, int32_t srcStride, uint8_t* dst, int32_t dstStride,
     VekImageSize roi, VekRounding rounding);
 VEKAPI(VekStatus) vekiConvert_32f8u_C3R(const float* src, int32_t srcStride, uint8_t* dst, int32_t dstStride,
@@ -184,7 +184,7 @@ VEKAPI(VekStatus) vekiConvert_32f16s_AC4R(const float* src, int32_t srcStride, i
 
 /* The same with a scale factor: src * 2^-scaleShift, rounded. Any stride is taken. A NaN becomes 0, but with
    vekRoundHalfAway what it becomes above, and in 32s the end of the range that its sign tells. In 32u it becomes the
-   largest value, but 0 where it is scaled and cut off. */
+   largest value, but 0 where it is scaled and cut off. The form in place leaves unsigned integers where floats were. */
 VEKAPI(VekStatus) vekiConvert_32f8u_C1RSfs(const float* src, int32_t srcStride, uint8_t* dst, int32_t dstStride,
     VekImageSize roi, VekRounding rounding, int32_t scaleShift);
 VEKAPI(VekStatus) vekiConvert_32f8s_C1RSfs(const float* src, int32_t srcStride, int8_t* dst, int32_t dstStride,

@@ -12,7 +12,6 @@ void expectSameInEveryChannel(const std::string& layout, Draw draw, DrawOne draw
     std::vector<T> one(shape.width * shape.height);
     drawOne(one.data(), (int)(shape.width * sizeof(T)), shape.size());
     auto dst = kit::Picture<T>::random(shape, channels, 1), expected = dst;
-    if (shape.height > 1 && dst.stride() % sizeof(T) != 0) continue;  // ramps round strides down
     EXPECT_EQ(draw(dst.data(), dst.stride(), shape.size()), vekStatusOk);
     expected.forEach([&](int x, int y, int c, T& value) { if (c < colours) value = one[y * shape.width + x]; });
     ASSERT_EQ(dst, expected) << layout << ", " << shape;
