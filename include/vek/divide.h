@@ -10,7 +10,8 @@
 
 #include "types.h"
 
-/* dst = src2 / src1, halves rounded to the even integer. */
+/* dst = src2 / src1, halves rounded to the even integer. A 16-bit unsigned quotient with alpha that is within 1/65536
+   of a half may go either way. */
 VEKAPI(VekStatus) vekiDiv_8u_C1RSfs(const uint8_t* src1, int32_t src1Stride, const uint8_t* src2,
     int32_t src2Stride, uint8_t* dst, int32_t dstStride, VekImageSize roi, int32_t scaleShift);
 VEKAPI(VekStatus) vekiDiv_8u_C3RSfs(const uint8_t* src1, int32_t src1Stride, const uint8_t* src2,
@@ -138,8 +139,8 @@ VEKAPI(VekStatus) vekiDiv_Round_16u_AC4IRSfs(const uint16_t* src, int32_t srcStr
 VEKAPI(VekStatus) vekiDiv_Round_8u_AC4IRSfs(const uint8_t* src, int32_t srcStride, uint8_t* srcDst,
     int32_t srcDstStride, VekImageSize roi, VekRounding rounding, int32_t scaleShift);
 
-/* dst = src / value; in place, srcDst = srcDst / value. Refuses a zero constant. Halves go to the even integer; where a
-   quotient of 16-bit images is within 1/65536 of a half, it may go either way. */
+/* dst = src / value; in place, srcDst = srcDst / value. Refuses a zero constant. Halves go to the even integer, but a
+   quotient of 16-bit images that is a half or very close to one may go either way. */
 VEKAPI(VekStatus) vekiDivC_8u_C1RSfs(const uint8_t* src, int32_t srcStride, uint8_t value, uint8_t* dst,
     int32_t dstStride, VekImageSize roi, int32_t scaleShift);
 VEKAPI(VekStatus) vekiDivC_8u_C3RSfs(const uint8_t* src, int32_t srcStride, const uint8_t* value, uint8_t* dst,

@@ -28,6 +28,7 @@ VekStatus divideImages(Layout, Image<const T> src1, Image<const T> src2, Image<T
 template <bool HalfAway, class Layout, class T>
 VekStatus mapIntegerQuotients(Image<const T> src1, Image<const T> src2, Image<T> dst, VekImageSize roi,
                               int32_t scaleShift) {
+  const HiddenExceptions scope;
   const float factor = quotientFactor<T>(scaleShift);
   if constexpr (sizeof(T) == 2)
     if (!Quotient<T, float>::fitsFloat(scaleShift))
@@ -47,7 +48,7 @@ VekStatus divideImages(Layout, Image<const uint16_t> src1, Image<const uint16_t>
                        VekImageSize roi, int32_t scaleShift) {
   if (Check check = checkTwoImages<Layout>(src1, src2, dst, roi)) return check;
   if constexpr (std::is_same_v<Layout, AC4>) {
-    const FpScope scope(roundToNearest);
+    const FpScope scope(roundToNearest | exceptionMasks, roundingBits | exceptionMasks);
     return mapQuotients<AC4>(FixedPointQuotient(quotientFactor<uint16_t>(scaleShift)), src1, src2, dst, roi);
   } else {
     return mapIntegerQuotients<false, Layout>(src1, src2, dst, roi, scaleShift);

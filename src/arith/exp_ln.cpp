@@ -18,7 +18,7 @@ class ScaledExponential {
     // The last input that gives 0. Past 709 a double cannot hold the exponential, and the result is the maximum.
     const double lastZero = std::ceil((scaleShift - 1.0) * 0.6931471805599453) - 1;
     first_ = (T)std::clamp(std::min(lastZero, 709.0), (double)Limits::lowest(), Limits::max() - 15.0);
-    const double factor = std::ldexp(1.0, -scaleShift);
+    const double factor = std::ldexp(1.0, -std::max(scaleShift, -INT32_MAX));
     for (int i = 0; i < 16; ++i) {
       const double value = std::exp((double)first_ + i) * factor + 0.5;
       const T result = value < Limits::max() ? (T)value : Limits::max();

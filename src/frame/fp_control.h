@@ -10,6 +10,7 @@ namespace vek {
 
 inline constexpr uint32_t roundToNearest = 0, roundDown = 0x2000, roundUp = 0x4000, roundTowardZero = 0x6000;
 inline constexpr uint32_t roundingBits = 0x6000;
+inline constexpr uint32_t exceptionMasks = 0x1F80;
 
 inline uint32_t getMxcsr() { return _mm_getcsr(); }
 inline void restoreMxcsr(uint32_t previous) { _mm_setcsr(previous); }
@@ -40,6 +41,12 @@ class FpScope {
 
  private:
   uint32_t previous_;
+};
+
+// For integers that are computed as floats: a caller who lets floating-point exceptions trap gets none from these.
+class HiddenExceptions : FpScope {
+ public:
+  HiddenExceptions() : FpScope(exceptionMasks, exceptionMasks) {}
 };
 
 // These look at the bits alone, so a signalling NaN raises nothing.

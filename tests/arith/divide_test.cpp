@@ -1,3 +1,5 @@
+#include <immintrin.h>
+
 #include <cmath>
 
 #include "arith/forms.h"
@@ -125,6 +127,31 @@ TEST(Div, CutsQuotientsWithAlphaToFixedPoint) {
           EXPECT_EQ(vekiDiv_16u_AC4IRSfs(divisors, 8, image, 8, {1, 1}, shift), vekStatusOk);
           EXPECT_EQ(image[2], expected) << n << " / " << divisor << " with the scale factor " << shift;
         }
+}
+
+// A caller may let floating-point exceptions trap; quotients of integers raise none.
+TEST(Div, IntegersRaiseNoFloatingPointExceptions) {
+  const uint8_t zeros[4] = {};
+  const uint16_t zeros16[4] = {}, constants[] = {1, 2, 3};
+  uint8_t bytes[] = {1, 0, 7, 9};
+  uint16_t words[] = {1, 0, 7, 9}, quotients[] = {1, 0, 7, 9};
+  int16_t negative = -32768;
+  const VekImageSize one = {1, 1};
+
+  const unsigned before = _mm_getcsr(), trapping = 0x1F80 & ~(_MM_MASK_INVALID | _MM_MASK_DIV_ZERO | _MM_MASK_OVERFLOW);
+  _mm_setcsr(trapping);
+  vekiDiv_8u_C4IRSfs(zeros, 4, bytes, 4, one, 0);
+  vekiDiv_Round_16u_C4IRSfs(zeros16, 8, words, 8, one, vekRoundHalfAway, 0);
+  vekiDiv_16u_AC4IRSfs(zeros16, 8, words, 8, one, 0);
+  vekiDivC_16u_AC4IRSfs(constants, quotients, 8, one, -31);
+  vekiDivC_16s_C1IRSfs(1, &negative, 2, one, -31);
+  const unsigned after = _mm_getcsr();
+  _mm_setcsr(before);
+  EXPECT_EQ(after, trapping);
+  EXPECT_EQ(bytes[2], 255);
+  EXPECT_EQ(words[2], 65535);
+  EXPECT_EQ(quotients[2], 65535);
+  EXPECT_EQ(negative, -32768);
 }
 
 TEST(Div, FloatsFollowTheDividendsSignOverZero) {

@@ -141,6 +141,10 @@ TEST(Unary, IntegerExponentialsRoundHalfUp) {
   { using T = uint8_t; EXPECT_EXPONENTIALS(8u, T) }
   { using T = uint16_t; EXPECT_EXPONENTIALS(16u, T) }
   { using T = int16_t; EXPECT_EXPONENTIALS(16s, T) }
+
+  uint8_t zero = 0;
+  EXPECT_EQ(vekiExp_8u_C1IRSfs(&zero, 1, {1, 1}, INT32_MIN), vekStatusOk);
+  EXPECT_EQ(zero, 255);
 }
 
 TEST(Unary, IntegerLogarithms) {
