@@ -255,36 +255,17 @@ double workBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type, 
 
 // --- Checks -----------------------------------------------------------------------------------------------------
 
-// A mode that makes no pixels. In place, or where no window lies within the image, nothing is written. Otherwise, those
-// pixels are that need none made before the first side that does: the sides come in the order top, bottom, left, right.
-template <class Layout, class T>
-VekStatus filterWithoutBorder(Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mask, int32_t inMemory,
-                              void* workBuffer) {
+// The sides that the mask does not reach.
+int32_t sidesWithoutBorder(VekImageSize mask) {
   const Reach reach = reachOf(mask);
-  if (Layout::channels == 1 && sizeof(T) > 1) {
-    // Here, sides that the mask does not reach are not looked at.
-    inMemory |= (reach.top ? 0 : vekBorderTopFromMemory) | (reach.bottom ? 0 : vekBorderBottomFromMemory) |
-                (reach.left ? 0 : vekBorderLeftFromMemory) | (reach.right ? 0 : vekBorderRightFromMemory);
-  }
-  int32_t missing = 0xF0 & ~inMemory;
-  if (missing & vekBorderTopFromMemory) missing = 0xF0;
-  else if (missing & vekBorderBottomFromMemory) missing = 0xE0;
-  else if (missing & vekBorderLeftFromMemory) missing = 0xC0;
-
-  const int32_t left = missing & vekBorderLeftFromMemory ? reach.left : 0;
-  const int32_t top = missing & vekBorderTopFromMemory ? reach.top : 0;
-  if (missing & vekBorderRightFromMemory) roi.width -= reach.right;
-  if (missing & vekBorderBottomFromMemory) roi.height -= reach.bottom;
-  filterBox<Layout>(Image<const T>{src.row(top) + left * Layout::channels, src.stride},
-                    Image<T>{dst.row(top) + left * Layout::channels, dst.stride}, {roi.width - left, roi.height - top},
-                    mask, {vekBorderFromMemory, nullptr}, workBuffer);
-  return missing ? vekStatusBadBorderType : vekStatusOk;
+  return (reach.top ? 0 : vekBorderTopFromMemory) | (reach.bottom ? 0 : vekBorderBottomFromMemory) |
+         (reach.left ? 0 : vekBorderLeftFromMemory) | (reach.right ? 0 : vekBorderRightFromMemory);
 }
 
 template <class Layout, class T>
 VekStatus filterBoxBorder(Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mask, VekBorderMode mode,
                           const T* value, void* workBuffer) {
-  const int32_t kind = mode & 15, inMemory = mode & 0xF0;
+  const int32_t kind = mode & 15;
   if (Check check = Check()
                         .pointers(src.data, dst.data, workBuffer)
                         .strides(src.stride, dst.stride)
@@ -295,18 +276,17 @@ VekStatus filterBoxBorder(Image<const T> src, Image<T> dst, VekImageSize roi, Ve
 
   const bool inPlace = src.data == dst.data;
   const bool small = roi.width <= mask.width || roi.height <= mask.height;
-  const bool makesPixels = kind == vekBorderConstant || kind == vekBorderReplicate;
-  // For a small image of integers, this mode does not go with flags.
-  const bool allInMemory = inMemory == 0xF0 || (kind == vekBorderFromMemory &&
-                                                (!small || inMemory == 0 || std::is_same_v<T, float>));
-  if (!makesPixels && !allInMemory) {
-    if (small || inPlace) return vekStatusBadBorderType;
-    return filterWithoutBorder<Layout>(src, dst, roi, mask, inMemory, workBuffer);
+  int32_t inMemory = mode & 0xF0;
+  if (kind != vekBorderConstant && kind != vekBorderReplicate) {
+    // A mode that makes no pixels will do where all are in memory. What passes for that differs by size and type.
+    if (kind == vekBorderFromMemory && (!small || inMemory == 0 || std::is_same_v<T, float>)) inMemory = 0xF0;
+    if (Layout::channels == 1 && sizeof(T) > 1 && !small && !inPlace) inMemory |= sidesWithoutBorder(mask);
+    if (inMemory != 0xF0) return vekStatusBadBorderType;
   }
   if (inPlace) src.stride = dst.stride;
   T pixel[4] = {};
   if (kind == vekBorderConstant) std::memcpy((void*)pixel, (const void*)value, Layout::colours * sizeof(T));
-  filterBox<Layout>(src, dst, roi, mask, {mode, pixel}, workBuffer);
+  filterBox<Layout>(src, dst, roi, mask, {kind | inMemory, pixel}, workBuffer);
   return vekStatusOk;
 }
 
