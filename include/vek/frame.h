@@ -19,8 +19,8 @@ typedef struct VekVersionRecord {
 VEKAPI(const VekVersionRecord*) vekiGetLibVersion(void);
 
 /* An image of `size` pixels, or null. Each row starts at a multiple of 64 bytes from the first; `stride` receives
-   the distance between them, or 0 for a size that is empty or does not fit in memory. vekiFree releases the image;
-   null is fine. */
+   the distance between them, or 0 for a size that is empty or takes 2 GiB or more. vekiFree releases the image; null
+   is fine. */
 VEKAPI(void) vekiFree(void* image);
 VEKAPI(uint8_t*) vekiMalloc_8u_C1(VekImageSize size, int32_t* stride);
 VEKAPI(uint8_t*) vekiMalloc_8u_C2(VekImageSize size, int32_t* stride);

@@ -1,11 +1,9 @@
 #include <immintrin.h>
 
-#include <algorithm>
 #include <cstring>
 
 #include "frame/exports.h"
 #include "frame/lanes.h"
-#include "frame/memory.h"
 
 // Pixels are taken sixteen at a time: their mask fills one register, and they as many as a pixel has bytes.
 

@@ -190,6 +190,7 @@ void transposeBand(Image<const void> src, Image<void> dst, VekImageSize size) {
     const auto* from = static_cast<const uint8_t*>(src.data) + x * Size;
     auto* to = static_cast<uint8_t*>(dst.row(x));
     const uint8_t* const end = to + size.height * Size;
+    // The next columns go to rows that the processor does not foresee.
     for (int32_t ahead = 16; ahead < 16 + Block::columns; ++ahead)
       for (int i = 0; i < bandHeight<Size> * Size; i += 64)
         _mm_prefetch(static_cast<const char*>(dst.row(x + ahead)) + i, _MM_HINT_T0);

@@ -1,7 +1,6 @@
 #include "frame/bordered_rows.h"
 
 #include <algorithm>
-#include <cstring>
 
 #include "frame/memory.h"
 
