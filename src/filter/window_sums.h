@@ -75,9 +75,10 @@ void sumMany(const T* row, Sum* sums, size_t n, int width) {
     addShifted(sum, std::integral_constant<int, Channels>());
     addShifted(sum, std::integral_constant<int, 2 * Channels>());
     addShifted(sum, std::integral_constant<int, 4 * Channels>());
-    sum += previous;
-    store(sums + i, sum);
-    previous = shuffleBytes(sum, order);
+    store(sums + i, sum + previous);
+    // Where the next register begins with the same channel, it waits for a single addition.
+    if constexpr (N % Channels == 0) previous += shuffleBytes(sum, order);
+    else previous = shuffleBytes(sum + previous, order);
   }
 }
 
