@@ -7,6 +7,7 @@
 #pragma once
 
 #include <algorithm>
+#include <numeric>
 #include <utility>
 
 #include "frame/image.h"
@@ -43,6 +44,30 @@ void sumFew(const T* row, Sum* sums, size_t n) {
   for (size_t i = 0; i < n; i += sumLanes<Sum>) store(sums + i, sumAt(i, std::make_integer_sequence<int, Width>()));
 }
 
+// A few pixels of floats. A conversion costs as much as an addition, so they stay in registers, converted, while they
+// are under the window. A register begins with the same channel as the one a step before it: the row is passed once for
+// each register in a step.
+template <int Width, int Channels>
+  requires(Width > 1)
+void sumFew(const float* row, double* sums, size_t n) {
+  constexpr int step = std::lcm(2, Channels), pixels = step / Channels;
+  const auto at = [row](size_t i) { return loadDoubles<2>(row + i); };
+  for (size_t first = 0; first < step; first += 2) {
+    Lanes<double, 2> under[Width];
+    VEK_UNROLL for (int j = pixels; j < Width; ++j) under[j] = at(first + (j - pixels) * Channels);
+    for (size_t i = first; i < n; i += step) {
+      VEK_UNROLL for (int j = pixels; j < Width; ++j) under[j - pixels] = under[j];
+      auto sum = under[Width - 1] = at(i + (Width - 1) * Channels);
+      if constexpr (Channels == 1 && Width % 2 == 1)  // between two that are there
+        under[Width - 2] = {_mm_shuffle_pd(under[Width - 3].v, sum.v, 1)};
+      else if constexpr (pixels == 2)
+        under[Width - 2] = at(i + (Width - 2) * Channels);
+      VEK_UNROLL for (int j = Width - 2; j >= 0; --j) sum += under[j];
+      store(sums + i, sum);
+    }
+  }
+}
+
 // Any number of integers. From one pixel to the next the window gains one and loses one; these differences are added up
 // within a register, and go onto the sum at the last pixel before it. The pixel before the row is read as well, but
 // cancels out.
@@ -75,9 +100,10 @@ void sumMany(const T* row, Sum* sums, size_t n, int width) {
     addShifted(sum, std::integral_constant<int, Channels>());
     addShifted(sum, std::integral_constant<int, 2 * Channels>());
     addShifted(sum, std::integral_constant<int, 4 * Channels>());
-    sum += previous;
-    store(sums + i, sum);
-    previous = shuffleBytes(sum, order);
+    store(sums + i, sum + previous);
+    // Where the next register begins with the same channel, it waits for a single addition.
+    if constexpr (N % Channels == 0) previous += shuffleBytes(sum, order);
+    else previous = shuffleBytes(sum + previous, order);
   }
 }
 
