@@ -7,46 +7,39 @@ namespace vek {
 
 namespace {
 
-// Shifts by any count, as the processor has them. It has none for bytes: these are shifted in pairs, so that bits come
-// over from the neighbour.
 struct Left {
   template <class T>
   static T shift(T x, uint32_t count) { return count < 8 * sizeof(T) ? (T)(x << count) : T(0); }
-
-  template <class T, int N>
-  VEK_INLINE static Lanes<T, N> shift(const Lanes<T, N>& a, __m128i count) {
-    return eachRegister<T>([=](auto x) {
-      return sizeof(T) == 4 ? _mm_sll_epi32((__m128i)x, count) : _mm_sll_epi16((__m128i)x, count);
-    }, a);
-  }
+  VEK_INLINE static auto shift(const auto& x, const ShiftCount& count) { return x << count; }
 };
 struct Right {
   template <class T>
   static T shift(T x, uint32_t count) { return (T)(x >> std::min<uint32_t>(count, 31)); }
+  VEK_INLINE static auto shift(const auto& x, const ShiftCount& count) { return x >> count; }
+};
 
+// Every lane by the same count; `kept` are the bits that may come out of that. Bytes are shifted in pairs, so that bits
+// come over from the neighbour.
+template <class Direction>
+struct Shift {
+  ShiftCount count;
   template <class T, int N>
-  VEK_INLINE static Lanes<T, N> shift(const Lanes<T, N>& a, __m128i count) {
-    return eachRegister<T>([=](auto x) {
-      if constexpr (std::is_unsigned_v<T>) return _mm_srl_epi16((__m128i)x, count);
-      else if constexpr (sizeof(T) == 2) return _mm_sra_epi16((__m128i)x, count);
-      else return _mm_sra_epi32((__m128i)x, count);
-    }, a);
+  VEK_INLINE auto operator()(const Lanes<T, N>& x, const Lanes<T, N>& kept) const {
+    if constexpr (sizeof(T) == 1) {
+      const Lanes<uint16_t, N / 2> pairs = {(Vector<uint16_t>)x.v};
+      return Lanes<T, N>{(Vector<T>)Direction::shift(pairs, count).v} & kept;
+    } else {
+      return Direction::shift(x, count) & kept;
+    }
   }
 };
 
-// Every lane by the same count; `kept` are the bits that may come out of that.
-template <class Direction>
-struct Shift {
-  __m128i count;
-  VEK_INLINE auto operator()(auto x, auto kept) const { return Direction::shift(x, count) & kept; }
-};
-
 // All lanes by each channel's count in turn; `own` has all bits set in the lanes of that channel.
-template <class Direction>
+template <class Direction, int colours>
 struct ShiftEach {
-  __m128i counts[4];
+  ShiftCount counts[colours];
   VEK_INLINE auto operator()(auto x, const auto&... own) const {
-    const __m128i* count = counts;
+    const ShiftCount* count = counts;
     auto result = x ^ x;
     ((result |= Direction::shift(x, *count++) & own), ...);
     return result;
@@ -65,7 +58,7 @@ VekStatus shiftImage(Image<const T> src, const uint32_t* counts, Image<T> dst, V
   if (Check check = Check().pointers(src.data, counts, dst.data).strides(src.stride, dst.stride).size(roi))
     return check;
   constexpr int colours = Layout::colours;
-  const auto count = [=](int c) { return _mm_cvtsi32_si128((int)counts[c]); };
+  const auto count = [=](int c) { return ShiftCount((int)counts[c]); };
   if (std::all_of(counts, counts + colours, [=](uint32_t other) { return other == counts[0]; })) {
     const T kept = Direction::shift((T)-1, counts[0]);
     mapImage<Layout>(Shift<Direction>{count(0)}, roi, dst, src, perChannel<C1>(&kept));
@@ -79,11 +72,10 @@ VekStatus shiftImage(Image<const T> src, const uint32_t* counts, Image<T> dst, V
       pixel[channel] = (T)-1;
       return perChannel<Layout>(pixel);
     };
-    if constexpr (colours == 3)
-      mapImage<Layout>(ShiftEach<Direction>{{count(0), count(1), count(2)}}, roi, dst, src, own(0), own(1), own(2));
-    else
-      mapImage<Layout>(ShiftEach<Direction>{{count(0), count(1), count(2), count(3)}}, roi, dst, src, own(0), own(1),
-                       own(2), own(3));
+    const auto map = [&]<int... c>(std::integer_sequence<int, c...>) {
+      mapImage<Layout>(ShiftEach<Direction, colours>{{count(c)...}}, roi, dst, src, own(c)...);
+    };
+    map(std::make_integer_sequence<int, colours>());
   }
   return vekStatusOk;
 }
