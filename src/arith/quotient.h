@@ -116,7 +116,7 @@ class FixedPointQuotient {
     // This is the nearest integer but for what lies close to a half, or is none.
     const auto q = scaled_(n) / toFloat(d);
     const auto nearest = roundToInt(q);
-    const auto rest = bitsAs<float>(bitsAs<int32_t>(q - toFloat(nearest)) & INT32_MAX);
+    const auto rest = magnitude(q - toFloat(nearest));
     if (anySet(~(rest < 0.5f - 0x1p-14f))) [[unlikely]] return exact(n, d);
     return narrow<uint16_t>(nearest);
   }

@@ -1,9 +1,20 @@
-// Scaled square roots of integers.
+// Square roots that tell whether a number was negative, and scaled ones of integers.
 #pragma once
 
-#include "frame/lanes.h"
+#include "frame/rows.h"
 
 namespace vek {
+
+template <class Layout, class T>
+struct Root {
+  SeenInColours<Layout, T> negative;
+
+  template <int N>
+  VEK_INLINE auto operator()(const Lanes<T, N>& x) {
+    negative.template note<N>(x < 0);
+    return squareRoot(x);
+  }
+};
 
 // round(sqrt(x) * factor), for numbers that are not negative. Precision is float or double.
 template <class Precision, int N>

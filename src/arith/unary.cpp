@@ -13,7 +13,7 @@ namespace {
 struct Absolute {
   template <class T, int N>
   VEK_INLINE auto operator()(const Lanes<T, N>& x) const {
-    if constexpr (std::is_same_v<T, float>) return bitsAs<float>(bitsAs<int32_t>(x) & broadcast<N>(INT32_MAX));
+    if constexpr (std::is_same_v<T, float>) return magnitude(x);
     else return max(x, subSaturated(broadcast<N>(T(0)), x));
   }
 };
@@ -44,17 +44,6 @@ VekStatus sqrImage(Layout, Image<const T> src, Image<T> dst, VekImageSize roi, i
   return vekStatusOk;
 }
 
-template <class Layout>
-struct Root {
-  SeenInColours<Layout, float> negative;
-
-  template <int N>
-  VEK_INLINE auto operator()(const Lanes<float, N>& x) {
-    negative.template note<N>(x < 0);
-    return eachRegister<float>([](auto v) { return _mm_sqrt_ps((__m128)v); }, x);
-  }
-};
-
 // 0 for negative numbers. Single precision finds the exact result where the root is not scaled up far; Precision is
 // float or double.
 template <class Layout, class T, class Precision>
@@ -74,7 +63,7 @@ VekStatus statusOf(const auto& root) { return root.negative ? vekStatusNegativeR
 template <class Layout, class T>
 VekStatus sqrtImage(Layout, Image<const T> src, Image<T> dst, VekImageSize roi) {
   if (Check check = checkUnary(src, dst, roi)) return check;
-  Root<Layout> root;
+  Root<Layout, T> root;
   mapImage<Layout>(root, roi, dst, src);
   return statusOf(root);
 }

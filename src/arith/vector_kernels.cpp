@@ -15,16 +15,6 @@ void mapVec(const T* src, D* dst, int32_t len, Op&& op) {
   mapRow<C1, lanesFor<T, D>>(op, dst, len, RowSource<T>{src});
 }
 
-template <class T, int N>
-VEK_INLINE Lanes<T, N> magnitude(const Lanes<T, N>& x) {
-  const auto allButSign = broadcast<N>(std::numeric_limits<SignedOf<T>>::max());
-  return bitsAs<T>(bitsAs<SignedOf<T>>(x) & allButSign);
-}
-
-template <class T, int N>
-VEK_INLINE Lanes<T, N> root(const Lanes<T, N>& x) {
-  return eachRegister<T>([](auto v) { return _mm_sqrt_pd((__m128d)v); }, x);
-}
 template <int mode, int N>
 VEK_INLINE Lanes<double, N> round(const Lanes<double, N>& x) {
   return eachRegister<double>([](auto v) { return _mm_round_pd((__m128d)v, mode | _MM_FROUND_NO_EXC); }, x);
@@ -55,7 +45,7 @@ struct PrincipalRoot {
   template <int N>
   VEK_INLINE auto operator()(const Lanes<double, N>& re, const Lanes<double, N>& im) const {
     const auto a = re * 0.5, b = im * 0.5;
-    const auto larger = root(magnitude(a) + root(a * a + b * b));
+    const auto larger = squareRoot(magnitude(a) + squareRoot(a * a + b * b));
     return rootWithParts(re, im, larger, select(larger > 0, magnitude(b) / larger, larger));
   }
 };
@@ -63,7 +53,7 @@ struct PrincipalRoot {
 // |z| of integers, where 2 to the power of 31 counts as one less.
 template <int N>
 VEK_INLINE Lanes<double, N> absolute(const Lanes<double, N>& re, const Lanes<double, N>& im) {
-  return root(min(re * re + im * im, INT32_MAX));
+  return squareRoot(min(re * re + im * im, INT32_MAX));
 }
 
 // f(real parts, imaginary parts) on doubles, for complex numbers with parts of type T.
@@ -84,16 +74,6 @@ template <class T, class Z, class F>
 void mapComplex(const Z* src, Z* dst, int32_t len, F f) {
   mapVec(reinterpret_cast<const T*>(src), reinterpret_cast<T*>(dst), 2 * len, OnDoubles<T, F>{f});
 }
-
-struct Root64f {
-  SeenInColours<C1, double> negative;
-
-  template <int N>
-  VEK_INLINE auto operator()(const Lanes<double, N>& x) {
-    negative.template note<N>(x < 0);
-    return root(x);
-  }
-};
 
 struct ScaledRoot32s16s {
   SeenInColours<C1, int32_t> negative;
@@ -138,7 +118,7 @@ void sqrVec16scSfs(const Complex16s* src, Complex16s* dst, int32_t len, int32_t 
 }
 
 int32_t sqrtVec64f(const double* src, double* dst, int32_t len) {
-  Root64f op;
+  Root<C1, double> op;
   mapVec(src, dst, len, op);
   return (bool)op.negative;
 }
@@ -156,7 +136,7 @@ void sqrtVec64fc(const Complex64f* src, Complex64f* dst, int32_t len) {
 void sqrtVec16sc(const Complex16s* src, Complex16s* dst, int32_t len) {
   mapComplex<int16_t>(src, dst, len, [](const auto& re, const auto& im) {
     const auto whole = round<_MM_FROUND_TO_NEAREST_INT>(absolute(re, im));
-    const auto part = [&](const auto& twice) { return root(round<_MM_FROUND_TO_POS_INF>(twice * 0.5)); };
+    const auto part = [&](const auto& twice) { return squareRoot(round<_MM_FROUND_TO_POS_INF>(twice * 0.5)); };
     const auto sign = bitsAs<double>(im < 0) & (im ^ magnitude(im));
     return complex(part(whole + re), part(whole - re) ^ sign);
   });
@@ -165,12 +145,12 @@ void sqrtVec16scSfs(const Complex16s* src, Complex16s* dst, int32_t len, int32_t
   mapComplex<int16_t>(src, dst, len, [factor = powerOfTwo(-1 - 2 * scaleShift)](const auto& re, const auto& im) {
     const auto whole = absolute(re, im);
     const auto sign = bitsAs<double>(im < 0) & (im ^ magnitude(im));
-    return complex(root((whole + re) * factor), root((whole - re) * factor) ^ sign);
+    return complex(squareRoot((whole + re) * factor), squareRoot((whole - re) * factor) ^ sign);
   });
 }
 void sqrtVec16scSfsDiv(const Complex16s* src, Complex16s* dst, int32_t len, int32_t scaleShift) {
   mapComplex<int16_t>(src, dst, len, [factor = powerOfTwo(-1 - 2 * scaleShift)](const auto& re, const auto& im) {
-    const auto larger = root((absolute(re, im) + magnitude(re)) * factor);
+    const auto larger = squareRoot((absolute(re, im) + magnitude(re)) * factor);
     return rootWithParts(re, im, larger, select(larger > 0, magnitude(im) * factor / larger, larger));
   });
 }

@@ -16,11 +16,7 @@ struct Equal {
 };
 struct Within {
   float eps;
-  template <int N>
-  VEK_INLINE auto operator()(const Lanes<float, N>& a, const Lanes<float, N>& b) const {
-    const auto magnitude = bitsAs<float>(bitsAs<int32_t>(a - b) & broadcast<N>(INT32_MAX));
-    return magnitude <= eps;
-  }
+  VEK_INLINE auto operator()(auto a, auto b) const { return magnitude(a - b) <= eps; }
 };
 
 // The mask of 16 pixels. Wide elements are compared and narrowed piece by piece, to keep within the registers.

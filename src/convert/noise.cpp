@@ -86,7 +86,7 @@ class Gaussian {
     for (int i = pairs; i % 4 != 0; ++i) factor[i] = 0.5;
     for (int i = 0; i < pairs; i += 4) {
       const auto square = load<4>(factor + i), variance = logarithm(square) * -2.0 / square;
-      store(factor + i, eachRegister<double>([](auto v) { return _mm_sqrt_pd((__m128d)v); }, variance));
+      store(factor + i, squareRoot(variance));
     }
     for (int i = 0; i < pairs; ++i) {
       values[2 * i] = x[i] * deviation_ * factor[i] + mean_;

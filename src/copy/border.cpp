@@ -37,8 +37,8 @@ class Repeated<WholePixels<Size>> {
     const size_t length = count * Size;
     uint8_t* const end = to + length;
     if (length >= 16) {
-      for (; to + 16 < end; to += 16 / Size * Size) _mm_storeu_si128((__m128i*)to, first_);
-      _mm_storeu_si128((__m128i*)(end - 16), last_);
+      for (; to + 16 < end; to += 16 / Size * Size) writeRegister(to, first_);
+      writeRegister(end - 16, last_);
     } else if (length >= 8) {
       _mm_storel_epi64((__m128i*)to, first_);
       _mm_storeh_pi((__m64*)(end - 8), (__m128)last_);

@@ -26,7 +26,7 @@ void copyStreamingLoads(const void* src, void* dst, size_t length) {
     VEK_UNROLL for (int j = 0; j < 4; ++j) {
       __m128i* const place = (__m128i*)(to + i) + j;
       if (streamStores) _mm_stream_si128(place, x[j]);
-      else _mm_storeu_si128(place, x[j]);
+      else writeRegister(place, x[j]);
     }
   }
   copyBytes(from + i, to + i, length - i);

@@ -27,7 +27,7 @@ void reverseRow(const uint8_t* from, uint8_t* to, size_t count) {
   constexpr int size = Pixels::size, perStore = 16 / size;
 #pragma GCC unroll 4
   for (; count * size >= 16; count -= perStore, from += perStore * size)
-    Pixels::store(to + count * size - 16, reversePixels<size>(_mm_loadu_si128((const __m128i*)from)));
+    Pixels::store(to + count * size - 16, reversePixels<size>(readRegister(from)));
   if (count == 0) return;
   alignas(16) uint8_t rest[16] = {};
   copyBytes(from, rest, count * size);

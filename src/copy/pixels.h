@@ -17,7 +17,7 @@ struct WholePixels {
   static constexpr int size = Size;
   static constexpr bool whole = true;
 
-  VEK_INLINE static void store(uint8_t* to, __m128i pixels) { _mm_storeu_si128((__m128i*)to, pixels); }
+  VEK_INLINE static void store(uint8_t* to, __m128i pixels) { writeRegister(to, pixels); }
   static void copy(const uint8_t* from, uint8_t* to, size_t count) { copyBytes(from, to, count * Size); }
   static void copyImage(Image<const void> src, Image<void> dst, VekImageSize roi) {
     copyRows(src, dst, (size_t)roi.width * Size, roi.height);

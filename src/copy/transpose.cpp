@@ -12,8 +12,6 @@ namespace {
 // --- Blocks: a few pixels, transposed in registers ------------------------------------------------------------
 
 __m128i readHalf(const uint8_t* p) { return _mm_loadl_epi64((const __m128i*)p); }
-__m128i read(const uint8_t* p) { return _mm_loadu_si128((const __m128i*)p); }
-void write(uint8_t* p, __m128i x) { _mm_storeu_si128((__m128i*)p, x); }
 
 // Twelve bytes: four pixels of three, or two of six.
 VEK_INLINE __m128i read12(const uint8_t* p) {
@@ -88,11 +86,11 @@ struct Block<2> {
 
   VEK_INLINE static void transpose(const uint8_t* from, ptrdiff_t stride, uint8_t* to, ptrdiff_t toStride) {
     const Columns columns = eightRows<2>(from, stride);
-    write(to, columns.left.low);
-    write(to + toStride, columns.left.high);
+    writeRegister(to, columns.left.low);
+    writeRegister(to + toStride, columns.left.high);
     skipTwoRows(to, toStride);
-    write(to, columns.right.low);
-    write(to + toStride, columns.right.high);
+    writeRegister(to, columns.right.low);
+    writeRegister(to + toStride, columns.right.high);
   }
 };
 
@@ -112,7 +110,7 @@ struct Block<4> {
     write(to + 3 * toStride, right.high);
   }
   VEK_INLINE static void transpose(const uint8_t* from, ptrdiff_t stride, uint8_t* to, ptrdiff_t toStride) {
-    transpose(from, stride, to, toStride, read, write);
+    transpose(from, stride, to, toStride, readRegister, writeRegister);
   }
 };
 
@@ -134,9 +132,9 @@ struct Block<8> {
   static constexpr int rows = 2, columns = 2;
 
   VEK_INLINE static void transpose(const uint8_t* from, ptrdiff_t stride, uint8_t* to, ptrdiff_t toStride) {
-    const Pair pixels = interleave<8>(read(from), read(from + stride));
-    write(to, pixels.low);
-    write(to + toStride, pixels.high);
+    const Pair pixels = interleave<8>(readRegister(from), readRegister(from + stride));
+    writeRegister(to, pixels.low);
+    writeRegister(to + toStride, pixels.high);
   }
 };
 
@@ -167,7 +165,9 @@ template <>
 struct Block<16> {
   static constexpr int rows = 1, columns = 1;
 
-  VEK_INLINE static void transpose(const uint8_t* from, ptrdiff_t, uint8_t* to, ptrdiff_t) { write(to, read(from)); }
+  VEK_INLINE static void transpose(const uint8_t* from, ptrdiff_t, uint8_t* to, ptrdiff_t) {
+    writeRegister(to, readRegister(from));
+  }
 };
 
 // --- Images ---------------------------------------------------------------------------------------------------

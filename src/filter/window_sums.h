@@ -89,7 +89,7 @@ void sumMany(const T* row, Sum* sums, size_t n, int width) {
   for (int i = Channels; i < N; ++i) before[i] = before[i - Channels];
   for (int i = 0; i < 16; ++i) lastPixel[i] = (uint8_t)(16 - Channels * sizeof(Sum) + i % (Channels * sizeof(Sum)));
 
-  const auto order = (Vector<int8_t>)_mm_loadu_si128((const __m128i*)lastPixel);
+  const auto order = (Vector<int8_t>)readRegister(lastPixel);
   auto previous = load<N>(before);
   const auto addShifted = []<int lanes>(auto& x, std::integral_constant<int, lanes>) {
     if constexpr (lanes < N) x.v += (Vector<Sum>)_mm_slli_si128((__m128i)x.v, lanes * sizeof(Sum));

@@ -270,6 +270,17 @@ VEK_LANES_MIN_MAX(min)
 VEK_LANES_MIN_MAX(max)
 #undef VEK_LANES_MIN_MAX
 
+// Floats without their sign, and their roots.
+template <class T, int N>
+VEK_INLINE Lanes<T, N> magnitude(const Lanes<T, N>& x) { return x & ~broadcast<N>((T)-0.0); }
+template <class T, int N>
+VEK_INLINE Lanes<T, N> squareRoot(const Lanes<T, N>& x) {
+  return eachRegister<T>([](auto v) {
+    if constexpr (std::is_same_v<T, float>) return _mm_sqrt_ps((__m128)v);
+    else return _mm_sqrt_pd((__m128d)v);
+  }, x);
+}
+
 // Sum and difference limited to the type's range, for 8- and 16-bit lanes.
 #define VEK_LANES_SATURATED(name, operation)                                                         \
   template <class T, int N>                                                                          \

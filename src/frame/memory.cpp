@@ -6,13 +6,12 @@
 #include <cstring>
 
 #include "core/vekcore.h"
+#include "frame/lanes.h"
 
 namespace vek {
 
 namespace {
 
-__m128i read(const uint8_t* p) { return _mm_loadu_si128((const __m128i*)p); }
-void write(uint8_t* p, __m128i x) { _mm_storeu_si128((__m128i*)p, x); }
 void writeStreaming(uint8_t* p, __m128i x) { _mm_stream_si128((__m128i*)p, x); }
 
 // Up to 16 bytes as two moves that may overlap.
@@ -55,21 +54,22 @@ void copyBytes(const void* src, void* dst, size_t length) {
     streamBytes(src, dst, length);
     return _mm_sfence();
   }
-  const __m128i last = read(from + length - 16);
+  const __m128i last = readRegister(from + length - 16);
   uint8_t* const lastTo = to + length - 16;
-  write(to, read(from));
+  writeRegister(to, readRegister(from));
   const size_t head = 16 - ((uintptr_t)to & 15);
   from += head;
   to += head;
   for (; lastTo - to >= 64; from += 64, to += 64) {
-    const __m128i a = read(from), b = read(from + 16), c = read(from + 32), d = read(from + 48);
+    const __m128i a = readRegister(from), b = readRegister(from + 16);
+    const __m128i c = readRegister(from + 32), d = readRegister(from + 48);
     _mm_store_si128((__m128i*)to, a);
     _mm_store_si128((__m128i*)(to + 16), b);
     _mm_store_si128((__m128i*)(to + 32), c);
     _mm_store_si128((__m128i*)(to + 48), d);
   }
-  for (; to < lastTo; from += 16, to += 16) write(to, read(from));
-  write(lastTo, last);
+  for (; to < lastTo; from += 16, to += 16) writeRegister(to, readRegister(from));
+  writeRegister(lastTo, last);
 }
 
 void streamBytes(const void* src, void* dst, size_t length) {
@@ -78,12 +78,12 @@ void streamBytes(const void* src, void* dst, size_t length) {
   const size_t head = toBoundary(to);
   if (length < head + 16) {
     if (length <= 16) return copyShort(from, to, length);
-    write(to, read(from));
-    return write(to + length - 16, read(from + length - 16));
+    writeRegister(to, readRegister(from));
+    return writeRegister(to + length - 16, readRegister(from + length - 16));
   }
   copyShort(from, to, head);
   size_t i = head;
-  for (; i + 16 <= length; i += 16) writeStreaming(to + i, read(from + i));
+  for (; i + 16 <= length; i += 16) writeStreaming(to + i, readRegister(from + i));
   copyShort(from + i, to + i, length - i);
 }
 
@@ -101,23 +101,24 @@ void fill(const PixelPattern& pattern, void* dst, size_t length) {
   auto* const to = static_cast<uint8_t*>(dst);
   if (length <= 16) return copyShort(bytes, to, length);
 
-  write(to, read(bytes));
+  writeRegister(to, readRegister(bytes));
   size_t i = toBoundary(to);
-  const __m128i a = read(bytes + i), b = read(bytes + i + 16), c = read(bytes + (i + 32) % period);
+  const __m128i a = readRegister(bytes + i), b = readRegister(bytes + i + 16);
+  const __m128i c = readRegister(bytes + (i + 32) % period);
   for (; i + period <= length; i += period) {
     store(to + i, a);
     store(to + i + 16, b);
     store(to + i + 32, c);
   }
-  if (i + 16 <= length) write(to + i, a);
-  if (i + 32 <= length) write(to + i + 16, b);
-  write(to + length - 16, read(bytes + (length - 16) % period));
+  if (i + 16 <= length) writeRegister(to + i, a);
+  if (i + 32 <= length) writeRegister(to + i + 16, b);
+  writeRegister(to + length - 16, readRegister(bytes + (length - 16) % period));
 }
 
 }  // namespace
 
 void fillPattern(const PixelPattern& pattern, void* dst, size_t length) {
-  if (!streams(length)) return fill<write>(pattern, dst, length);
+  if (!streams(length)) return fill<writeRegister>(pattern, dst, length);
   streamPattern(pattern, dst, length);
   _mm_sfence();
 }

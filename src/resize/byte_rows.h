@@ -39,7 +39,7 @@ void planBytes(const Columns& columns, void* plan) {
       order[2 * k + 1] = (uint8_t)(order[2 * k] + Channels);
       weights[k] = given[i + column];
     }
-    *to++ = {_mm_loadu_si128((const __m128i*)order), _mm_loadu_si128((const __m128i*)weights)};
+    *to++ = {readRegister(order), readRegister(weights)};
   }
 }
 
@@ -53,9 +53,8 @@ void filterBytes(const void* row, const Columns& columns, void* filtered) {
   size_t i = 0;
   if (const BytePlan* plan = static_cast<const BytePlan*>(columns.plan)) {
     for (; i + group <= n; i += group, ++plan) {
-      const __m128i taps = _mm_loadu_si128((const __m128i*)(src + index[i] * Channels));
-      _mm_storeu_si128((__m128i*)(out + i * Channels),
-                       betweenBytes(_mm_shuffle_epi8(taps, plan->order), plan->weights));
+      const __m128i taps = readRegister(src + index[i] * Channels);
+      writeRegister(out + i * Channels, betweenBytes(_mm_shuffle_epi8(taps, plan->order), plan->weights));
     }
   }
   constexpr char c = Channels;

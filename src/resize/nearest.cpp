@@ -42,8 +42,8 @@ class Gather {
     } else if constexpr (PixelSize == 4) {
       const auto pixel = [=](int32_t i) { return (__m128i)load<4>(from(i)).v; };
       for (; i + 4 <= width_; i += 4)
-        _mm_storeu_si128((__m128i*)to(i), _mm_unpacklo_epi64(_mm_unpacklo_epi32(pixel(i), pixel(i + 1)),
-                                                             _mm_unpacklo_epi32(pixel(i + 2), pixel(i + 3))));
+        writeRegister(to(i), _mm_unpacklo_epi64(_mm_unpacklo_epi32(pixel(i), pixel(i + 1)),
+                                                _mm_unpacklo_epi32(pixel(i + 2), pixel(i + 3))));
     } else if constexpr (loadSize > PixelSize) {
 #pragma GCC unroll 4
       for (const int32_t end = std::min(wide_, width_ - 1); i < end; ++i) store(to(i), load<loadSize>(from(i)));

@@ -36,8 +36,6 @@ VEK_INLINE Lanes<T, N> polynomial(const Lanes<T, N>& x, T highest, T next, C... 
 
 template <class T, int N>
 VEK_INLINE Lanes<T, N> signOf(const Lanes<T, N>& x) { return x & broadcast<N>((T)-0.0); }
-template <class T, int N>
-VEK_INLINE Lanes<T, N> magnitude(const Lanes<T, N>& x) { return x & ~broadcast<N>((T)-0.0); }
 
 // `a` where the mask is set, 0 elsewhere.
 template <class T, int N>
