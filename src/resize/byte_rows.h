@@ -26,7 +26,7 @@ struct BytePlan {
 };
 
 template <int Channels>
-void planBytes(const Columns& columns, void* plan) {
+void planBytes(const DstColumns& columns, void* plan) {
   constexpr size_t group = BytePlan::columns<Channels>;
   const int16_t* const given = static_cast<const int16_t*>(columns.weights);
   BytePlan* to = static_cast<BytePlan*>(plan);
@@ -44,7 +44,7 @@ void planBytes(const Columns& columns, void* plan) {
 }
 
 template <int Channels>
-void filterBytes(const void* row, const Columns& columns, void* filtered) {
+void filterBytes(const void* row, const DstColumns& columns, void* filtered) {
   constexpr size_t group = BytePlan::columns<Channels>;
   const uint8_t* const src = static_cast<const uint8_t*>(row);
   const int32_t* const index = columns.index;
@@ -83,7 +83,7 @@ inline int32_t betweenWhole(int32_t a, int32_t b, int16_t weight) {
 }
 
 template <int Channels>
-void filterByteBand(const void* row, const Columns& columns, void* filtered) {
+void filterByteBand(const void* row, const DstColumns& columns, void* filtered) {
   int16_t* out = static_cast<int16_t*>(filtered);
   for (size_t i = 0; i < columns.count; ++i) {
     const uint8_t* const tap = static_cast<const uint8_t*>(row) + columns.index[i] * Channels;

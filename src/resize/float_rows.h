@@ -99,7 +99,7 @@ VEK_INLINE Lanes<double, 2> filterColumns(const double* staged, const int32_t* i
 }
 
 template <int Taps, Region region, int Channels, class W>
-void filterRow(const void* row, const Columns& columns, void* filtered) {
+void filterRow(const void* row, const DstColumns& columns, void* filtered) {
   constexpr int each = weightsFor(Taps), N = 16 / sizeof(W);
   const W* const src = static_cast<const W*>(row);
   const W* const w = static_cast<const W*>(columns.weights);
@@ -175,8 +175,7 @@ void stageRow(const void* src, void* staged, size_t elements) {
   if constexpr (std::is_same_v<E, W>) {
     std::memcpy(staged, src, elements * sizeof(E));
   } else {
-    ToFloat op;
-    mapRow<C1, 16>(op, static_cast<float*>(staged), elements, RowSource<E>{static_cast<const E*>(src)});
+    mapRow<C1, 16>(ToFloat(), static_cast<float*>(staged), elements, RowSource<E>{static_cast<const E*>(src)});
   }
 }
 

@@ -77,7 +77,7 @@ VekStatus nearest(const Tile& tile, int elementSize) {
     if (i > 0 && y[i] == y[i - 1]) copyBytes(dst.row(i - 1), dst.row(i), (size_t)size.width * PixelSize);
     else gather.row(src.row(y[i]), dst.row(i));
   }
-  return clippedStatus(tile);
+  return clippedStatus(spec, tile.dstSize);
 }
 
 }  // namespace

@@ -118,10 +118,6 @@ int64_t workSize(const ResizeSpec& spec, VekImageSize tile, int32_t channels) {
   }
 }
 
-bool exceeds(const ResizeSpec& spec, int32_t width, int32_t height) {
-  return width > spec.x.dstLength || height > spec.y.dstLength;
-}
-
 VekStatus getBufferSize(uint32_t tag, const VekResizeSpec* caller, VekImageSize tile, int32_t channels,
                         int32_t* bufferSize) {
   if (Check check = Check().pointers(caller, bufferSize).require(isSized(tile), vekStatusEmptyRegionWarning))
@@ -135,7 +131,7 @@ VekStatus getBufferSize(uint32_t tag, const VekResizeSpec* caller, VekImageSize 
   const int64_t size = workSize(spec, tile, channels);
   if (!isReportable(size)) return vekStatusInvalidSize;
   *bufferSize = (int32_t)size;
-  return exceeds(spec, tile.width, tile.height) ? vekStatusRegionClippedWarning : vekStatusOk;
+  return clippedStatus(spec, tile);
 }
 
 VekStatus getBorderSize(uint32_t tag, const VekResizeSpec* caller, VekBorderWidths* borderSize) {
@@ -169,7 +165,7 @@ VekStatus getSrcRoi(uint32_t tag, const VekResizeSpec* caller, VekImageRect roi,
   if (const VekStatus status = getSrcOffset(tag, caller, {roi.x, roi.y}, offset); status != vekStatusOk) return status;
   const ResizeSpec& spec = resizeSpec(caller);
   *size = {srcLength(spec, spec.x, roi.x, roi.width), srcLength(spec, spec.y, roi.y, roi.height)};
-  return exceeds(spec, roi.width, roi.height) ? vekStatusRegionClippedWarning : vekStatusOk;
+  return clippedStatus(spec, {roi.width, roi.height});
 }
 
 }  // namespace

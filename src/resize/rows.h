@@ -8,7 +8,7 @@
 namespace vek {
 
 // Neighbouring destination columns.
-struct Columns {
+struct DstColumns {
   size_t count;
   const int32_t* index;  // where in the source each has its first tap, in pixels
   const void* weights;
@@ -16,7 +16,7 @@ struct Columns {
 };
 
 struct RowFilter {
-  void (*filter)(const void* src, const Columns& columns, void* filtered);
+  void (*filter)(const void* src, const DstColumns& columns, void* filtered);
   void (*combine)(const void* const* filtered, const void* weights, size_t elements, void* dst);
 
   bool operator==(const RowFilter&) const = default;
@@ -28,7 +28,7 @@ struct TileMethod {
   int weightSize;  // of a destination position
   bool inPlace;    // whether the filter takes source rows as they are, where it may read beyond the taps
   void (*stage)(const void* src, void* staged, size_t elements);
-  void (*plan)(const Columns& columns, void* plan);  // for columns at most two source pixels apart; may be null
+  void (*plan)(const DstColumns& columns, void* plan);  // for columns at most two source pixels apart; may be null
   RowFilter inner;
   RowFilter bands;  // for pixels with taps beyond the source: some methods round these otherwise
 };

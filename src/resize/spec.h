@@ -50,6 +50,12 @@ inline bool isInDestination(const ResizeSpec& spec, VekImagePoint p) {
   return p.x >= 0 && p.y >= 0 && p.x < spec.x.dstLength && p.y < spec.y.dstLength;
 }
 
+// Of a tile that is larger than the destination, only the part inside counts.
+inline VekStatus clippedStatus(const ResizeSpec& spec, VekImageSize tile) {
+  const bool larger = tile.width > spec.x.dstLength || tile.height > spec.y.dstLength;
+  return larger ? vekStatusRegionClippedWarning : vekStatusOk;
+}
+
 inline ResizeAxis makeAxis(int32_t srcLength, int32_t dstLength) {
   const auto divisor = (uint32_t)std::gcd(srcLength, dstLength);
   return {srcLength, dstLength, srcLength / divisor, dstLength / divisor, 0, 0, {}, {}};

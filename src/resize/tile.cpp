@@ -34,12 +34,6 @@ VekImageSize clippedSize(const Tile& tile) {
           std::min(tile.dstSize.height, spec.y.dstLength - tile.dstOffset.y)};
 }
 
-VekStatus clippedStatus(const Tile& tile) {
-  const ResizeSpec& spec = resizeSpec(tile.spec);
-  const bool larger = tile.dstSize.width > spec.x.dstLength || tile.dstSize.height > spec.y.dstLength;
-  return larger ? vekStatusRegionClippedWarning : vekStatusOk;
-}
-
 namespace {
 
 void* at(const void* p, ptrdiff_t bytes) {
@@ -154,7 +148,7 @@ class Region {
     filter_.filter(at(staged, -tile_.x.index[x] * tile_.stagedPixel), columns(x, end, nullptr), filtered);
   }
 
-  Columns columns(int32_t x, int32_t end, const void* plan) const {
+  DstColumns columns(int32_t x, int32_t end, const void* plan) const {
     return {(size_t)(end - x), tile_.x.index + x, tile_.x.weights + (size_t)x * tile_.method.weightSize, plan};
   }
 
@@ -190,7 +184,7 @@ VekStatus resizeTile(const Tile& tile, VekBorderMode mode, const TileMethod& met
     resizeRegion(t, method.bands, x.length - x.high, y.low, x.high, height);
     resizeRegion(t, method.bands, 0, y.length - y.high, x.length, y.high);
   }
-  return clippedStatus(tile);
+  return clippedStatus(resizeSpec(tile.spec), tile.dstSize);
 }
 
 }  // namespace vek

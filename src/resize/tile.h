@@ -36,9 +36,8 @@ inline Image<const uint8_t> wholeSource(const Tile& tile, int pixelSize) {
   return {reinterpret_cast<const uint8_t*>((uintptr_t)tile.src.data - (uintptr_t)before), tile.src.stride};
 }
 
-// The part of the tile inside the destination, and the status that tells whether the tile is larger than that.
+// The part of the tile inside the destination.
 VekImageSize clippedSize(const Tile& tile);
-VekStatus clippedStatus(const Tile& tile);
 
 // After the checks.
 VekStatus resizeTile(const Tile& tile, VekBorderMode mode, const TileMethod& method);
