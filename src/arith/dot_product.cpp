@@ -54,7 +54,7 @@ class ExactSums {
   }
 
  private:
-  static constexpr int phases = Channels == 3 ? 3 : 1;
+  static constexpr int phases = phasesOf<Channels>;
   using Products = ProductLanes<T, phases>;
   static constexpr int N = Products::N;
   static constexpr size_t group = N * phases;
@@ -172,22 +172,18 @@ VekStatus dotProd(Image<const T> src1, Image<const T> src2, VekImageSize roi, do
 
 using namespace vek;
 
-#define DOT_PROD(type, layout)                                                                                       \
+#define DOT_PROD_WITH(type, layout, ...)                                                                             \
   VEK_EXPORT vekiDotProd_##type##64f_##layout##R(const Pixel##type* src1, int32_t src1Stride,                        \
                                                  const Pixel##type* src2, int32_t src2Stride, VekImageSize roi,      \
-                                                 double* dotProduct) {                                               \
+                                                 double* dotProduct __VA_OPT__(, __VA_ARGS__)) {                     \
     return dotProd<Pixel##type, layout>({src1, src1Stride}, {src2, src2Stride}, roi, dotProduct);                    \
   }
+#define DOT_PROD(type, layout) DOT_PROD_WITH(type, layout)
 VEK_LAYOUTS(DOT_PROD, 8u)
 VEK_LAYOUTS(DOT_PROD, 16u)
 VEK_LAYOUTS(DOT_PROD, 16s)
 VEK_LAYOUTS(DOT_PROD, 32u)
 VEK_LAYOUTS(DOT_PROD, 32s)
 
-#define DOT_PROD_HINT(type, layout)                                                                                  \
-  VEK_EXPORT vekiDotProd_##type##64f_##layout##R(const Pixel##type* src1, int32_t src1Stride,                        \
-                                                 const Pixel##type* src2, int32_t src2Stride, VekImageSize roi,      \
-                                                 double* dotProduct, VekAccuracyHint) {                              \
-    return dotProd<Pixel##type, layout>({src1, src1Stride}, {src2, src2Stride}, roi, dotProduct);                    \
-  }
+#define DOT_PROD_HINT(type, layout) DOT_PROD_WITH(type, layout, VekAccuracyHint)
 VEK_LAYOUTS(DOT_PROD_HINT, 32f)

@@ -8,7 +8,7 @@ namespace {
 // How many elements of each channel lie in its range.
 template <class T, int Channels>
 struct CountInRange {
-  static constexpr int N = 16 / sizeof(T), phases = Channels == 3 ? 3 : 1;
+  static constexpr int N = 16 / sizeof(T), phases = phasesOf<Channels>;
   // Every lane counts its own passes. Those of bytes are full after 255 blocks.
   static constexpr size_t maxLength = sizeof(T) == 1 ? 255 * N * phases : SIZE_MAX;
 

@@ -34,12 +34,7 @@ void copyStreamingLoads(const void* src, void* dst, size_t length) {
 
 VekStatus copyManaged(Image<const void> src, Image<void> dst, VekImageSize roi, VekCopyFlags flags) {
   if (Check check = Check().pointers(src.data, dst.data).size(roi)) return check;
-  size_t length = roi.width;
-  int32_t rows = roi.height;
-  if (src.stride == roi.width && dst.stride == roi.width) {
-    length *= rows;
-    rows = 1;
-  }
+  const auto [length, rows] = Rows(roi.width, roi.height, src.stride == roi.width && dst.stride == roi.width);
   for (int32_t y = 0; y < rows; ++y) {
     const void* const from = src.row(y);
     void* const to = dst.row(y);

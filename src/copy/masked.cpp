@@ -61,15 +61,11 @@ void copySelected(const uint8_t* src, size_t srcStep, uint8_t* dst, const uint8_
 template <size_t pixelSize, size_t written>
 void copySelected(Image<const uint8_t> src, size_t srcStep, Image<uint8_t> dst, Image<const uint8_t> mask,
                   VekImageSize roi) {
-  size_t width = roi.width;
-  int32_t height = roi.height;
-  if (mask.stride == roi.width && dst.stride == (ptrdiff_t)(width * pixelSize) &&
-      src.stride == (ptrdiff_t)(width * srcStep)) {
-    width *= height;
-    height = 1;
-  }
-  for (int32_t y = 0; y < height; ++y)
-    copySelected<pixelSize, written>(src.row(y), srcStep, dst.row(y), mask.row(y), width);
+  const ptrdiff_t width = roi.width;
+  const Rows rows(width, roi.height, mask.stride == width && dst.stride == width * (ptrdiff_t)pixelSize &&
+                                         src.stride == width * (ptrdiff_t)srcStep);
+  for (int32_t y = 0; y < rows.count; ++y)
+    copySelected<pixelSize, written>(src.row(y), srcStep, dst.row(y), mask.row(y), rows.length);
 }
 
 template <class Layout, class T>

@@ -95,17 +95,12 @@ void copyRow(Row row, size_t n) {
 // Splits pixels where they are constant, and merges constant planes.
 template <size_t elementSize, int channels, class Pixels, class Plane>
 void copyPlanes(Image<Pixels> pixels, const Image<Plane> (&planes)[channels], VekImageSize roi) {
-  size_t width = roi.width;
-  int32_t height = roi.height;
-  const ptrdiff_t planeRow = width * elementSize;
-  if (planes[0].stride == planeRow && pixels.stride == planeRow * channels) {
-    width *= height;
-    height = 1;
-  }
-  for (int32_t y = 0; y < height; ++y) {
+  const ptrdiff_t planeRow = roi.width * elementSize;
+  const Rows rows(roi.width, roi.height, planes[0].stride == planeRow && pixels.stride == planeRow * channels);
+  for (int32_t y = 0; y < rows.count; ++y) {
     Row<elementSize, channels, Pixels, Plane> row{pixels.row(y), {}};
     VEK_UNROLL for (int c = 0; c < channels; ++c) row.planes[c] = planes[c].row(y);
-    copyRow(row, width);
+    copyRow(row, rows.length);
   }
 }
 

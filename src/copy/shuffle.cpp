@@ -104,12 +104,8 @@ void PixelShuffle<registers>::row(const uint8_t* src, uint8_t* dst, size_t n) co
 
 template <int registers>
 void PixelShuffle<registers>::apply(Image<const void> src, Image<void> dst, VekImageSize roi) const {
-  size_t width = roi.width;
-  int32_t height = roi.height;
-  if (src.stride == (ptrdiff_t)(width * srcPixel_) && dst.stride == (ptrdiff_t)(width * dstPixel_)) {
-    width *= height;
-    height = 1;
-  }
+  const auto [width, height] = Rows(roi.width, roi.height, src.stride == (ptrdiff_t)(roi.width * srcPixel_) &&
+                                                               dst.stride == (ptrdiff_t)(roi.width * dstPixel_));
   const auto move = keepsOld_ ? &PixelShuffle::row<true> : &PixelShuffle::row<false>;
   for (int32_t y = 0; y < height; ++y)
     (this->*move)(static_cast<const uint8_t*>(src.row(y)), static_cast<uint8_t*>(dst.row(y)), width);

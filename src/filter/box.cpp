@@ -9,6 +9,7 @@
 #include "frame/exports.h"
 #include "frame/fp_control.h"
 #include "frame/rows.h"
+#include "frame/spec.h"
 
 namespace vek {
 
@@ -120,7 +121,7 @@ struct Box {
   template <class Sum, class Total>
   void slide(const Steps<Sum, Total>& steps) {
     constexpr size_t N = sumLanes<Sum>;
-    const size_t n = length(), pitch = (n + N - 1) / N * N;
+    const size_t n = length(), pitch = padded(n, N);
     const int32_t area = mask.width * mask.height;
     Sum* const places = reinterpret_cast<Sum*>(memory);
     if (mask.height == 1) {
@@ -150,7 +151,7 @@ struct Box {
   // For floats, whose rows are only added: in blocks as high as the mask, as the pixels of a row are. Also for masks so
   // large that an int32_t does not hold the sum of their integers.
   void add(const Steps<double>& steps) {
-    const size_t n = length(), pitch = (n + 1) / 2 * 2;
+    const size_t n = length(), pitch = padded(n, 2);
     const int32_t height = mask.height, area = mask.width * mask.height;
     double* const places = reinterpret_cast<double*>(memory);
     if (height == 1) {
@@ -196,7 +197,7 @@ void filterBox(Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize 
 
   // First comes the row of the image, with room for a pixel before it, then all sums.
   constexpr size_t pixelSize = Layout::channels * sizeof(T);
-  uint8_t* const row = reinterpret_cast<uint8_t*>(((uintptr_t)workBuffer + 15) & ~(uintptr_t)15) + 16;
+  uint8_t* const row = alignUp<uint8_t>(workBuffer, 16) + 16;
   uint8_t* const sums = row + ((size_t)roi.width + mask.width - 1) * pixelSize / 16 * 16 + 16;
   std::fill_n(row - 16, 16, 0);
   const Reach reach = reachOf(mask);

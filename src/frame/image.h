@@ -20,6 +20,15 @@ struct Image {
   operator Image<const T>() const { return {data, stride}; }
 };
 
+// A region row by row, in any unit. Rows without gaps between them, in all images, are one long row.
+struct Rows {
+  size_t length;
+  int32_t count;
+
+  Rows(size_t length, int32_t count, bool gapless)
+      : length(gapless ? length * count : length), count(gapless ? 1 : count) {}
+};
+
 // The element types, named as in the exported functions: Pixel8u is what vekiAdd_8u_... works on.
 using Pixel8u = uint8_t;
 using Pixel8s = int8_t;

@@ -231,12 +231,16 @@ void mapRow(Op&& op, D* dst, size_t n, S... source) {
   workOnRow<N, D, S...>(work, (void*)&op, writesAll<Layout>, dst, n, source...);
 }
 
+// After so many blocks of a row, the first channel is the first lane again.
+template <int Channels>
+inline constexpr int phasesOf = Channels == 3 ? 3 : 1;
+
 // For operations that read but write no image: op(phase, valid, lanes...) for each block of the row, N elements from
 // the sources, the last ones fewer; `valid` tells how many lanes count. Rows of three channels go in blocks of phase 0,
 // 1, 2 over and over: lane j belongs to channel (phase() * N + j) % 3. `phase` is an integral constant.
 template <int N, int Channels, class Op, class... S>
 [[gnu::flatten, gnu::noinline]] void scanRow(Op& op, size_t n, S... source) {
-  constexpr int phases = Channels == 3 ? 3 : 1;
+  constexpr int phases = phasesOf<Channels>;
   Op run = op;
   size_t i = 0;
   const auto group = [&]<int... phase>(std::integer_sequence<int, phase...>, auto block) {
@@ -302,14 +306,12 @@ void streamRow(RowWork<D, S...> work, void* op, D* dst, size_t n, S... source) {
 template <class S>
 using RowOf = decltype(std::declval<S>().row(0));
 
-// `work` on `rows` rows of `length` elements.
+// `work` on `rowCount` rows of `rowLength` elements.
 template <int N, class D, class... S>
-[[gnu::noinline]] void workOnRows(RowWork<D, RowOf<S>...> work, void* op, bool writesAll, size_t length, ptrdiff_t rows,
-                                  Image<D> dst, const S&... source) {
-  if (rows > 1 && asSource(dst).gapless(length) && (... && source.gapless(length))) {
-    length *= rows;
-    rows = 1;
-  }
+[[gnu::noinline]] void workOnRows(RowWork<D, RowOf<S>...> work, void* op, bool writesAll, size_t rowLength,
+                                  int32_t rowCount, Image<D> dst, const S&... source) {
+  const bool gapless = asSource(dst).gapless(rowLength) && (... && source.gapless(rowLength));
+  const auto [length, rows] = Rows(rowLength, rowCount, gapless);
   if (writesAll && streams(rows * length * sizeof(D)) && (... && !source.startsAt(dst.data))) {
     for (ptrdiff_t y = 0; y < rows; ++y) streamRow<N, D, RowOf<S>...>(work, op, dst.row(y), length, source.row(y)...);
     return _mm_sfence();
