@@ -1,5 +1,8 @@
 // Sums, products and quotients of two images in every type and layout, plain and scaled.
 #include "kit/bench.h"
+#include "vek/add.h"
+#include "vek/divide.h"
+#include "vek/multiply.h"
 
 namespace {
 

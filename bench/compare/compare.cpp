@@ -1,4 +1,5 @@
 #include "kit/bench.h"
+#include "vek/compare.h"
 
 namespace {
 

@@ -1,4 +1,7 @@
 #include "kit/bench.h"
+#include "vek/convert.h"
+#include "vek/noise.h"
+#include "vek/testimage.h"
 
 namespace {
 

@@ -1,4 +1,6 @@
 #include "kit/bench.h"
+#include "vek/channels.h"
+#include "vek/copy.h"
 
 namespace {
 

@@ -1,4 +1,7 @@
 #include "kit/bench.h"
+#include "vek/border.h"
+#include "vek/mirror.h"
+#include "vek/transpose.h"
 
 namespace {
 

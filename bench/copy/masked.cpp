@@ -1,6 +1,8 @@
 #include <vector>
 
 #include "kit/bench.h"
+#include "vek/copy.h"
+#include "vek/set.h"
 
 namespace {
 

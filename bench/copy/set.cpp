@@ -1,4 +1,5 @@
 #include "kit/bench.h"
+#include "vek/set.h"
 
 namespace {
 

@@ -1,6 +1,7 @@
 #include <vector>
 
 #include "kit/bench.h"
+#include "vek/filter.h"
 
 namespace {
 

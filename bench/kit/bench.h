@@ -13,7 +13,7 @@
 #include <map>
 #include <string>
 
-#include "vek.h"
+#include "vek/types.h"
 
 namespace bench {
 

@@ -1,6 +1,7 @@
 #include <immintrin.h>
 
 #include "kit/bench.h"
+#include "vek/logic.h"
 
 namespace {
 

@@ -1,6 +1,7 @@
 #include <memory>
 
 #include "kit/bench.h"
+#include "vek/resize.h"
 
 namespace {
 

@@ -2,6 +2,7 @@
 #include "arith/combine.h"
 #include "arith/quotient.h"
 #include "frame/fp_control.h"
+#include "vek/divide.h"
 
 namespace vek {
 

@@ -2,6 +2,7 @@
 #include "arith/quotient.h"
 #include "frame/exports.h"
 #include "frame/fp_control.h"
+#include "vek/divide.h"
 
 namespace vek {
 

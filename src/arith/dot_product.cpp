@@ -1,6 +1,7 @@
 // Dot products of images and of columns. The order of the additions in double precision is part of the results.
 #include "frame/exports.h"
 #include "frame/rows.h"
+#include "vek/dotprod.h"
 
 namespace vek {
 

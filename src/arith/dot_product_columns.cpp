@@ -3,6 +3,7 @@
 #include "arith/scale_vec.h"
 #include "frame/exports.h"
 #include "frame/rows.h"
+#include "vek/dotprod.h"
 
 namespace vek {
 

@@ -3,6 +3,7 @@
 
 #include "arith/unary.h"
 #include "vecmath/vecmath.h"
+#include "vek/unary.h"
 
 namespace vek {
 

@@ -1,5 +1,6 @@
 #include "arith/combine.h"
 #include "arith/product.h"
+#include "vek/multiply.h"
 
 using namespace vek;
 

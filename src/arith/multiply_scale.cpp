@@ -1,6 +1,7 @@
 // Products of numbers that stand for fractions of the type's largest value.
 #include "frame/exports.h"
 #include "frame/rows.h"
+#include "vek/multiply.h"
 
 namespace vek {
 

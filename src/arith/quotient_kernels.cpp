@@ -1,7 +1,7 @@
 #include "arith/quotient_kernels.h"
 
-#include "arith/complex.h"
 #include "arith/quotient.h"
+#include "frame/complex.h"
 
 namespace vek {
 

@@ -1,4 +1,5 @@
 #include "arith/combine.h"
+#include "vek/add.h"
 
 namespace vek {
 

@@ -5,6 +5,7 @@
 
 #include "arith/product.h"
 #include "arith/root.h"
+#include "vek/unary.h"
 
 namespace vek {
 

@@ -2,8 +2,8 @@
 
 #include <cmath>
 
-#include "arith/complex.h"
 #include "arith/root.h"
+#include "frame/complex.h"
 #include "frame/rows.h"
 
 namespace vek {

@@ -1,5 +1,6 @@
 #include "frame/exports.h"
 #include "frame/pixels.h"
+#include "vek/compare.h"
 
 namespace vek {
 

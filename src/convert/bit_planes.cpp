@@ -1,6 +1,7 @@
 // Images of one bit per pixel, to and from grey values.
 #include "frame/exports.h"
 #include "frame/lanes.h"
+#include "vek/convert.h"
 
 namespace vek {
 namespace {

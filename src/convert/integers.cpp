@@ -4,6 +4,7 @@
 #include "frame/exports.h"
 #include "frame/memory.h"
 #include "frame/rows.h"
+#include "vek/convert.h"
 
 namespace vek {
 namespace {

@@ -6,6 +6,7 @@
 #include "convert/test_image.h"
 #include "frame/exports.h"
 #include "vecmath/vecmath.h"
+#include "vek/testimage.h"
 
 namespace vek {
 namespace {

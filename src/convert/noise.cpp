@@ -4,6 +4,7 @@
 
 #include "frame/exports.h"
 #include "frame/rows.h"
+#include "vek/noise.h"
 
 namespace vek {
 namespace {

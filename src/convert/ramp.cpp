@@ -6,6 +6,7 @@
 #include "convert/test_image.h"
 #include "copy/copy.h"
 #include "frame/exports.h"
+#include "vek/testimage.h"
 
 namespace vek {
 namespace {

@@ -5,6 +5,7 @@
 
 #include "copy/pixels.h"
 #include "frame/exports.h"
+#include "vek/border.h"
 
 namespace vek {
 

@@ -1,6 +1,8 @@
 #include "copy/copy.h"
 #include "copy/shuffle.h"
 #include "frame/exports.h"
+#include "vek/channels.h"
+#include "vek/copy.h"
 
 namespace vek {
 

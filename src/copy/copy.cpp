@@ -4,6 +4,7 @@
 
 #include "frame/exports.h"
 #include "frame/memory.h"
+#include "vek/copy.h"
 
 namespace vek {
 

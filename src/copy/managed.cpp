@@ -5,6 +5,7 @@
 #include "copy/copy.h"
 #include "frame/exports.h"
 #include "frame/lanes.h"
+#include "vek/copy.h"
 
 namespace vek {
 

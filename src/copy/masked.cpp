@@ -4,6 +4,8 @@
 
 #include "frame/exports.h"
 #include "frame/lanes.h"
+#include "vek/copy.h"
+#include "vek/set.h"
 
 // Pixels are taken sixteen at a time: their mask fills one register, and they as many as a pixel has bytes.
 

@@ -3,6 +3,7 @@
 #include "copy/pixels.h"
 #include "copy/transpose.h"
 #include "frame/exports.h"
+#include "vek/mirror.h"
 
 namespace vek {
 

@@ -4,6 +4,7 @@
 
 #include "frame/exports.h"
 #include "frame/lanes.h"
+#include "vek/copy.h"
 
 // Pixels and planes meet in blocks of 16 bytes of each plane. A block is four groups of pixels with four bytes of every
 // channel: a shuffle brings a group's channels together, and a transposition of 4-byte words does the rest.

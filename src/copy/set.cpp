@@ -3,6 +3,7 @@
 #include "copy/copy.h"
 #include "frame/exports.h"
 #include "frame/rows.h"
+#include "vek/set.h"
 
 namespace vek {
 

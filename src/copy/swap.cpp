@@ -1,5 +1,6 @@
 #include "copy/shuffle.h"
 #include "frame/exports.h"
+#include "vek/channels.h"
 
 namespace vek {
 

@@ -4,6 +4,7 @@
 
 #include "copy/pixels.h"
 #include "frame/exports.h"
+#include "vek/transpose.h"
 
 namespace vek {
 

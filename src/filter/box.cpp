@@ -4,12 +4,13 @@
 #include <variant>
 
 #include "filter/box_means.h"
-#include "filter/window_sums.h"
 #include "frame/bordered_rows.h"
 #include "frame/exports.h"
 #include "frame/fp_control.h"
 #include "frame/rows.h"
 #include "frame/spec.h"
+#include "frame/window_sums.h"
+#include "vek/filter.h"
 
 namespace vek {
 

@@ -1,6 +1,6 @@
 // Image allocation.
 #include "core/vekcore.h"
-#include "vek.h"
+#include "vek/frame.h"
 
 namespace {
 

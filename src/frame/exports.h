@@ -10,7 +10,7 @@
 
 #include "frame/checks.h"
 #include "frame/image.h"
-#include "vek.h"
+#include "vek/types.h"
 
 #define VEK_EXPORT extern "C" VekStatus VEK_CALL
 

@@ -2,6 +2,7 @@
 #include "frame/exports.h"
 #include "frame/rows.h"
 #include "logic/fractions.h"
+#include "vek/alpha.h"
 
 namespace vek {
 

@@ -2,6 +2,7 @@
 
 #include "frame/exports.h"
 #include "frame/rows.h"
+#include "vek/logic.h"
 
 namespace vek {
 

@@ -2,6 +2,8 @@
 #include <cmath>
 
 #include "arith/forms.h"
+#include "vek/add.h"
+#include "vek/multiply.h"
 
 using namespace arith;
 

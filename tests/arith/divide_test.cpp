@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "arith/forms.h"
+#include "vek/divide.h"
 
 using namespace arith;
 

@@ -3,6 +3,7 @@
 #include <limits>
 
 #include "kit/picture.h"
+#include "vek/unary.h"
 
 namespace {
 

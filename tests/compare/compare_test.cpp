@@ -2,6 +2,7 @@
 #include <functional>
 
 #include "kit/picture.h"
+#include "vek/compare.h"
 
 namespace {
 

@@ -1,6 +1,7 @@
 #include <cmath>
 
 #include "kit/picture.h"
+#include "vek/compare.h"
 
 namespace {
 

@@ -1,6 +1,7 @@
 #include <xmmintrin.h>
 
 #include "convert/mapped.h"
+#include "vek/convert.h"
 
 namespace {
 

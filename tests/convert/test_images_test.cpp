@@ -1,4 +1,5 @@
 #include "convert/mapped.h"
+#include "vek/testimage.h"
 
 namespace {
 

@@ -1,6 +1,7 @@
 #include <limits>
 
 #include "kit/picture.h"
+#include "vek/border.h"
 
 namespace {
 

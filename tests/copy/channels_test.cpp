@@ -1,6 +1,8 @@
 #include <array>
 
 #include "kit/picture.h"
+#include "vek/channels.h"
+#include "vek/copy.h"
 
 // Copies between layouts, and channels in another order.
 namespace {

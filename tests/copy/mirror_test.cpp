@@ -1,4 +1,6 @@
 #include "kit/picture.h"
+#include "vek/frame.h"
+#include "vek/mirror.h"
 
 namespace {
 

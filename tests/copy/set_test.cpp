@@ -1,4 +1,6 @@
 #include "kit/picture.h"
+#include "vek/copy.h"
+#include "vek/set.h"
 
 // Fills, and what works under a mask.
 namespace {

@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "kit/bordered_picture.h"
+#include "vek/filter.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <cstring>
 
-#include "vek.h"
+#include "vek/frame.h"
 
 namespace {
 

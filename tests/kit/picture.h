@@ -19,7 +19,7 @@
 #include <vector>
 
 #include "kit/guarded_memory.h"
-#include "vek.h"
+#include "vek/types.h"
 
 namespace kit {
 

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "kit/picture.h"
+#include "vek/alpha.h"
 
 namespace {
 

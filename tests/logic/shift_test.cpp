@@ -1,4 +1,5 @@
 #include "kit/picture.h"
+#include "vek/logic.h"
 
 namespace {
 

@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "kit/picture.h"
+#include "vek/resize.h"
 
 namespace resize {
 

@@ -25,4 +25,21 @@ VEK_INLINE Lanes<T, N> complex(const Lanes<T, N>& re, const Lanes<T, N>& im) {
   }, re, im);
 }
 
+// a * b, and a times the conjugate of b: four rounded products, then one rounded sum for each part.
+template <class T, int N>
+VEK_INLINE Lanes<T, N> addCrossed(const Lanes<T, N>& straight, const Lanes<T, N>& crossed) {
+  return eachRegister<T>([](auto s, auto c) {
+    if constexpr (sizeof(T) == 4) return _mm_addsub_ps((__m128)s, (__m128)c);
+    else return _mm_addsub_pd((__m128d)s, (__m128d)c);
+  }, straight, crossed);
+}
+template <class T, int N>
+VEK_INLINE Lanes<T, N> multiply(const Lanes<T, N>& a, const Lanes<T, N>& b) {
+  return addCrossed(realParts(a) * b, imaginaryParts(a) * swapPairs(b));
+}
+template <class T, int N>
+VEK_INLINE Lanes<T, N> multiplyConjugate(const Lanes<T, N>& a, const Lanes<T, N>& b) {
+  return addCrossed(a * realParts(b), (swapPairs(a) * imaginaryParts(b)) ^ (T)-0.0);
+}
+
 }  // namespace vek
