@@ -143,11 +143,11 @@ VekStatus lnImage(Layout, Image<const T> src, Image<T> dst, VekImageSize roi) {
 
 using namespace vek;
 
-#define EXP_LN(type)                          \
-  VEK_ONE_IMAGE(Exp, type, C1, Sfs, expImage, scaleShift)      \
-  VEK_ONE_IMAGE(Exp, type, C3, Sfs, expImage, scaleShift)      \
-  VEK_ONE_IMAGE(Ln, type, C1, Sfs, lnImage, scaleShift)        \
-  VEK_ONE_IMAGE(Ln, type, C3, Sfs, lnImage, scaleShift)
+#define EXP_LN(type)                                                 \
+  VEK_ONE_IMAGE(Exp, type, C1, Sfs, expImage, (int32_t, scaleShift)) \
+  VEK_ONE_IMAGE(Exp, type, C3, Sfs, expImage, (int32_t, scaleShift)) \
+  VEK_ONE_IMAGE(Ln, type, C1, Sfs, lnImage, (int32_t, scaleShift))   \
+  VEK_ONE_IMAGE(Ln, type, C3, Sfs, lnImage, (int32_t, scaleShift))
 EXP_LN(8u)
 EXP_LN(16u)
 EXP_LN(16s)

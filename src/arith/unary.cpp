@@ -93,16 +93,16 @@ VEK_LAYOUTS(ABS, 16s)
 VEK_LAYOUTS(ABS, 32f)
 
 #define SQR(type, layout) VEK_ONE_IMAGE(Sqr, type, layout, , sqrImage)
-#define SQR_SFS(type, layout) VEK_ONE_IMAGE(Sqr, type, layout, Sfs, sqrImage, scaleShift)
+#define SQR_SFS(type, layout) VEK_ONE_IMAGE(Sqr, type, layout, Sfs, sqrImage, (int32_t, scaleShift))
 VEK_LAYOUTS(SQR_SFS, 8u)
 VEK_LAYOUTS(SQR_SFS, 16u)
 VEK_LAYOUTS(SQR_SFS, 16s)
 VEK_LAYOUTS(SQR, 32f)
 
-#define SQRT_SFS(type)                          \
-  VEK_ONE_IMAGE(Sqrt, type, C1, Sfs, sqrtImage, scaleShift)      \
-  VEK_ONE_IMAGE(Sqrt, type, C3, Sfs, sqrtImage, scaleShift)      \
-  VEK_ONE_IMAGE(Sqrt, type, AC4, Sfs, sqrtImage, scaleShift)
+#define SQRT_SFS(type)                                                 \
+  VEK_ONE_IMAGE(Sqrt, type, C1, Sfs, sqrtImage, (int32_t, scaleShift)) \
+  VEK_ONE_IMAGE(Sqrt, type, C3, Sfs, sqrtImage, (int32_t, scaleShift)) \
+  VEK_ONE_IMAGE(Sqrt, type, AC4, Sfs, sqrtImage, (int32_t, scaleShift))
 SQRT_SFS(8u)
 SQRT_SFS(16u)
 SQRT_SFS(16s)
