@@ -93,7 +93,16 @@ void forRealColumns(Image<const float> src, Image<float> dst, int32_t first, int
 template <class Layout, bool inverse>
 void transformComplexColumns(const Axis& axis, Image<const float> src, Image<float> dst, int32_t first, int32_t count,
                              float factor, SequenceMemory& memory) {
-  if constexpr (Layout::channels == 1) {
+  constexpr ptrdiff_t next = 4 * Layout::channels;
+  if (memory.lanes == 1) {
+    for (int32_t i = 0; i < count; ++i)
+      for (int c = 0; c < Layout::colours; ++c) {
+        const ptrdiff_t at = (first + (ptrdiff_t)2 * i) * Layout::channels + c;
+        const OneSequence<const float> in = {src.data + at, next, src.stride};
+        const OneSequence<float> out = {dst.data + at, next, dst.stride};
+        axis.transformComplex<inverse, 1>(&in, &out, factor, memory);
+      }
+  } else if constexpr (Layout::channels == 1) {
     const float* from = src.data + first;
     float* to = dst.data + first;
     int32_t left = count;
@@ -119,7 +128,6 @@ void transformComplexColumns(const Axis& axis, Image<const float> src, Image<flo
       axis.transformComplex<inverse, 1>(&in, &out, factor, memory);
     }
   } else {
-    constexpr ptrdiff_t next = 4 * Layout::channels;
     for (int32_t i = 0; i < count; ++i) {
       const ptrdiff_t at = (first + (ptrdiff_t)2 * i) * Layout::channels;
       const Pixels<const float, Layout::colours> in = {src.data + at, next, src.stride};

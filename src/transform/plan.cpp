@@ -276,7 +276,7 @@ void Plan::fill(float* tables) const {
       spectrum[2 * at + 1] = -root[1];
     }
   }
-  plan.forwardPasses<1>(spectrum);
+  plan.passes<1, false>(spectrum);
   const float factor = 1.0f / (float)paddedLength_;
   for (size_t i = 0; i < 2 * (size_t)paddedLength_; ++i) spectrum[i] *= factor;
 }
@@ -284,9 +284,10 @@ void Plan::fill(float* tables) const {
 // --- Transforms ---------------------------------------------------------------------------------------------------
 
 template <int N, bool inverse>
-void Plan::pass(int i, int32_t blocks, const float* twiddles, float* data) const {
+void Plan::pass(int i, int32_t length, int32_t blocks, const float* twiddles, float* data) const {
   const int32_t radix = radix_[i];
-  const Pass pass = {paddedLength_ / blocks / radix, blocks, twiddles, isLarge() ? 2 * blocks : 2 * (radix - 1)};
+  const Pass pass = {length / radix, blocks, twiddles,
+                     isLarge() ? 2 * (ptrdiff_t)(paddedLength_ / length) : 2 * (radix - 1)};
   switch (radix) {
     case 2: return runPass<2, N, inverse>(pass, data);
     case 3: return runPass<3, N, inverse>(pass, data);
@@ -302,30 +303,26 @@ void Plan::pass(int i, int32_t blocks, const float* twiddles, float* data) const
   runOddPass<N, inverse>(pass, radix, roots, data);
 }
 
-template <int N>
-void Plan::forwardPasses(float* data) const {
-  const float* twiddles = twiddles_;
-  for (int32_t i = 0, blocks = 1; i < radixCount_; ++i) {
-    pass<N, false>(i, blocks, twiddles, data);
-    blocks *= radix_[i];
-    if (!isLarge()) twiddles += 2 * (size_t)(paddedLength_ / blocks) * (radix_[i] - 1);
+template <int N, bool inverse>
+void Plan::passes(int first, int32_t length, int32_t blocks, const float* twiddles, float* data) const {
+  if (first == radixCount_) return;
+  const int32_t radix = radix_[first], span = length / radix;
+  const float* const next = isLarge() ? twiddles : twiddles + 2 * (size_t)span * (radix - 1);
+  if (!inverse) pass<N, inverse>(first, length, blocks, twiddles, data);
+  // Blocks that fill the nearest cache are finished one by one, smaller ones together, as they share their factors.
+  constexpr int32_t nearCache = 16384 / (8 * N);
+  if (length * (int64_t)blocks <= nearCache) {
+    passes<N, inverse>(first + 1, span, blocks * radix, next, data);
+  } else {
+    for (int32_t i = 0; i < radix; ++i)
+      passes<N, inverse>(first + 1, span, 1, next, data + (size_t)2 * N * span * i);
   }
-}
-
-template <int N>
-void Plan::inversePasses(float* data) const {
-  const float* twiddles = twiddles_;
-  if (!isLarge()) twiddles += 2 * (size_t)(paddedLength_ - 1);
-  for (int32_t i = radixCount_ - 1, blocks = paddedLength_; i >= 0; --i) {
-    if (!isLarge()) twiddles -= 2 * (size_t)(paddedLength_ / blocks) * (radix_[i] - 1);
-    blocks /= radix_[i];
-    pass<N, true>(i, blocks, twiddles, data);
-  }
+  if (inverse) pass<N, inverse>(first, length, blocks, twiddles, data);
 }
 
 template <int N>
 void Plan::transform(float* data) const {
-  if (!isConvolution()) return forwardPasses<N>(data);
+  if (!isConvolution()) return passes<N, false>(data);
   const auto multiply = [&](const float* by, int32_t count) {
     for (int32_t i = 0; i < count; ++i) {
       float* const at = data + (size_t)2 * N * i;
@@ -334,9 +331,9 @@ void Plan::transform(float* data) const {
   };
   multiply(chirp_, length_);
   std::fill(data + (size_t)2 * N * length_, data + (size_t)2 * N * paddedLength_, 0.0f);
-  forwardPasses<N>(data);
+  passes<N, false>(data);
   multiply(chirpSpectrum_, paddedLength_);
-  inversePasses<N>(data);
+  passes<N, true>(data);
   multiply(chirp_, length_);
 }
 

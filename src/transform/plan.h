@@ -34,12 +34,15 @@ class Plan {
  private:
   friend class Places;
 
-  template <int N>
-  void forwardPasses(float* data) const;
-  template <int N>
-  void inversePasses(float* data) const;
   template <int N, bool inverse>
-  void pass(int i, int32_t blocks, const float* twiddles, float* data) const;
+  void passes(float* data) const {
+    passes<N, inverse>(0, paddedLength_, 1, twiddles_, data);
+  }
+  // From pass `first` on, which divides `blocks` blocks of `length` values.
+  template <int N, bool inverse>
+  void passes(int first, int32_t length, int32_t blocks, const float* twiddles, float* data) const;
+  template <int N, bool inverse>
+  void pass(int i, int32_t length, int32_t blocks, const float* twiddles, float* data) const;
   void appendFactors(int32_t n);
   bool isLarge() const { return radix_[0] == 2 && paddedLength_ >= largeLength; }
   bool isConvolution() const { return paddedLength_ != length_; }

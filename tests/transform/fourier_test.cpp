@@ -66,15 +66,25 @@ void alongAxes(std::vector<T>& image, int width, int height, F f) {
   along(width, height, 1, width);
 }
 
-std::vector<Value> spectrum(std::vector<Value> image, int width, int height, int sign = -1) {
-  alongAxes(image, width, height, [&](std::vector<Value>& line) {
-    const int64_t n = line.size();
-    std::vector<Value> roots(n), result(n);
-    for (int64_t i = 0; i < n; ++i) roots[i] = std::polar(1.0, sign * 2 * M_PI * i / n);
+// Even lengths by halves.
+void transformLine(std::vector<Value>& line, int sign) {
+  const int64_t n = line.size();
+  std::vector<Value> roots(n), result(n);
+  for (int64_t i = 0; i < n; ++i) roots[i] = std::polar(1.0, sign * 2 * M_PI * i / n);
+  if (n % 2 == 0) {
+    std::vector<Value> halves[2];
+    for (int64_t i = 0; i < n; ++i) halves[i % 2].push_back(line[i]);
+    for (auto& half : halves) transformLine(half, sign);
+    for (int64_t k = 0; k < n; ++k) result[k] = halves[0][k % (n / 2)] + roots[k] * halves[1][k % (n / 2)];
+  } else {
     for (int64_t k = 0; k < n; ++k)
       for (int64_t i = 0, at = 0; i < n; ++i, at = (at + k) % n) result[k] += line[i] * roots[at];
-    line = result;
-  });
+  }
+  line = result;
+}
+
+std::vector<Value> spectrum(std::vector<Value> image, int width, int height, int sign = -1) {
+  alongAxes(image, width, height, [=](std::vector<Value>& line) { transformLine(line, sign); });
   return image;
 }
 
@@ -130,15 +140,14 @@ std::vector<kit::Shape> sizes() {
   for (const int n : {43, 47, 49, 51, 53, 64, 67, 94, 96, 105, 106, 121, 128, 149, 169, 256, 298, 512, 596, 602}) {
     add(n, 3), add(4, n), add(n, n % 3 + 61);
   }
-  add(1024, 1), add(1, 2048), add(2209, 1), add(1009, 2), add(1, 1009), add(2048, 2), add(4096, 1);
+  add(1024, 1), add(1, 2048), add(2209, 1), add(1009, 2), add(1, 1009), add(2048, 2);
   return sizes;
 }
 
-template <class T>
-std::vector<Value> valuesOf(const kit::Picture<T>& picture, int channel) {
+std::vector<Value> valuesOf(const kit::Picture<float>& picture) {
   std::vector<Value> values;
   for (int y = 0; y < picture.shape().height; ++y)
-    for (int x = 0; x < picture.shape().width; ++x) values.push_back(picture(x, y, channel));
+    for (int x = 0; x < picture.shape().width; ++x) values.push_back(picture(x, y));
   return values;
 }
 
@@ -177,6 +186,40 @@ TEST(Fourier, TransformsComplexImagesOfAnySize) {
             makeDft(false, size, inverse ? vekScaleInverseByN : vekScaleForwardByN), pixels);
     }
   }
+}
+
+// Value k of a long row's spectrum.
+Value spectrumAt(const std::vector<Value>& row, int64_t k) {
+  const Value root = std::polar(1.0, -2 * M_PI * k / row.size());
+  Value sum = 0;
+  for (size_t i = row.size(); i-- > 0;) sum = sum * root + row[i];
+  return sum;
+}
+
+// From 2^18 values on there is no memory for a row, and from 2^20 real ones on none for all roots.
+TEST(Fourier, TransformsLongRows) {
+  const auto check = [](const std::vector<Value>& before, auto at) {
+    Error error;
+    for (int64_t k = 1; k < (int64_t)before.size(); k = 4 * k + 1) error.add(at(k), spectrumAt(before, k));
+    EXPECT_LE(error.relative(), 0x1p-21);
+  };
+  {
+    auto image = kit::Picture<float>::random({1 << 18, 1, 0, kit::GuardedMemory::endsAtGuard}, 2, 1);
+    std::vector<Value> values;
+    image.forEach([&](int x, int, int c, float&) { if (c == 0) values.push_back(complexAt(image, x, 0)); });
+    const auto fft = makeFft(false, 18, 0, vekScaleNone);
+    ASSERT_EQ(vekiFFTFwd_CToC_32fc_C1IR(data(image), image.stride(), fft.spec(), fft.work()), vekStatusOk);
+    check(values, [&](int64_t k) { return complexAt(image, k, 0); });
+  }
+  auto image = kit::Picture<float>::random({1 << 20, 1, 0, kit::GuardedMemory::endsAtGuard}, 1, 1);
+  const std::vector<Value> before = valuesOf(image);
+  const auto fft = makeFft(true, 20, 0, vekScaleInverseByN);
+  ASSERT_EQ(vekiFFTFwd_RToPack_32f_C1IR(image.data(), image.stride(), fft.spec(), fft.work()), vekStatusOk);
+  check(before, [&](int64_t k) { return unpack(image, k, 0, 0); });
+  ASSERT_EQ(vekiFFTInv_PackToR_32f_C1IR(image.data(), image.stride(), fft.spec(), fft.work()), vekStatusOk);
+  Error back;
+  for (int x = 0; x < 1 << 20; ++x) back.add(image(x, 0), before[x]);
+  EXPECT_LE(back.relative(), 0x1p-20);
 }
 
 template <class Spec>
@@ -234,7 +277,7 @@ void checkLayouts(const kit::Shape& shape, const Transform<Spec>& forward, const
 
 double packedError(const kit::Picture<float>& src, const kit::Picture<float>& packed) {
   const int width = src.shape().width, height = src.shape().height;
-  const auto expected = spectrum(valuesOf(src, 0), width, height);
+  const auto expected = spectrum(valuesOf(src), width, height);
   Error error;
   for (int v = 0; v < height; ++v)
     for (int u = 0; u < width; ++u) error.add(unpack(packed, u, v, 0), expected[v * width + u]);
@@ -258,7 +301,7 @@ TEST(Cosine, TransformsImagesOfAnySize) {
     const VekImageSize size = shape.size();
     const auto exact = [&](const kit::Picture<float>& src, const kit::Picture<float>& dst) {
       std::vector<double> values;
-      for (const Value& value : valuesOf(src, 0)) values.push_back(value.real());
+      for (const Value& value : valuesOf(src)) values.push_back(value.real());
       const auto expected = cosineSpectrum(values, size.width, size.height);
       Error error;
       for (int v = 0; v < size.height; ++v)
@@ -266,6 +309,130 @@ TEST(Cosine, TransformsImagesOfAnySize) {
       return error.relative();
     };
     checkLayouts(shape, makeDct(false, size), makeDct(true, size), &Layout::dct, &Layout::inverseDct, 1, exact);
+  }
+}
+
+// Deconvolution divides by what is left where terms cancel.
+TEST(Fourier, LeavesExactZerosInPowersOfTwo) {
+  const kit::Shape shape = {64, 32, 0, kit::GuardedMemory::endsAtGuard};
+  kit::Picture<float> image(shape, 1);
+  image.forEach([](int x, int y, int, float& value) { value = (x + y) % 2 ? 0.3f : 0.7f; });
+  const auto fft = makeFft(true, 6, 5, vekScaleNone);
+  ASSERT_EQ(vekiFFTFwd_RToPack_32f_C1IR(image.data(), image.stride(), fft.spec(), fft.work()), vekStatusOk);
+  image.forEach([](int x, int y, int, float& value) {
+    EXPECT_EQ(value == 0, !(x == 0 && y == 0) && !(x == 63 && y == 31)) << x << ", " << y;
+  });
+}
+
+// --- Sizes and statuses -------------------------------------------------------------------------------------------
+
+struct Sizes {
+  int32_t spec = 0, init = 0, work = 0;
+  bool operator==(const Sizes&) const = default;
+};
+void PrintTo(const Sizes& s, std::ostream* out) { *out << s.spec << ", " << s.init << ", " << s.work; }
+
+TEST(Fourier, ReportsSizes) {
+  const auto fft = [](auto getSize, int orderX, int orderY) {
+    Sizes s;
+    EXPECT_EQ(getSize(orderX, orderY, vekScaleNone, 0, &s.spec, &s.init, &s.work), vekStatusOk);
+    return s;
+  };
+  EXPECT_EQ(fft(vekiFFTGetSize_C_32fc, 0, 0), (Sizes{320, 0, 128}));
+  EXPECT_EQ(fft(vekiFFTGetSize_R_32f, 0, 0), (Sizes{512, 0, 128}));
+  EXPECT_EQ(fft(vekiFFTGetSize_C_32fc, 6, 6), (Sizes{1024, 0, 4736}));
+  EXPECT_EQ(fft(vekiFFTGetSize_R_32f, 7, 6), (Sizes{2880, 0, 4736}));
+
+  // One row: the sum of the specs for its length and for 1, whose rounding is in the first number.
+  const auto dft = [](auto getSize, VekImageSize size) {
+    Sizes s;
+    EXPECT_EQ(getSize(size, vekScaleNone, 0, &s.spec, &s.init, &s.work), vekStatusOk);
+    return s;
+  };
+  const struct { int length; Sizes complex, real; } lengths[] = {
+      {16, {640, 0, 0}, {640, 0, 0}},         {17, {960, 256, 256}, {960, 256, 192}},
+      {18, {896, 256, 384}, {768, 256, 0}},   {24, {896, 256, 384}, {}},
+      {48, {1088, 448, 576}, {}},             {51, {1472, 512, 768}, {1472, 512, 768}},
+      {67, {4608, 4608, 3968}, {4608, 4608, 3968}}};
+  for (const auto& [n, complex, real] : lengths) {
+    const auto init = [](const Sizes& s) { return s.init > 0 ? s.init + 64 : 0; };
+    EXPECT_EQ(dft(vekiDFTGetSize_C_32fc, {n, 1}),
+              (Sizes{complex.spec + 640 + 128, init(complex), std::max(complex.work, 64) + 64})) << n;
+    if (real.spec > 0) {
+      EXPECT_EQ(dft(vekiDFTGetSize_R_32f, {n, 1}),
+                (Sizes{real.spec + 2 * 640 + 128, init(real), (16 * n + real.work + 63) / 64 * 64 + 64})) << n;
+    }
+  }
+
+  const auto dct = [](VekImageSize size) {
+    Sizes s;
+    EXPECT_EQ(vekiDCTFwdGetSize_32f(size, &s.spec, &s.init, &s.work), vekStatusOk);
+    return s;
+  };
+  EXPECT_EQ(dct({8, 8}), (Sizes{128, 0, 1088}));
+  EXPECT_EQ(dct({8, 4}), (Sizes{512, 0, 192}));
+  EXPECT_EQ(dct({3, 3}), (Sizes{384, 0, 256}));
+  EXPECT_EQ(dct({1, 1}), (Sizes{320, 0, 128}));
+}
+
+TEST(Fourier, RefusesBadArgumentsInOrder) {
+  Sizes s;
+  const auto fftSize = [&](int x, int y, int flag, int32_t* work) {
+    return vekiFFTGetSize_C_32fc(x, y, flag, 0, &s.spec, &s.init, work);
+  };
+  EXPECT_EQ(fftSize(31, 0, 3, nullptr), vekStatusNullPointer);
+  EXPECT_EQ(fftSize(-1, 0, 3, &s.work), vekStatusTransformOrderTooLarge);
+  EXPECT_EQ(fftSize(29, 0, 3, &s.work), vekStatusBadScaleFlag);
+  EXPECT_EQ(fftSize(0, 29, vekScaleNone, &s.work), vekStatusTransformOrderTooLarge);
+  EXPECT_EQ(fftSize(1, 25, vekScaleNone, &s.work), vekStatusTransformOrderTooLarge);  // a work buffer of 2^31 bytes
+  EXPECT_EQ(s, Sizes());
+
+  alignas(64) uint8_t memory[64 * 64] = {};
+  const auto fftSpec = reinterpret_cast<VekFftSpec*>(memory);
+  EXPECT_EQ(vekiFFTInit_C_32fc(31, 0, 3, 0, nullptr, nullptr), vekStatusTransformOrderTooLarge);
+  EXPECT_EQ(vekiFFTInit_C_32fc(0, 0, 3, 0, nullptr, nullptr), vekStatusNullPointer);
+  EXPECT_EQ(vekiFFTInit_C_32fc(0, 0, 3, 0, fftSpec, nullptr), vekStatusBadScaleFlag);
+  EXPECT_EQ(vekiFFTInit_C_32fc(11, 29, vekScaleNone, 0, fftSpec, nullptr), vekStatusNullPointer);
+  EXPECT_EQ(vekiFFTInit_C_32fc(10, 29, vekScaleNone, 0, fftSpec, nullptr), vekStatusTransformOrderTooLarge);
+
+  const auto dftSize = [&](VekImageSize size, int flag, int32_t* work) {
+    return vekiDFTGetSize_C_32fc(size, flag, 0, &s.spec, &s.init, work);
+  };
+  EXPECT_EQ(dftSize({0, 1}, 3, nullptr), vekStatusNullPointer);
+  EXPECT_EQ(dftSize({0, 1}, 3, &s.work), vekStatusInvalidSize);
+  EXPECT_EQ(dftSize({1, 1}, 3, &s.work), vekStatusBadScaleFlag);
+  EXPECT_EQ(dftSize({17, 0x7FFFFFF + 2}, vekScaleNone, &s.work), vekStatusInvalidSize);
+  EXPECT_EQ(s, (Sizes{64 + 960, 256, 0}));  // the sums so far
+  EXPECT_EQ(dftSize({1, 1 << 26}, vekScaleNone, &s.work), vekStatusInvalidSize);
+  EXPECT_EQ(vekiDFTInit_C_32fc({17, 1}, vekScaleNone, 0, reinterpret_cast<VekDftSpec*>(memory), nullptr),
+            vekStatusNullPointer);
+  EXPECT_EQ(vekiDCTFwdGetSize_32f({0, 1}, &s.spec, &s.init, nullptr), vekStatusNullPointer);
+  EXPECT_EQ(vekiDCTFwdGetSize_32f({0x1FFFFFF + 2, 1}, &s.spec, &s.init, &s.work), vekStatusInvalidSize);
+
+  // Each operation on a spec of another kind, then with one fault less each time.
+  float image[4] = {};
+  const auto check = [&](auto operation, const auto* foreign, const auto* spec, VekStatus foreignWithoutWork) {
+    const auto run = [&](const float* src, int32_t stride, const auto* spec, uint8_t* work) {
+      return operation(src, stride, image, 16, spec, work);
+    };
+    uint8_t work[512];
+    EXPECT_EQ(run(nullptr, 0, decltype(spec)(nullptr), nullptr), vekStatusNullPointer);
+    EXPECT_EQ(run(nullptr, 0, foreign, nullptr), foreignWithoutWork);
+    EXPECT_EQ(run(nullptr, 0, foreign, work), vekStatusSpecMismatch);
+    EXPECT_EQ(run(nullptr, 0, spec, work), vekStatusNullPointer);
+    EXPECT_EQ(run(image, 0, spec, work), vekStatusInvalidStep);
+    EXPECT_EQ(run(image, 16, spec, nullptr), vekStatusNullPointer);
+    EXPECT_EQ(run(image, 16, spec, work), vekStatusOk);
+  };
+  const auto fft = makeFft(true, 0, 0, vekScaleNone), complexFft = makeFft(false, 0, 0, vekScaleNone);
+  const auto dft = makeDft(true, {1, 1}, vekScaleNone), complexDft = makeDft(false, {1, 1}, vekScaleNone);
+  const auto dct = makeDct(false, {1, 1}), inverseDct = makeDct(true, {1, 1});
+  for (const Layout& layout : layouts) {
+    const bool workFirst = layout.channels == 4;
+    check(layout.fft, complexFft.spec(), fft.spec(), vekStatusSpecMismatch);
+    check(layout.inverseDft, complexDft.spec(), dft.spec(), vekStatusSpecMismatch);
+    check(layout.dct, inverseDct.spec(), dct.spec(), vekStatusSpecMismatch);
+    check(layout.inverseDct, dct.spec(), inverseDct.spec(), workFirst ? vekStatusNullPointer : vekStatusSpecMismatch);
   }
 }
 
