@@ -239,6 +239,46 @@ static void resizes(Image picture) {
   vekiFree(enlarged.pixels);
 }
 
+/* The picture's brightness without its fine detail: only low frequencies of its spectrum are kept. */
+static void spectrum(Image picture) {
+  const VekImageSize size = picture.size;
+  const int32_t stride = size.width * sizeof(float);
+  int32_t specSize = 0, initSize = 0, workSize = 0;
+  const Image blurred = newImage(size.width, size.height);
+  float* const values = malloc((size_t)stride * size.height);
+
+  CALL(vekiDCTFwdGetSize_32f(size, &specSize, &initSize, &workSize));
+  VekDct2DSpec* const forward = malloc(specSize);
+  VekDct2DSpec* const inverse = malloc(specSize);
+  uint8_t* const init = malloc(initSize + 1);
+  uint8_t* const work = malloc(workSize);
+  require(values && forward && inverse && init && work, "malloc");
+  CALL(vekiDCTFwdInit_32f(forward, size, init));
+  CALL(vekiDCTInvInit_32f(inverse, size, init));
+
+  for (int32_t y = 0; y < size.height; ++y)
+    for (int32_t x = 0; x < size.width; ++x) values[y * size.width + x] = at(picture, x, y)[1];
+  CALL(vekiDCTFwd_32f_C1R(values, stride, values, stride, forward, work));
+  for (int32_t y = 0; y < size.height; ++y)
+    for (int32_t x = 0; x < size.width; ++x)
+      if (x >= size.width / 16 || y >= size.height / 16) values[y * size.width + x] = 0;
+  CALL(vekiDCTInv_32f_C1R(values, stride, values, stride, inverse, work));
+  for (int32_t y = 0; y < size.height; ++y)
+    for (int32_t x = 0; x < size.width; ++x) {
+      const float value = values[y * size.width + x];
+      for (int channel = 0; channel < 3; ++channel)
+        at(blurred, x, y)[channel] = (uint8_t)(value < 0 ? 0 : value > 255 ? 255 : value);
+    }
+  save(blurred, "spectrum.bmp", "its brightness, from the lowest 256th part of its spectrum");
+
+  vekiFree(blurred.pixels);
+  free(values);
+  free(forward);
+  free(inverse);
+  free(init);
+  free(work);
+}
+
 int main(void) {
   const Image picture = draw();
   printf("%s at work on a picture:\n", vekiGetLibVersion()->libraryName);
@@ -249,6 +289,7 @@ int main(void) {
   transposition(picture);
   filters(picture);
   resizes(picture);
+  spectrum(picture);
   vekiFree(picture.pixels);
   return 0;
 }

@@ -139,34 +139,38 @@ struct Pass {
   ptrdiff_t twiddleStep;   // floats from one column to the next
 };
 
+// One column of each block; the factors are null for the first, where they are 1.
+template <int R, int N, bool inverse>
+VEK_INLINE void runColumn(const Pass& p, const float* twiddles, float* at) {
+  const size_t distance = (size_t)2 * N * p.span;
+  Root<N> roots[R - 1] = {};
+  const auto multiply = [&](Complex<N>(&x)[R]) {
+    if (!twiddles) return;
+    VEK_UNROLL
+    for (int i = 1; i < R; ++i) x[i] = x[i] * roots[i - 1];
+  };
+  if (twiddles) {
+    VEK_UNROLL
+    for (int i = 0; i < R - 1; ++i) roots[i] = Root<N>(twiddles + 2 * i);
+  }
+  for (int32_t block = 0; block < p.blocks; ++block, at += R * distance) {
+    Complex<N> x[R];
+    VEK_UNROLL
+    for (int i = 0; i < R; ++i) x[i] = Complex<N>::template load<inverse>(at + i * distance);
+    if (inverse) multiply(x);
+    transformShort<R>(x);
+    if (!inverse) multiply(x);
+    VEK_UNROLL
+    for (int i = 0; i < R; ++i) x[i].template store<inverse>(at + i * distance);
+  }
+}
+
 template <int R, int N, bool inverse>
 void runPass(const Pass& p, float* data) {
-  const size_t distance = (size_t)2 * N * p.span;
-  const float* twiddle = p.twiddles;
-  for (int32_t column = 0; column < p.span; ++column, twiddle += p.twiddleStep) {
-    Root<N> roots[R];
-    if (p.span > 1) {
-      VEK_UNROLL
-      for (int i = 1; i < R; ++i) roots[i] = Root<N>(twiddle + 2 * (i - 1));
-    }
-    float* at = data + (size_t)2 * N * column;
-    for (int32_t block = 0; block < p.blocks; ++block, at += R * distance) {
-      Complex<N> x[R];
-      VEK_UNROLL
-      for (int i = 0; i < R; ++i) x[i] = Complex<N>::template load<inverse>(at + i * distance);
-      if (inverse && p.span > 1) {
-        VEK_UNROLL
-        for (int i = 1; i < R; ++i) x[i] = x[i] * roots[i];
-      }
-      transformShort<R>(x);
-      if (!inverse && p.span > 1) {
-        VEK_UNROLL
-        for (int i = 1; i < R; ++i) x[i] = x[i] * roots[i];
-      }
-      VEK_UNROLL
-      for (int i = 0; i < R; ++i) x[i].template store<inverse>(at + i * distance);
-    }
-  }
+  runColumn<R, N, inverse>(p, nullptr, data);
+  const float* twiddles = p.twiddles;
+  for (int32_t column = 1; column < p.span; ++column)
+    runColumn<R, N, inverse>(p, twiddles += p.twiddleStep, data += 2 * N);
 }
 
 template <int N, bool inverse>
