@@ -23,6 +23,7 @@
 #include "vek/dotprod.h"
 #include "vek/filter.h"
 #include "vek/logic.h"
+#include "vek/minmax.h"
 #include "vek/mirror.h"
 #include "vek/multiply.h"
 #include "vek/noise.h"
