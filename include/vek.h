@@ -30,6 +30,7 @@
 #include "vek/resize.h"
 #include "vek/set.h"
 #include "vek/testimage.h"
+#include "vek/threshold.h"
 #include "vek/transpose.h"
 #include "vek/unary.h"
 

@@ -1,0 +1,160 @@
+// Fixed thresholds, and the level that Otsu's method finds.
+#include "frame/byte_counts.h"
+#include "frame/exports.h"
+#include "frame/rows.h"
+#include "vek/threshold.h"
+
+namespace vek {
+
+namespace {
+
+// --- The rules for a pixel. The comparisons say what becomes of floats that are not numbers. --------------------
+
+struct LimitAbove {
+  VEK_INLINE auto operator()(auto pixel, auto level) const { return min(pixel, level); }
+};
+struct LimitBelow {
+  VEK_INLINE auto operator()(auto pixel, auto level) const { return max(pixel, level); }
+};
+struct ReplaceAbove {
+  VEK_INLINE auto operator()(auto pixel, auto level, auto value) const { return select(pixel > level, value, pixel); }
+};
+struct ReplaceBelow {
+  VEK_INLINE auto operator()(auto pixel, auto level, auto value) const { return select(pixel >= level, pixel, value); }
+};
+struct ReplaceOutside {
+  VEK_INLINE auto operator()(auto pixel, auto lower, auto valueBelow, auto upper, auto valueAbove) const {
+    return select(pixel > upper, valueAbove, ReplaceBelow()(pixel, lower, valueBelow));
+  }
+};
+
+// --- The families -----------------------------------------------------------------------------------------------
+
+bool isOneSided(VekComparison comparison) {
+  return comparison == vekCompareLess || comparison == vekCompareGreater;
+}
+
+template <class Layout, class T>
+VekStatus limit(Layout, Image<const T> src, Image<T> dst, VekImageSize roi, const T* level, VekComparison comparison) {
+  if (Check check = Check()
+                        .pointers(src.data, dst.data).size(roi).strides(src.stride, dst.stride).pointers(level)
+                        .require(isOneSided(comparison), vekStatusCombinationNotImplemented)) return check;
+  const auto levels = perChannel<Layout>(level);
+  if (comparison == vekCompareGreater) mapImage<Layout>(LimitAbove(), roi, dst, src, levels);
+  else mapImage<Layout>(LimitBelow(), roi, dst, src, levels);
+  return vekStatusOk;
+}
+
+template <class Layout, class T>
+VekStatus replace(Layout, Image<const T> src, Image<T> dst, VekImageSize roi, const T* level, const T* value,
+                  VekComparison comparison) {
+  if (Check check = Check()
+                        .require(isOneSided(comparison), vekStatusCombinationNotImplemented)
+                        .pointers(src.data, dst.data).size(roi).strides(src.stride, dst.stride)
+                        .pointers(level, value)) return check;
+  const auto levels = perChannel<Layout>(level), values = perChannel<Layout>(value);
+  if (comparison == vekCompareGreater) mapImage<Layout>(ReplaceAbove(), roi, dst, src, levels, values);
+  else mapImage<Layout>(ReplaceBelow(), roi, dst, src, levels, values);
+  return vekStatusOk;
+}
+
+template <class Layout, class T>
+VekStatus replaceOutside(Layout, Image<const T> src, Image<T> dst, VekImageSize roi, const T* lower,
+                         const T* valueBelow, const T* upper, const T* valueAbove) {
+  if (Check check = Check()
+                        .pointers(src.data, dst.data).size(roi).strides(src.stride, dst.stride)
+                        .pointers(lower, valueBelow, upper, valueAbove)) return check;
+  const auto lowers = perChannel<Layout>(lower), uppers = perChannel<Layout>(upper);
+  for (int c = 0; c < Layout::colours; ++c)
+    if (uppers.values[c] < lowers.values[c]) return vekStatusThresholdsReversed;
+  mapImage<Layout>(ReplaceOutside(), roi, dst, src, lowers, perChannel<Layout>(valueBelow), uppers,
+                   perChannel<Layout>(valueAbove));
+  return vekStatusOk;
+}
+
+// --- Otsu's method ----------------------------------------------------------------------------------------------
+
+// The first value that parts the pixels, into those up to it and those above, with the largest variance between both.
+uint8_t bestLevel(const uint32_t (&counts)[256]) {
+  constexpr double epsilon = std::numeric_limits<float>::epsilon();
+  double total = 0, moment = 0;
+  for (int i = 0; i < 256; ++i) {
+    total += counts[i];
+    moment += counts[i] * (i + 0.5);
+  }
+  const double scale = 1 / total, mean = moment * scale;
+  double shareBelow = 0, momentBelow = 0, largest = 0;
+  uint8_t best = 0;
+  for (int i = 0; i < 256; ++i) {
+    const double share = scale * counts[i];
+    shareBelow += share;
+    const double shareAbove = 1 - shareBelow;
+    if (std::min(shareBelow, shareAbove) < epsilon || std::max(shareBelow, shareAbove) > 1 - epsilon) continue;
+    momentBelow += share * (i + 0.5);
+    const double distance = shareAbove * momentBelow - (mean - momentBelow) * shareBelow;
+    const double variance = distance * distance / (shareAbove * shareBelow);
+    if (variance > largest) {
+      largest = variance;
+      best = (uint8_t)i;
+    }
+  }
+  return best;
+}
+
+}  // namespace
+
+}  // namespace vek
+
+using namespace vek;
+
+/* Both forms of a function of one image and constants: f(layout, src, dst, roi, ...). */
+#define THRESHOLD(name, type, layout, parameters, f, ...)                                                             \
+  VEK_EXPORT vekiThreshold##name##_##type##_##layout##R(const Pixel##type* src, int32_t srcStride, Pixel##type* dst,  \
+                                                        int32_t dstStride, VekImageSize roi, EACH parameters) {       \
+    return f(layout(), Image<const Pixel##type>{src, srcStride}, Image<Pixel##type>{dst, dstStride}, roi,             \
+             __VA_ARGS__);                                                                                            \
+  }                                                                                                                   \
+  VEK_EXPORT vekiThreshold##name##_##type##_##layout##IR(Pixel##type* srcDst, int32_t srcDstStride, VekImageSize roi, \
+                                                         EACH parameters) {                                           \
+    return f(layout(), Image<const Pixel##type>{srcDst, srcDstStride}, Image<Pixel##type>{srcDst, srcDstStride}, roi, \
+             __VA_ARGS__);                                                                                            \
+  }
+#define EACH(...) __VA_ARGS__
+
+#define REPLACE(type, layout)                                                                                         \
+  THRESHOLD(_GTVal, type, layout, (CONSTANT(type, layout) threshold, CONSTANT(type, layout) value), replace,          \
+            pointerTo<Pixel##type>(threshold), pointerTo<Pixel##type>(value), vekCompareGreater)                      \
+  THRESHOLD(_LTVal, type, layout, (CONSTANT(type, layout) threshold, CONSTANT(type, layout) value), replace,          \
+            pointerTo<Pixel##type>(threshold), pointerTo<Pixel##type>(value), vekCompareLess)
+#define CONSTANT(type, layout) ConstantFor<layout, Pixel##type>
+
+#define ALL_BUT_C4(type, layout)                                                                                      \
+  THRESHOLD(, type, layout, (CONSTANT(type, layout) threshold, VekComparison comparison), limit,                      \
+            pointerTo<Pixel##type>(threshold), comparison)                                                            \
+  THRESHOLD(_GT, type, layout, (CONSTANT(type, layout) threshold), limit, pointerTo<Pixel##type>(threshold),          \
+            vekCompareGreater)                                                                                        \
+  THRESHOLD(_LT, type, layout, (CONSTANT(type, layout) threshold), limit, pointerTo<Pixel##type>(threshold),          \
+            vekCompareLess)                                                                                           \
+  THRESHOLD(_Val, type, layout,                                                                                       \
+            (CONSTANT(type, layout) threshold, CONSTANT(type, layout) value, VekComparison comparison), replace,      \
+            pointerTo<Pixel##type>(threshold), pointerTo<Pixel##type>(value), comparison)                             \
+  THRESHOLD(_LTValGTVal, type, layout,                                                                                \
+            (CONSTANT(type, layout) thresholdLT, CONSTANT(type, layout) valueLT, CONSTANT(type, layout) thresholdGT,  \
+             CONSTANT(type, layout) valueGT), replaceOutside, pointerTo<Pixel##type>(thresholdLT),                    \
+            pointerTo<Pixel##type>(valueLT), pointerTo<Pixel##type>(thresholdGT), pointerTo<Pixel##type>(valueGT))
+
+#define THRESHOLDS(type) VEK_LAYOUTS(REPLACE, type) ALL_BUT_C4(type, C1) ALL_BUT_C4(type, C3) ALL_BUT_C4(type, AC4)
+THRESHOLDS(8u)
+THRESHOLDS(16u)
+THRESHOLDS(16s)
+THRESHOLDS(32f)
+
+VEK_EXPORT vekiComputeThreshold_Otsu_8u_C1R(const uint8_t* src, int32_t srcStride, VekImageSize roi,
+                                            uint8_t* threshold) {
+  if (Check check = Check().pointers(src, threshold).size(roi)
+                        .require(srcStride >= roi.width, vekStatusInvalidStep)) return check;
+  uint32_t counts[1][256];
+  countBytes<1>({src, srcStride}, roi, counts);
+  *threshold = bestLevel(counts[0]);
+  return vekStatusOk;
+}
