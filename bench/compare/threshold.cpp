@@ -6,7 +6,9 @@
 namespace {
 
 template <class T>
-constexpr T levels[4] = {100, 110, 120, 130}, values[4] = {1, 2, 3, 4};
+constexpr T levels[4] = {100, 110, 120, 130};
+template <class T>
+constexpr T values[4] = {1, 2, 3, 4};
 
 #define THRESHOLD(type, T)                                                                                        \
   const bool limit##type = bench::add<T>("threshold " #type " C1", 1, [](const bench::Images<T>& i) {             \
