@@ -125,14 +125,14 @@ template <int N>
 void addWeighted(auto row, const float* weights, int32_t radius, int32_t last, float* sums, size_t& i, size_t n) {
   for (; i + N <= n; i += N) {
     const auto pair = [=](int32_t k) { return (load<N>(row(k) + i) + load<N>(row(2 * radius - k) + i)) * weights[k]; };
-    const auto centre = load<N>(row(radius) + i) * weights[radius];
+    const auto centre = [=] { return load<N>(row(radius) + i) * weights[radius]; };
     if (radius == 2) {
-      store(sums + i, pair(last) + (centre + pair(1 - last)));
+      store(sums + i, pair(last) + (centre() + pair(1 - last)));
       continue;
     }
     auto sum = pair(0);
     for (int32_t k = 1; k < radius; ++k) sum += pair(k);
-    store(sums + i, centre + sum);
+    store(sums + i, centre() + sum);
   }
 }
 

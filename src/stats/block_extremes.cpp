@@ -3,23 +3,12 @@
 
 #include "frame/exports.h"
 #include "frame/rows.h"
+#include "stats/extremes.h"
 #include "vek/minmax.h"
 
 namespace vek {
 
 namespace {
-
-// The running value comes first: of floats, one that is not a number yields to the next.
-struct Smaller {
-  VEK_INLINE auto operator()(auto running, auto next) const { return min(running, next); }
-  template <class T>
-  static T of(T running, T next) { return running < next ? running : next; }
-};
-struct Larger {
-  VEK_INLINE auto operator()(auto running, auto next) const { return max(running, next); }
-  template <class T>
-  static T of(T running, T next) { return running > next ? running : next; }
-};
 
 // So many columns of a row of blocks are worked on at once: first each column, down its pixels, then each block, along
 // its columns.
@@ -28,33 +17,40 @@ constexpr int32_t maxColumns = 1024;
 template <class T, class Extreme>
 class BlockExtremes {
  public:
-  // `dst` may be null.
-  BlockExtremes(Image<T> dst, T firstPixel) : dst_(dst), ofImage_(firstPixel) {}
+  // `dst` has an element for each block, or no data at all.
+  BlockExtremes(Image<T> dst, int32_t imageWidth, int32_t blockWidth, T firstPixel)
+      : dst_(dst), imageWidth_(imageWidth), blockWidth_(blockWidth), ofImage_(firstPixel) {}
 
-  // Columns `first` to `end` of the blocks in row `blockRow`, which are `width` wide. Columns come from left to right.
-  void add(Image<const T> rows, int32_t height, int32_t first, int32_t end, int32_t blockRow, int32_t width,
-           int32_t imageWidth) {
-    constexpr int N = lanesFor<T>;
+  // Columns `first` to `end` of a row of blocks that begins at `rows`. They come in the order of the blocks.
+  void add(Image<const T> rows, int32_t height, int32_t blockRow, int32_t first, int32_t end) {
     alignas(16) T columns[maxColumns];
     const size_t count = end - first;
     std::memcpy((void*)columns, (const void*)(rows.row(0) + first), count * sizeof(T));
     for (ptrdiff_t y = 1; y < height; ++y)
-      mapRow<C1, N>(Extreme(), columns, count, RowSource<T>{columns}, RowSource<T>{rows.row(y) + first});
+      mapRow<C1, lanesFor<T>>(Extreme(), columns, count, RowSource<T>{columns}, RowSource<T>{rows.row(y) + first});
 
+    if (first == 0) block_ = blockEnd_ = 0;
     for (int32_t x = first; x < end;) {
-      const int32_t block = x / width, blockEnd = std::min<int64_t>((block + (int64_t)1) * width, imageWidth);
-      if (x % width == 0) ofBlock_ = columns[x++ - first];
-      for (const int32_t stop = std::min(end, blockEnd); x < stop; ++x)
-        ofBlock_ = Extreme::of(ofBlock_, columns[x - first]);
-      if (x < blockEnd) return;
-      if (dst_.data != nullptr) std::memcpy((void*)(dst_.row(blockRow) + block), &ofBlock_, sizeof(T));
-      ofImage_ = Extreme::of(ofImage_, ofBlock_);
+      if (x == blockEnd_) {
+        blockEnd_ += std::min(blockWidth_, imageWidth_ - x);
+        ofBlock_ = columns[x++ - first];
+      }
+      for (const int32_t stop = std::min(end, blockEnd_); x < stop; ++x)
+        ofBlock_ = Extreme()(ofBlock_, columns[x - first]);
+      if (x == blockEnd_) finishBlock(blockRow);
     }
   }
   T ofImage() const { return ofImage_; }
 
  private:
+  void finishBlock(int32_t blockRow) {
+    if (dst_.data != nullptr) std::memcpy((void*)(dst_.row(blockRow) + block_), &ofBlock_, sizeof(T));
+    ofImage_ = Extreme()(ofImage_, ofBlock_);
+    ++block_;
+  }
+
   Image<T> dst_;
+  int32_t imageWidth_, blockWidth_, block_ = 0, blockEnd_ = 0;
   T ofBlock_ = {}, ofImage_;
 };
 
@@ -75,17 +71,17 @@ VekStatus blockMinMax(Image<const T> src, VekImageSize roi, Image<T> dstMin, Ima
 
   T firstPixel;
   std::memcpy(&firstPixel, (const void*)src.data, sizeof(T));
-  BlockExtremes<T, Smaller> smallest(dstMin, firstPixel);
-  BlockExtremes<T, Larger> largest(dstMax, firstPixel);
+  BlockExtremes<T, Smaller> smallest(dstMin, roi.width, block.width, firstPixel);
+  BlockExtremes<T, Larger> largest(dstMax, roi.width, block.width, firstPixel);
+  const bool wantsMin = dstMin.data != nullptr || globalMin != nullptr;
+  const bool wantsMax = dstMax.data != nullptr || globalMax != nullptr;
   for (int32_t y = 0, blockRow = 0; y < roi.height; ++blockRow) {
     const int32_t height = std::min(block.height, roi.height - y);
     const Image<const T> rows = {src.row(y), src.stride};
     for (int32_t x = 0; x < roi.width;) {
       const int32_t end = x + std::min(maxColumns, roi.width - x);
-      if (dstMin.data != nullptr || globalMin != nullptr)
-        smallest.add(rows, height, x, end, blockRow, block.width, roi.width);
-      if (dstMax.data != nullptr || globalMax != nullptr)
-        largest.add(rows, height, x, end, blockRow, block.width, roi.width);
+      if (wantsMin) smallest.add(rows, height, blockRow, x, end);
+      if (wantsMax) largest.add(rows, height, blockRow, x, end);
       x = end;
     }
     y += height;

@@ -1,18 +1,13 @@
 // Of two images, the smaller or the larger elements; of three planes, their median.
 #include "frame/exports.h"
 #include "frame/rows.h"
+#include "stats/extremes.h"
 #include "vek/minmax.h"
 
 namespace vek {
 
 namespace {
 
-struct Smaller {
-  VEK_INLINE auto operator()(auto a, auto b) const { return min(a, b); }
-};
-struct Larger {
-  VEK_INLINE auto operator()(auto a, auto b) const { return max(a, b); }
-};
 struct Median {
   VEK_INLINE auto operator()(auto a, auto b, auto c) const { return min(max(min(a, b), c), max(a, b)); }
 };

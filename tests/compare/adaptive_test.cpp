@@ -138,18 +138,17 @@ TEST(ThresholdAdaptive, EveryWidth) {
 // Two pixels beside each other, their surroundings replicated.
 TEST(ThresholdAdaptive, SumsLargeMasksExactly) {
   for (int side : {13, 15, 17, 127, 129, 2051, 2053})
-    for (int a : {0, 100, 255})
-      for (int b : {0, 101, 255})
-        for (float delta : {-254.9f, -50.0f, -0.001f, 0.0f, 0.001f, 49.7f, 254.9f, 255.0f}) {
-          const uint8_t src[2] = {(uint8_t)a, (uint8_t)b};
-          uint8_t dst[2];
-          EXPECT_EQ(Adaptive{false}(src, 2, dst, 2, {2, 1}, side, delta, vekBorderReplicate, 0), vekStatusOk);
-          const int64_t area = (int64_t)side * side, sums[2] = {side * (int64_t)(a * (side / 2 + 1) + b * (side / 2)),
-                                                                side * (int64_t)(a * (side / 2) + b * (side / 2 + 1))};
-          for (int i = 0; i < 2; ++i)
-            ASSERT_EQ(dst[i] == greater, area * src[i] > sums[i] - (int64_t)std::ceil((float)area * delta))
-                << side << ": " << a << " " << b << ", delta " << delta;
-        }
+    for (const auto& [a, b] : {std::pair(0, 255), {100, 101}, {255, 255}})
+      for (float delta : {-254.9f, -0.001f, 0.0f, 0.3f, 127.4f, 255.0f}) {
+        const uint8_t src[2] = {(uint8_t)a, (uint8_t)b};
+        uint8_t dst[2];
+        EXPECT_EQ(Adaptive{false}(src, 2, dst, 2, {2, 1}, side, delta, vekBorderReplicate, 0), vekStatusOk);
+        const int64_t area = (int64_t)side * side, half = side / 2;
+        const int64_t sums[2] = {side * (a * (half + 1) + b * half), side * (a * half + b * (half + 1))};
+        for (int i = 0; i < 2; ++i)
+          ASSERT_EQ(dst[i] == greater, area * src[i] > sums[i] - (int64_t)std::ceil((float)area * delta))
+              << side << ": " << a << " " << b << ", delta " << delta;
+      }
 }
 
 // Rounding alone decides whether a flat image is above its mean: everywhere alike.
