@@ -97,7 +97,8 @@ void thresholdBox(const Work& work) {
 }
 
 void thresholdBox(const Work& work) {
-  // Twice the area times 255 must fit, as a sum and `delta` may be as large as that; of 16 bits, once is enough.
+  // Totals must have room for twice the area times 255, since `delta` may be as large as a pixel. Those of 16 bits may
+  // be full: they add with saturation. Where they are wider than sums, the change from one row to another must fit.
   if (work.maskSide <= 15) thresholdBox<uint16_t, uint16_t>(work);
   else if (work.maskSide <= 128) thresholdBox<uint16_t, int32_t>(work);
   else if (work.maskSide <= 2051) thresholdBox<int32_t, int32_t>(work);

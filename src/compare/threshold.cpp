@@ -35,40 +35,45 @@ bool isOneSided(VekComparison comparison) {
 }
 
 template <class Layout, class T>
-VekStatus limit(Layout, Image<const T> src, Image<T> dst, VekImageSize roi, const T* level, VekComparison comparison) {
+VekStatus limit(Layout, Image<const T> src, Image<T> dst, VekImageSize roi, ConstantFor<Layout, T> level,
+                VekComparison comparison) {
+  const T* const l = pointerTo<T>(level);
   if (Check check = Check()
-                        .pointers(src.data, dst.data).size(roi).strides(src.stride, dst.stride).pointers(level)
+                        .pointers(src.data, dst.data).size(roi).strides(src.stride, dst.stride).pointers(l)
                         .require(isOneSided(comparison), vekStatusCombinationNotImplemented)) return check;
-  const auto levels = perChannel<Layout>(level);
-  if (comparison == vekCompareGreater) mapImage<Layout>(LimitAbove(), roi, dst, src, levels);
-  else mapImage<Layout>(LimitBelow(), roi, dst, src, levels);
+  if (comparison == vekCompareGreater) mapImage<Layout>(LimitAbove(), roi, dst, src, perChannel<Layout>(l));
+  else mapImage<Layout>(LimitBelow(), roi, dst, src, perChannel<Layout>(l));
   return vekStatusOk;
 }
 
 template <class Layout, class T>
-VekStatus replace(Layout, Image<const T> src, Image<T> dst, VekImageSize roi, const T* level, const T* value,
-                  VekComparison comparison) {
+VekStatus replace(Layout, Image<const T> src, Image<T> dst, VekImageSize roi, ConstantFor<Layout, T> level,
+                  ConstantFor<Layout, T> value, VekComparison comparison) {
+  const T *const l = pointerTo<T>(level), *const v = pointerTo<T>(value);
   if (Check check = Check()
                         .require(isOneSided(comparison), vekStatusCombinationNotImplemented)
-                        .pointers(src.data, dst.data).size(roi).strides(src.stride, dst.stride)
-                        .pointers(level, value)) return check;
-  const auto levels = perChannel<Layout>(level), values = perChannel<Layout>(value);
+                        .pointers(src.data, dst.data).size(roi).strides(src.stride, dst.stride).pointers(l, v))
+    return check;
+  const auto levels = perChannel<Layout>(l), values = perChannel<Layout>(v);
   if (comparison == vekCompareGreater) mapImage<Layout>(ReplaceAbove(), roi, dst, src, levels, values);
   else mapImage<Layout>(ReplaceBelow(), roi, dst, src, levels, values);
   return vekStatusOk;
 }
 
 template <class Layout, class T>
-VekStatus replaceOutside(Layout, Image<const T> src, Image<T> dst, VekImageSize roi, const T* lower,
-                         const T* valueBelow, const T* upper, const T* valueAbove) {
+VekStatus replaceOutside(Layout, Image<const T> src, Image<T> dst, VekImageSize roi, ConstantFor<Layout, T> lower,
+                         ConstantFor<Layout, T> valueBelow, ConstantFor<Layout, T> upper,
+                         ConstantFor<Layout, T> valueAbove) {
+  const T *const l = pointerTo<T>(lower), *const below = pointerTo<T>(valueBelow);
+  const T *const u = pointerTo<T>(upper), *const above = pointerTo<T>(valueAbove);
   if (Check check = Check()
                         .pointers(src.data, dst.data).size(roi).strides(src.stride, dst.stride)
-                        .pointers(lower, valueBelow, upper, valueAbove)) return check;
-  const auto lowers = perChannel<Layout>(lower), uppers = perChannel<Layout>(upper);
+                        .pointers(l, below, u, above)) return check;
+  const auto lowers = perChannel<Layout>(l), uppers = perChannel<Layout>(u);
   for (int c = 0; c < Layout::colours; ++c)
     if (uppers.values[c] < lowers.values[c]) return vekStatusThresholdsReversed;
-  mapImage<Layout>(ReplaceOutside(), roi, dst, src, lowers, perChannel<Layout>(valueBelow), uppers,
-                   perChannel<Layout>(valueAbove));
+  mapImage<Layout>(ReplaceOutside(), roi, dst, src, lowers, perChannel<Layout>(below), uppers,
+                   perChannel<Layout>(above));
   return vekStatusOk;
 }
 
@@ -120,30 +125,27 @@ using namespace vek;
              __VA_ARGS__);                                                                                            \
   }
 #define EACH(...) __VA_ARGS__
-
-#define REPLACE(type, layout)                                                                                         \
-  THRESHOLD(_GTVal, type, layout, (CONSTANT(type, layout) threshold, CONSTANT(type, layout) value), replace,          \
-            pointerTo<Pixel##type>(threshold), pointerTo<Pixel##type>(value), vekCompareGreater)                      \
-  THRESHOLD(_LTVal, type, layout, (CONSTANT(type, layout) threshold, CONSTANT(type, layout) value), replace,          \
-            pointerTo<Pixel##type>(threshold), pointerTo<Pixel##type>(value), vekCompareLess)
 #define CONSTANT(type, layout) ConstantFor<layout, Pixel##type>
 
+#define ONE_SIDED(type, layout)                                                                                       \
+  THRESHOLD(_GTVal, type, layout, (CONSTANT(type, layout) threshold, CONSTANT(type, layout) value), replace,          \
+            threshold, value, vekCompareGreater)                                                                      \
+  THRESHOLD(_LTVal, type, layout, (CONSTANT(type, layout) threshold, CONSTANT(type, layout) value), replace,          \
+            threshold, value, vekCompareLess)
+
 #define ALL_BUT_C4(type, layout)                                                                                      \
-  THRESHOLD(, type, layout, (CONSTANT(type, layout) threshold, VekComparison comparison), limit,                      \
-            pointerTo<Pixel##type>(threshold), comparison)                                                            \
-  THRESHOLD(_GT, type, layout, (CONSTANT(type, layout) threshold), limit, pointerTo<Pixel##type>(threshold),          \
-            vekCompareGreater)                                                                                        \
-  THRESHOLD(_LT, type, layout, (CONSTANT(type, layout) threshold), limit, pointerTo<Pixel##type>(threshold),          \
-            vekCompareLess)                                                                                           \
+  THRESHOLD(, type, layout, (CONSTANT(type, layout) threshold, VekComparison comparison), limit, threshold,           \
+            comparison)                                                                                               \
+  THRESHOLD(_GT, type, layout, (CONSTANT(type, layout) threshold), limit, threshold, vekCompareGreater)               \
+  THRESHOLD(_LT, type, layout, (CONSTANT(type, layout) threshold), limit, threshold, vekCompareLess)                  \
   THRESHOLD(_Val, type, layout,                                                                                       \
             (CONSTANT(type, layout) threshold, CONSTANT(type, layout) value, VekComparison comparison), replace,      \
-            pointerTo<Pixel##type>(threshold), pointerTo<Pixel##type>(value), comparison)                             \
+            threshold, value, comparison)                                                                             \
   THRESHOLD(_LTValGTVal, type, layout,                                                                                \
             (CONSTANT(type, layout) thresholdLT, CONSTANT(type, layout) valueLT, CONSTANT(type, layout) thresholdGT,  \
-             CONSTANT(type, layout) valueGT), replaceOutside, pointerTo<Pixel##type>(thresholdLT),                    \
-            pointerTo<Pixel##type>(valueLT), pointerTo<Pixel##type>(thresholdGT), pointerTo<Pixel##type>(valueGT))
+             CONSTANT(type, layout) valueGT), replaceOutside, thresholdLT, valueLT, thresholdGT, valueGT)
 
-#define THRESHOLDS(type) VEK_LAYOUTS(REPLACE, type) ALL_BUT_C4(type, C1) ALL_BUT_C4(type, C3) ALL_BUT_C4(type, AC4)
+#define THRESHOLDS(type) VEK_LAYOUTS(ONE_SIDED, type) ALL_BUT_C4(type, C1) ALL_BUT_C4(type, C3) ALL_BUT_C4(type, AC4)
 THRESHOLDS(8u)
 THRESHOLDS(16u)
 THRESHOLDS(16s)
