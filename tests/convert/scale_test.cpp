@@ -124,4 +124,12 @@ TEST(Scale, TheWidestRange) {
   for (int i = 0; i < 5; ++i) EXPECT_NEAR(floats[i] / max, bytes[i] / 127.5 - 1, 1e-6) << i;
 }
 
+// 255 over the width of this range is no float.
+TEST(Scale, TheNarrowestRanges) {
+  const float src[] = {-1, -0.5e-38f, 0.1e-38f, 0.5e-38f, 1};
+  uint8_t bytes[5];
+  EXPECT_EQ(vekiScale_32f8u_C1R(src, 20, bytes, 5, {5, 1}, -1e-38f, 1e-38f), vekStatusOk);
+  EXPECT_EQ(std::vector(bytes, bytes + 5), (std::vector<uint8_t>{0, 64, 140, 191, 255}));
+}
+
 }  // namespace
