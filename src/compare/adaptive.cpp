@@ -82,12 +82,12 @@ class AboveMean {
 
 template <class Sum, class Total>
 void thresholdBox(const Work& work) {
-  // First comes a row of the image, with room for what is read beside it, then all sums.
-  uint8_t* const row = alignUp<uint8_t>(work.buffer, 16) + 16;
   const int32_t radius = work.radius();
   const size_t n = work.roi.width;
-  BorderedRows<uint8_t> rows = work.rows(row);
-  SlidingRows<Sum, Total> underMask(row + padded(work.borderedWidth(), 16), n, work.maskSide);
+  WorkBuffer buffer(work.buffer);
+  // Sums are read from one pixel before the row on, and from a few behind it: those lie where the sums are.
+  BorderedRows<uint8_t> rows = work.rows(buffer.take<uint8_t>(16 + work.borderedWidth(), 16) + 16);
+  SlidingRows<Sum, Total> underMask(buffer.take<Sum>(0, 16), n, work.maskSide);
   for (int32_t y = -radius; y < work.roi.height + radius; ++y) {
     sumWindows<1>(rows[y] - radius, underMask.next(), n, work.maskSide);
     const auto sum = underMask.slide();
@@ -140,12 +140,10 @@ void addWeighted(auto row, const float* weights, int32_t radius, int32_t last, f
 void thresholdGauss(const Work& work, const void* callersWeights) {
   const int32_t radius = work.radius();
   const size_t n = padded(work.roi.width, 4), width = work.borderedWidth();
-  Parts parts(0);
-  const auto floats = parts.take<float>(n + 2 * radius, 16), sums = parts.take<float>(n * work.maskSide, 16);
-  const auto ownWeights = parts.take<float>(radius + 1);
-  const auto bytes = parts.take<uint8_t>(width);
-  uint8_t& buffer = *alignUp<uint8_t>(work.buffer, 16);
-  float *const row = floats.in(buffer), *const places = sums.in(buffer), *const weights = ownWeights.in(buffer);
+  WorkBuffer buffer(work.buffer);
+  float* const row = buffer.take<float>(n + 2 * radius, 16);
+  float* const places = buffer.take<float>(n * work.maskSide, 16);  // for the weighted sums of the rows in the window
+  float* const weights = buffer.take<float>(radius + 1);
   std::memcpy(weights, callersWeights, (radius + 1) * sizeof(float));
   std::fill(row + width, row + n + 2 * radius, 0.0f);
 
@@ -154,7 +152,7 @@ void thresholdGauss(const Work& work, const void* callersWeights) {
     addWeighted<16>(from, weights, radius, last, to, i, n);
     addWeighted<4>(from, weights, radius, last, to, i, n);
   };
-  BorderedRows<uint8_t> rows = work.rows(bytes.in(buffer));
+  BorderedRows<uint8_t> rows = work.rows(buffer.take<uint8_t>(width));
   int32_t oldest = 0;  // the place of the row that leaves the window next
   for (int32_t y = -radius; y < work.roi.height + radius; ++y) {
     mapRow<C1, 16>(ToFloat(), row, width, RowSource<uint8_t>{rows[y] - radius});
@@ -204,7 +202,7 @@ void initGauss(uint8_t* block, int32_t maskSide, float sigma) {
 bool isOddSquare(VekImageSize mask) { return mask.width == mask.height && mask.width > 0 && mask.width % 2 == 1; }
 
 bool makesPixels(VekBorderMode mode) {
-  const int32_t kind = mode & 15;
+  const int32_t kind = kindOf(mode);
   return kind == vekBorderConstant || kind == vekBorderReplicate || kind == vekBorderFromMemory;
 }
 
@@ -247,10 +245,7 @@ VEK_EXPORT vekiThresholdAdaptiveBoxGetBufferSize(VekImageSize roi, VekImageSize 
                                                  int32_t channelCount, int32_t* bufferSize) {
   if (Check check = Check().pointers(bufferSize)) return check;
   if (Check check = checkKind(roi, maskSize, elementType, channelCount)) return check;
-  const int64_t size = workBufferSize(roi, maskSize.width);
-  if (!isReportable(size)) return vekStatusBufferSizeTooLarge;
-  *bufferSize = (int32_t)size;
-  return vekStatusOk;
+  return report(workBufferSize(roi, maskSize.width), bufferSize);
 }
 
 VEK_EXPORT vekiThresholdAdaptiveBox_8u_C1R(const uint8_t* src, int32_t srcStride, uint8_t* dst, int32_t dstStride,

@@ -77,6 +77,15 @@ VekStatus replaceOutside(Layout, Image<const T> src, Image<T> dst, VekImageSize 
   return vekStatusOk;
 }
 
+// With the comparison in the name.
+template <VekComparison comparison>
+constexpr auto limitBy = [](auto layout, auto... arguments) { return limit(layout, arguments..., comparison); };
+template <VekComparison comparison>
+constexpr auto replaceBy = [](auto layout, auto... arguments) { return replace(layout, arguments..., comparison); };
+
+template <class Layout, class T>
+ConstantFor<Layout, T> constantOf(Layout, T);
+
 // --- Otsu's method ----------------------------------------------------------------------------------------------
 
 // The first value that parts the pixels, into those up to it and those above, with the largest variance between both.
@@ -112,38 +121,24 @@ uint8_t bestLevel(const uint32_t (&counts)[256]) {
 
 using namespace vek;
 
-/* Both forms of a function of one image and constants: f(layout, src, dst, roi, ...). */
-#define THRESHOLD(name, type, layout, parameters, f, ...)                                                             \
-  VEK_EXPORT vekiThreshold##name##_##type##_##layout##R(const Pixel##type* src, int32_t srcStride, Pixel##type* dst,  \
-                                                        int32_t dstStride, VekImageSize roi, EACH parameters) {       \
-    return f(layout(), Image<const Pixel##type>{src, srcStride}, Image<Pixel##type>{dst, dstStride}, roi,             \
-             __VA_ARGS__);                                                                                            \
-  }                                                                                                                   \
-  VEK_EXPORT vekiThreshold##name##_##type##_##layout##IR(Pixel##type* srcDst, int32_t srcDstStride, VekImageSize roi, \
-                                                         EACH parameters) {                                           \
-    return f(layout(), Image<const Pixel##type>{srcDst, srcDstStride}, Image<Pixel##type>{srcDst, srcDstStride}, roi, \
-             __VA_ARGS__);                                                                                            \
-  }
-#define EACH(...) __VA_ARGS__
-#define CONSTANT(type, layout) ConstantFor<layout, Pixel##type>
+/* A constant's type without a comma in it, for lists of parameters. */
+#define CONSTANT(type, layout) decltype(constantOf(layout(), Pixel##type()))
 
 #define ONE_SIDED(type, layout)                                                                                       \
-  THRESHOLD(_GTVal, type, layout, (CONSTANT(type, layout) threshold, CONSTANT(type, layout) value), replace,          \
-            threshold, value, vekCompareGreater)                                                                      \
-  THRESHOLD(_LTVal, type, layout, (CONSTANT(type, layout) threshold, CONSTANT(type, layout) value), replace,          \
-            threshold, value, vekCompareLess)
+  VEK_ONE_IMAGE(Threshold_GTVal, type, layout, , replaceBy<vekCompareGreater>, (CONSTANT(type, layout), threshold),   \
+                (CONSTANT(type, layout), value))                                                                      \
+  VEK_ONE_IMAGE(Threshold_LTVal, type, layout, , replaceBy<vekCompareLess>, (CONSTANT(type, layout), threshold),      \
+                (CONSTANT(type, layout), value))
 
 #define ALL_BUT_C4(type, layout)                                                                                      \
-  THRESHOLD(, type, layout, (CONSTANT(type, layout) threshold, VekComparison comparison), limit, threshold,           \
-            comparison)                                                                                               \
-  THRESHOLD(_GT, type, layout, (CONSTANT(type, layout) threshold), limit, threshold, vekCompareGreater)               \
-  THRESHOLD(_LT, type, layout, (CONSTANT(type, layout) threshold), limit, threshold, vekCompareLess)                  \
-  THRESHOLD(_Val, type, layout,                                                                                       \
-            (CONSTANT(type, layout) threshold, CONSTANT(type, layout) value, VekComparison comparison), replace,      \
-            threshold, value, comparison)                                                                             \
-  THRESHOLD(_LTValGTVal, type, layout,                                                                                \
-            (CONSTANT(type, layout) thresholdLT, CONSTANT(type, layout) valueLT, CONSTANT(type, layout) thresholdGT,  \
-             CONSTANT(type, layout) valueGT), replaceOutside, thresholdLT, valueLT, thresholdGT, valueGT)
+  VEK_ONE_IMAGE(Threshold, type, layout, , limit, (CONSTANT(type, layout), threshold), (VekComparison, comparison))   \
+  VEK_ONE_IMAGE(Threshold_GT, type, layout, , limitBy<vekCompareGreater>, (CONSTANT(type, layout), threshold))        \
+  VEK_ONE_IMAGE(Threshold_LT, type, layout, , limitBy<vekCompareLess>, (CONSTANT(type, layout), threshold))           \
+  VEK_ONE_IMAGE(Threshold_Val, type, layout, , replace, (CONSTANT(type, layout), threshold),                          \
+                (CONSTANT(type, layout), value), (VekComparison, comparison))                                         \
+  VEK_ONE_IMAGE(Threshold_LTValGTVal, type, layout, , replaceOutside, (CONSTANT(type, layout), thresholdLT),          \
+                (CONSTANT(type, layout), valueLT), (CONSTANT(type, layout), thresholdGT),                             \
+                (CONSTANT(type, layout), valueGT))
 
 #define THRESHOLDS(type) VEK_LAYOUTS(ONE_SIDED, type) ALL_BUT_C4(type, C1) ALL_BUT_C4(type, C3) ALL_BUT_C4(type, AC4)
 THRESHOLDS(8u)

@@ -1,5 +1,5 @@
-// The smaller and the larger of two, as lanes or alone. Where no float is less or more, the second one is kept: one that
-// is not a number yields to the next.
+// The smaller and the larger of two, as lanes or alone. Where no float is less or more, the second one is kept, so that
+// one that is no number yields to the next.
 #pragma once
 
 #include "frame/lanes.h"
