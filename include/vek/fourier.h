@@ -2,7 +2,7 @@
 
    The sizes of a spec, of memory for its initialisation and of the work buffer come from the query. The initialisation
    fills the spec; its memory may be null where the size is 0, and is free afterwards. A spec serves any number of
-   transforms, also at a time, each with a work buffer of its own. It must stay where it was initialised.
+   transforms, also at a time, each with a work buffer of its own.
    Images may be transformed in place (dst equal to src, with equal strides). */
 #ifndef VEK_FOURIER_H
 #define VEK_FOURIER_H

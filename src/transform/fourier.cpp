@@ -36,6 +36,20 @@ struct RealAxes {
         realColumns(AxisKind::real, spec.height, spec.realColumns.in(spec)) {}
 };
 
+// The columns of packed spectra: those of frequency 0 and of the highest are real, the others in pairs.
+template <class Layout, bool inverse>
+void transformColumns(const RealAxes& axes, Image<const float> src, Image<float> dst, float factor, float* work,
+                      uint32_t workSize) {
+  const int32_t width = axes.rows.length();
+  SequenceMemory realMemory(axes.realColumns, work, workSize), memory(axes.columns, work, workSize);
+  forRealColumns<Layout>(src, dst, 0, endsInReal(width) ? 2 : 1, width - 1, realMemory.lanes,
+                         [&](const auto& in, const auto& out) {
+                           if constexpr (inverse) axes.realColumns.inverseReal(in, out, factor, realMemory);
+                           else axes.realColumns.forwardReal(in, out, factor, realMemory);
+                         });
+  transformComplexColumns<Layout, inverse>(axes.columns, src, dst, 1, pairsOf(width), factor, memory);
+}
+
 // A row of complex values for which there is no work buffer: powers of two, which can be put in order in place.
 template <bool inverse>
 void transformInPlace(const Axis& axis, const float* src, float* dst, float factor) {
@@ -91,19 +105,12 @@ void forwardReal(const FourierSpec& spec, Image<const float> src, Image<float> d
   });
   for (int32_t y = 0; y < spec.height; ++y) {
     if (y >= dataRows.first && y < dataRows.end) continue;
-    static_assert(Layout::colours == Layout::channels || Layout::channels == 4);
     float* const row = dst.row(y);
     for (int32_t x = 0; x < spec.width; ++x) std::fill_n(row + (size_t)x * Layout::channels, Layout::colours, 0.0f);
   }
   if (spec.height == 1) return;
 
-  SequenceMemory realMemory(axes.realColumns, work, spec.workSize), memory(axes.columns, work, spec.workSize);
-  const bool hasLast = endsInReal(spec.width);
-  forRealColumns<Layout>(dst, dst, 0, hasLast ? 2 : 1, spec.width - 1, realMemory.lanes,
-                         [&](const auto& in, const auto& out) {
-                           axes.realColumns.forwardReal(in, out, scales.columns, realMemory);
-                         });
-  transformComplexColumns<Layout, false>(axes.columns, dst, dst, 1, pairsOf(spec.width), scales.columns, memory);
+  transformColumns<Layout, false>(axes, dst, dst, scales.columns, work, spec.workSize);
 }
 
 template <class Layout>
@@ -112,13 +119,7 @@ void inverseReal(const FourierSpec& spec, Image<const float> src, Image<float> d
   const Scales scales = scalesOf(spec, true);
   const RealAxes axes(spec);
   if (spec.height > 1) {
-    SequenceMemory realMemory(axes.realColumns, work, spec.workSize), memory(axes.columns, work, spec.workSize);
-    const bool hasLast = endsInReal(spec.width);
-    forRealColumns<Layout>(src, dst, 0, hasLast ? 2 : 1, spec.width - 1, realMemory.lanes,
-                           [&](const auto& in, const auto& out) {
-                             axes.realColumns.inverseReal(in, out, scales.columns, realMemory);
-                           });
-    transformComplexColumns<Layout, true>(axes.columns, src, dst, 1, pairsOf(spec.width), scales.columns, memory);
+    transformColumns<Layout, true>(axes, src, dst, scales.columns, work, spec.workSize);
     src = dst;
   }
   SequenceMemory rowMemory(axes.rows, work, spec.workSize);

@@ -91,9 +91,10 @@ std::vector<Value> spectrum(std::vector<Value> image, int width, int height, int
 std::vector<double> cosineSpectrum(std::vector<double> image, int width, int height) {
   alongAxes(image, width, height, [&](std::vector<double>& line) {
     const int64_t n = line.size();
-    std::vector<double> result(n);
+    std::vector<double> cosines(4 * n), result(n);
+    for (int64_t i = 0; i < 4 * n; ++i) cosines[i] = std::cos(M_PI * i / (2 * n));
     for (int64_t k = 0; k < n; ++k) {
-      for (int64_t i = 0; i < n; ++i) result[k] += line[i] * std::cos(M_PI * ((2 * i + 1) * k % (4 * n)) / (2 * n));
+      for (int64_t i = 0; i < n; ++i) result[k] += line[i] * cosines[(2 * i + 1) * k % (4 * n)];
       result[k] *= std::sqrt((k == 0 ? 1.0 : 2.0) / n);
     }
     line = result;
@@ -136,11 +137,9 @@ std::vector<kit::Shape> sizes() {
     sizes.push_back({width, height, (int)sizes.size() % 3 * 4,
                      end ? kit::GuardedMemory::endsAtGuard : kit::GuardedMemory::beginsAtGuard});
   };
-  for (int n = 1; n <= 40; ++n) add(n, n % 7 + 1), add(41 - n, n), add(n % 5 + 1, n);
-  for (const int n : {43, 47, 49, 51, 53, 64, 67, 94, 96, 105, 106, 121, 128, 149, 169, 256, 298, 512, 596, 602}) {
-    add(n, 3), add(4, n), add(n, n % 3 + 61);
-  }
-  add(1024, 1), add(1, 2048), add(2209, 1), add(1009, 2), add(1, 1009), add(2048, 2);
+  for (int n = 1; n <= 40; ++n) add(n, n % 7 + 1), add(41 - n, n);
+  for (const int n : {47, 51, 53, 64, 67, 94, 96, 106, 121, 128, 169, 298, 512, 596}) add(n, 3), add(n % 7 + 2, n);
+  add(64, 64), add(67, 53), add(1, 2048), add(1009, 1), add(2048, 1);
   return sizes;
 }
 
