@@ -173,7 +173,7 @@ void runPass(const Pass& p, float* data) {
     runColumn<R, N, inverse>(p, twiddles += p.twiddleStep, data += 2 * N);
 }
 
-template <int N, bool inverse>
+template <int N>
 void runOddPass(const Pass& p, int32_t radix, const float* rootsOfRadix, float* data) {
   const size_t distance = (size_t)2 * N * p.span;
   for (int32_t block = 0; block < p.blocks; ++block) {
@@ -181,14 +181,12 @@ void runOddPass(const Pass& p, int32_t radix, const float* rootsOfRadix, float* 
       const float* const twiddle = p.twiddles + column * p.twiddleStep;
       float* const at = data + block * radix * distance + (size_t)2 * N * column;
       Complex<N> x[longestRadix];
-      for (int32_t i = 0; i < radix; ++i) {
-        x[i] = Complex<N>::template load<inverse>(at + i * distance);
-        if (inverse && p.span > 1 && i > 0) x[i] = x[i] * Root<N>(twiddle + 2 * (i - 1));
-      }
+      x[0] = Complex<N>::load(at);
+      for (int32_t i = 1; i < radix; ++i) x[i] = Complex<N>::load(at + i * distance);
       transformOdd(x, radix, rootsOfRadix);
       for (int32_t i = 0; i < radix; ++i) {
-        if (!inverse && p.span > 1 && i > 0) x[i] = x[i] * Root<N>(twiddle + 2 * (i - 1));
-        x[i].template store<inverse>(at + i * distance);
+        if (p.span > 1 && i > 0) x[i] = x[i] * Root<N>(twiddle + 2 * (i - 1));
+        x[i].store(at + i * distance);
       }
     }
   }
@@ -297,14 +295,19 @@ void Plan::pass(int i, int32_t length, int32_t blocks, const float* twiddles, fl
     case 3: return runPass<3, N, inverse>(pass, data);
     case 4: return runPass<4, N, inverse>(pass, data);
     case 5: return runPass<5, N, inverse>(pass, data);
-    case 7: return runPass<7, N, inverse>(pass, data);
     case 8: return runPass<8, N, inverse>(pass, data);
-    case 11: return runPass<11, N, inverse>(pass, data);
-    case 13: return runPass<13, N, inverse>(pass, data);
   }
-  const float* roots = roots_;
-  for (int k = 0; k < i; ++k) if (hasRoots(radix_[k]) && radix_[k] != radix_[k + 1]) roots += 2 * radix_[k];
-  runOddPass<N, inverse>(pass, radix, roots, data);
+  // Convolutions alone are transformed back, and their lengths have no other factors.
+  if constexpr (!inverse) {
+    switch (radix) {
+      case 7: return runPass<7, N, inverse>(pass, data);
+      case 11: return runPass<11, N, inverse>(pass, data);
+      case 13: return runPass<13, N, inverse>(pass, data);
+    }
+    const float* roots = roots_;
+    for (int k = 0; k < i; ++k) if (hasRoots(radix_[k]) && radix_[k] != radix_[k + 1]) roots += 2 * radix_[k];
+    runOddPass<N>(pass, radix, roots, data);
+  }
 }
 
 template <int N, bool inverse>
