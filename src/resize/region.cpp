@@ -25,7 +25,7 @@ class Region {
     const double span = std::abs((double)x.index[x.count - 1] - x.index[0]);
     const double step = x.count > 1 ? (span + 1) / (x.count - 1) : 1;
     const int32_t pixels = stagedBytes / stagedPixel_ - method.x.count - 1;
-    stagedColumns_ = 1 + (int32_t)std::min(std::max(pixels, 0) / step, 1e9);
+    stagedColumns_ = pixels < 0 ? 0 : 1 + (int32_t)std::min(pixels / step, 1e9);
     if (method.inPlace) chooseInPlace();
   }
 
@@ -79,21 +79,40 @@ class Region {
   }
 
   void filterStaged(int32_t y, int32_t x, int32_t end, void* row) {
+    if (stagedColumns_ == 0)
+      for (; x < end; ++x) filterInPieces(y, x, at(row, (ptrdiff_t)x * filteredPixel_));
     for (; x < end; x += stagedColumns_)
       filterStagedAtOnce(y, x, std::min(end - x, stagedColumns_) + x, at(row, (ptrdiff_t)x * filteredPixel_));
   }
 
-  // Brings the pixels that the columns need into a buffer, with those beyond the source repeated from its edge.
   void filterStagedAtOnce(int32_t y, int32_t x, int32_t end, void* filtered) {
     const int32_t first = lowest(x, end) - before_, last = highest(x, end) - before_ + method_.x.count - 1;
-    const int32_t from = nearest(first), to = nearest(last);
     alignas(16) uint8_t staged[stagedBytes + readSlack];
-    const auto pixel = [&](int32_t column) { return staged + (column - first) * stagedPixel_; };
-    const size_t elements = (size_t)(to - from + 1) * method_.channels;
-    method_.stage(at(src_.row(y), (ptrdiff_t)from * srcPixel_), pixel(from), elements);
-    for (int32_t i = first; i < from; ++i) std::memcpy(pixel(i), pixel(from), stagedPixel_);
-    for (int32_t i = to + 1; i <= last; ++i) std::memcpy(pixel(i), pixel(to), stagedPixel_);
+    stage(y, first, last, staged);
     filter_.filter(at(staged, -(ptrdiff_t)(first + before_) * stagedPixel_), columns(x, end, nullptr), filtered);
+  }
+
+  // One column with more taps than the buffer holds.
+  void filterInPieces(int32_t y, int32_t x, void* filtered) {
+    alignas(16) uint8_t staged[stagedBytes + readSlack], sums[pieceSums];
+    const int32_t first = x_.index[x] - before_, taps = method_.x.count, most = stagedBytes / stagedPixel_ & ~7;
+    const void* const weights = columns(x, x + 1, nullptr).weights;
+    for (int32_t i = 0; i < taps; i += most) {
+      const int32_t count = std::min(taps - i, most);
+      stage(y, first + i, first + i + count - 1, staged);
+      filter_.filterPiece({staged, at(weights, (ptrdiff_t)i * (method_.x.weightSize / taps)), count, i == 0,
+                           i + count == taps}, sums, filtered);
+    }
+  }
+
+  // Brings source pixels into a buffer, with those beyond the source repeated from its edge.
+  void stage(int32_t y, int32_t first, int32_t last, uint8_t* staged) const {
+    const int32_t from = nearest(first), to = nearest(last);
+    const int32_t begin = std::clamp(from, first, last), end = begin + to - from + 1;
+    const auto pixel = [&](int32_t column) { return staged + (column - first) * stagedPixel_; };
+    method_.stage(at(src_.row(y), (ptrdiff_t)from * srcPixel_), pixel(begin), (size_t)(end - begin) * method_.channels);
+    for (int32_t i = first; i < begin; ++i) std::memcpy(pixel(i), pixel(begin), stagedPixel_);
+    for (int32_t i = end; i <= last; ++i) std::memcpy(pixel(i), pixel(end - 1), stagedPixel_);
   }
 
   DstColumns columns(int32_t x, int32_t end, const void* plan) const {
@@ -125,6 +144,43 @@ void scaleRegion(const TileMethod& method, const RowFilter& filter, Image<const 
   for (int32_t i = 0; i < y.count; ++i)
     filter.combine(region.rows(y.index[i] - (method.y.count / 2 - 1), y),
                    at(y.weights, (ptrdiff_t)i * method.y.weightSize), (size_t)x.count * method.channels, dst.row(i));
+}
+
+namespace {
+
+AxisTables part(const AxisTables& axis, int32_t from, int32_t to, int weightSize) {
+  return {axis.index + from, at(axis.weights, (ptrdiff_t)from * weightSize), to - from, axis.firstTap, axis.lastTap};
+}
+
+// How many of the first positions, and from which position on, have taps beyond the source. Indices rise.
+struct Edges {
+  int32_t low, high;
+
+  Edges(const AxisTables& axis, int taps) {
+    const int32_t *const begin = axis.index, *const end = begin + axis.count;
+    const int64_t firstWhole = (int64_t)axis.firstTap + taps / 2 - 1, lastWhole = (int64_t)axis.lastTap - taps / 2;
+    low = (int32_t)(std::partition_point(begin, end, [=](int32_t i) { return i < firstWhole; }) - begin);
+    high = (int32_t)(std::partition_point(begin, end, [=](int32_t i) { return i <= lastWhole; }) - begin);
+  }
+};
+
+}  // namespace
+
+void scaleTile(const TileMethod& method, Image<const void> src, Image<void> dst, const AxisTables& x,
+               const AxisTables& y, void* workBuffer) {
+  const int pixelSize = method.elementSize * method.channels;
+  const auto region = [&](const RowFilter& filter, int32_t left, int32_t top, int32_t right, int32_t bottom) {
+    if (left < right && top < bottom)
+      scaleRegion(method, filter, src, {at(dst.row(top), (ptrdiff_t)left * pixelSize), dst.stride},
+                  part(x, left, right, method.x.weightSize), part(y, top, bottom, method.y.weightSize), workBuffer);
+  };
+  if (method.bands == method.inner) return region(method.inner, 0, 0, x.count, y.count);
+  const Edges columns(x, method.x.count), rows(y, method.y.count);
+  region(method.bands, 0, 0, x.count, rows.low);
+  region(method.bands, 0, rows.low, columns.low, rows.high);
+  region(method.inner, columns.low, rows.low, columns.high, rows.high);
+  region(method.bands, std::max(columns.low, columns.high), rows.low, x.count, rows.high);
+  region(method.bands, 0, std::max(rows.low, rows.high), x.count, y.count);
 }
 
 }  // namespace vek

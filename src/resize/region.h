@@ -27,8 +27,13 @@ struct AxisTables {
 void scaleRegion(const TileMethod& method, const RowFilter& filter, Image<const void> src, Image<void> dst,
                  const AxisTables& x, const AxisTables& y, void* workBuffer);
 
+// The same with each pixel filtered as the method has it: by `bands` where taps lie beyond firstTap or lastTap, by `inner`
+// elsewhere.
+void scaleTile(const TileMethod& method, Image<const void> src, Image<void> dst, const AxisTables& x,
+               const AxisTables& y, void* workBuffer);
+
 constexpr int64_t filteredRowBytes(const TileMethod& method, int32_t columns) {
-  return (((int64_t)columns * method.channels + filteredSlack) * method.filteredSize + 15) & ~(int64_t)15;
+  return (((int64_t)columns * method.channels + method.filteredSlack) * method.filteredSize + 15) & ~(int64_t)15;
 }
 constexpr int64_t regionWorkSize(const TileMethod& method, int32_t columns) {
   return method.y.count * filteredRowBytes(method, columns);

@@ -13,6 +13,10 @@ std::array<float, 4> cubicCoeffsCatmullRom(float fraction);
 std::array<float, 4> cubicCoeffsBSpline(float fraction);
 std::array<float, 4> cubicCoeffsB05C03(float fraction);
 
+// The kernels themselves, at a distance of 0 or more.
+float cubicKernelBC(float distance, float b, float c);
+float lanczosKernel(float distance, int lobes);
+
 // The cubic polynomial through the four pixels.
 std::array<float, 4> cubicWeightsLagrange(float fraction);
 
