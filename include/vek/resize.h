@@ -387,4 +387,14 @@ VEKAPI(VekStatus) vekiResizeYUV422Nearest_8u_C2R(const uint8_t* src, int32_t src
     VekImagePoint dstOffset, VekImageSize dstSize, const VekResizeYuv422Spec* spec, uint8_t* workBuffer);
 VEKAPI(VekStatus) vekiResizeYUV422NearestInit(VekImageSize srcSize, VekImageSize dstSize, VekResizeYuv422Spec* spec);
 
+/* A region of a 4:2:2 image in one call, with nearest, linear, vekInterpCubicLagrange, vekInterpCubic (the Catmull-Rom
+   spline) or three-lobe Lanczos. `src` points at the image's first pixel. The region is cut at the image's edges, and one
+   outside returns vekStatusRoiOutsideImageWarning. Odd widths and an odd left edge return vekStatusOddSizeWarning: pairs of
+   pixels stay whole. */
+VEKAPI(VekStatus) vekiResizeYCbCr422_8u_C2R(const uint8_t* src, VekImageSize srcSize, int32_t srcStride,
+    VekImageRect srcRoi, uint8_t* dst, int32_t dstStride, VekImageSize dstSize, VekInterpolationMethod interpolation,
+    uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeYCbCr422GetBufSize(VekImageRect srcRoi, VekImageSize dstSize,
+    VekInterpolationMethod interpolation, int32_t* bufferSize);
+
 #endif

@@ -20,12 +20,9 @@ class Region {
       : method_(method), filter_(filter), src_(src), x_(x), srcPixel_(method.elementSize * method.channels),
         stagedPixel_(method.stagedSize * method.channels), filteredPixel_(method.filteredSize * method.channels),
         before_(method.x.count / 2 - 1), falling_(x.index[x.count - 1] < x.index[0]),
+        stagedSteps_(stagedBytes / stagedPixel_ - method.x.count),
+        step_((std::abs((double)x.index[x.count - 1] - x.index[0]) + 1) / x.count),
         rowBytes_((size_t)filteredRowBytes(method, x.count)), workBuffer_(alignUp<void>(workBuffer, 16)) {
-    // So many columns that their source pixels fit the buffer.
-    const double span = std::abs((double)x.index[x.count - 1] - x.index[0]);
-    const double step = x.count > 1 ? (span + 1) / (x.count - 1) : 1;
-    const int32_t pixels = stagedBytes / stagedPixel_ - method.x.count - 1;
-    stagedColumns_ = pixels < 0 ? 0 : 1 + (int32_t)std::min(pixels / step, 1e9);
     if (method.inPlace) chooseInPlace();
   }
 
@@ -79,10 +76,18 @@ class Region {
   }
 
   void filterStaged(int32_t y, int32_t x, int32_t end, void* row) {
-    if (stagedColumns_ == 0)
-      for (; x < end; ++x) filterInPieces(y, x, at(row, (ptrdiff_t)x * filteredPixel_));
-    for (; x < end; x += stagedColumns_)
-      filterStagedAtOnce(y, x, std::min(end - x, stagedColumns_) + x, at(row, (ptrdiff_t)x * filteredPixel_));
+    while (x < end) {
+      void* const filtered = at(row, (ptrdiff_t)x * filteredPixel_);
+      if (stagedSteps_ < 0) {
+        filterInPieces(y, x++, filtered);
+        continue;
+      }
+      // So many columns that their source pixels fit the buffer; fewer where the steps are uneven.
+      int32_t to = x + (int32_t)std::min<double>(end - x, 1 + stagedSteps_ / step_);
+      while (std::abs(x_.index[to - 1] - x_.index[x]) > stagedSteps_) to = x + (to - x) / 2;
+      filterStagedAtOnce(y, x, to, filtered);
+      x = to;
+    }
   }
 
   void filterStagedAtOnce(int32_t y, int32_t x, int32_t end, void* filtered) {
@@ -127,7 +132,8 @@ class Region {
   const int srcPixel_, stagedPixel_, filteredPixel_;  // bytes
   const int32_t before_;                              // taps before the position's own
   const bool falling_;
-  int32_t stagedColumns_;
+  const int32_t stagedSteps_;  // source pixels from the first column to the last that are staged at once
+  const double step_;          // source pixels for each column
   int32_t inPlace_ = 0, inPlaceEnd_ = 0;  // columns that are filtered without staging
   const size_t rowBytes_;
   void* const workBuffer_;
@@ -152,35 +158,35 @@ AxisTables part(const AxisTables& axis, int32_t from, int32_t to, int weightSize
   return {axis.index + from, at(axis.weights, (ptrdiff_t)from * weightSize), to - from, axis.firstTap, axis.lastTap};
 }
 
-// How many of the first positions, and from which position on, have taps beyond the source. Indices rise.
-struct Edges {
-  int32_t low, high;
-
-  Edges(const AxisTables& axis, int taps) {
-    const int32_t *const begin = axis.index, *const end = begin + axis.count;
-    const int64_t firstWhole = (int64_t)axis.firstTap + taps / 2 - 1, lastWhole = (int64_t)axis.lastTap - taps / 2;
-    low = (int32_t)(std::partition_point(begin, end, [=](int32_t i) { return i < firstWhole; }) - begin);
-    high = (int32_t)(std::partition_point(begin, end, [=](int32_t i) { return i <= lastWhole; }) - begin);
-  }
-};
+// The positions whose taps all lie in the source.
+InnerRange innerRange(const AxisTables& axis, int taps) {
+  const int32_t *const begin = axis.index, *const end = begin + axis.count;
+  const int64_t first = (int64_t)axis.firstTap + taps / 2 - 1, last = (int64_t)axis.lastTap - taps / 2;
+  return {(int32_t)(std::partition_point(begin, end, [=](int32_t i) { return i < first; }) - begin),
+          (int32_t)(std::partition_point(begin, end, [=](int32_t i) { return i <= last; }) - begin)};
+}
 
 }  // namespace
 
-void scaleTile(const TileMethod& method, Image<const void> src, Image<void> dst, const AxisTables& x,
-               const AxisTables& y, void* workBuffer) {
+void scaleBands(const TileMethod& method, Image<const void> src, Image<void> dst, const AxisTables& x,
+                const AxisTables& y, InnerRange innerX, InnerRange innerY, void* workBuffer) {
   const int pixelSize = method.elementSize * method.channels;
   const auto region = [&](const RowFilter& filter, int32_t left, int32_t top, int32_t right, int32_t bottom) {
     if (left < right && top < bottom)
       scaleRegion(method, filter, src, {at(dst.row(top), (ptrdiff_t)left * pixelSize), dst.stride},
                   part(x, left, right, method.x.weightSize), part(y, top, bottom, method.y.weightSize), workBuffer);
   };
-  if (method.bands == method.inner) return region(method.inner, 0, 0, x.count, y.count);
-  const Edges columns(x, method.x.count), rows(y, method.y.count);
-  region(method.bands, 0, 0, x.count, rows.low);
-  region(method.bands, 0, rows.low, columns.low, rows.high);
-  region(method.inner, columns.low, rows.low, columns.high, rows.high);
-  region(method.bands, std::max(columns.low, columns.high), rows.low, x.count, rows.high);
-  region(method.bands, 0, std::max(rows.low, rows.high), x.count, y.count);
+  region(method.bands, 0, 0, x.count, innerY.first);
+  region(method.bands, 0, innerY.first, innerX.first, innerY.end);
+  region(method.inner, innerX.first, innerY.first, innerX.end, innerY.end);
+  region(method.bands, std::max(innerX.first, innerX.end), innerY.first, x.count, innerY.end);
+  region(method.bands, 0, std::max(innerY.first, innerY.end), x.count, y.count);
+}
+
+void scaleTile(const TileMethod& method, Image<const void> src, Image<void> dst, const AxisTables& x,
+               const AxisTables& y, void* workBuffer) {
+  if (method.bands == method.inner) scaleRegion(method, method.inner, src, dst, x, y, workBuffer);
+  else scaleBands(method, src, dst, x, y, innerRange(x, method.x.count), innerRange(y, method.y.count), workBuffer);
 }
 
 }  // namespace vek

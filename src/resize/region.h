@@ -27,8 +27,14 @@ struct AxisTables {
 void scaleRegion(const TileMethod& method, const RowFilter& filter, Image<const void> src, Image<void> dst,
                  const AxisTables& x, const AxisTables& y, void* workBuffer);
 
-// The same with each pixel filtered as the method has it: by `bands` where taps lie beyond firstTap or lastTap, by `inner`
-// elsewhere.
+// The same by two filters: `inner` for the positions from first to end - 1 of both directions, `bands` for those around.
+struct InnerRange {
+  int32_t first, end;
+};
+void scaleBands(const TileMethod& method, Image<const void> src, Image<void> dst, const AxisTables& x,
+                const AxisTables& y, InnerRange innerX, InnerRange innerY, void* workBuffer);
+
+// The same where `bands` are the pixels with taps beyond firstTap or lastTap. Indices rise.
 void scaleTile(const TileMethod& method, Image<const void> src, Image<void> dst, const AxisTables& x,
                const AxisTables& y, void* workBuffer);
 

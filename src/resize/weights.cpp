@@ -82,7 +82,7 @@ constexpr auto lanczosTable = [] {
   return table;
 }();
 
-template <int Lobes, int Steps>
+template <int Lobes, int Steps, bool middleLast = false>
 std::array<float, 2 * Lobes> lanczos(float fraction) {
   constexpr auto& table = lanczosTable<Lobes, Steps>;
   std::array<float, 2 * Lobes> weights;
@@ -98,6 +98,7 @@ std::array<float, 2 * Lobes> lanczos(float fraction) {
     }
     sum += weights[k];
   }
+  if constexpr (middleLast) sum = ((((weights[0] + weights[1]) + weights[3]) + weights[2]) + weights[4]) + weights[5];
   for (float& weight : weights) weight /= sum;
   return weights;
 }
@@ -114,5 +115,6 @@ float lanczosKernel(float distance, int lobes) {
 
 std::array<float, 4> lanczosCoeffs2Lobe(float fraction) { return lanczos<2, 200>(fraction); }
 std::array<float, 6> lanczosCoeffs3Lobe(float fraction) { return lanczos<3, 100>(fraction); }
+std::array<float, 6> lanczosWeights3Lobe(float fraction) { return lanczos<3, 100, true>(fraction); }
 
 }  // namespace vek

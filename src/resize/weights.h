@@ -22,5 +22,7 @@ std::array<float, 4> cubicWeightsLagrange(float fraction);
 
 std::array<float, 4> lanczosCoeffs2Lobe(float fraction);
 std::array<float, 6> lanczosCoeffs3Lobe(float fraction);
+// The same with the sum of the weights taken in another order.
+std::array<float, 6> lanczosWeights3Lobe(float fraction);
 
 }  // namespace vek

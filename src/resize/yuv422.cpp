@@ -1,7 +1,7 @@
 // Resize of 4:2:2 images, whose pixels are two bytes: luma, and one of the two chroma bytes that a pair of pixels shares.
 // Luma is scaled as an image of one channel, and chroma as one of two, with half the width and the same positions.
 #include "frame/exports.h"
-#include "resize/float_rows.h"
+#include "resize/interleaved_bytes.h"
 #include "resize/tile.h"
 
 namespace vek {
@@ -163,61 +163,6 @@ VekStatus nearest422(const Tile422& t) {
   return tileStatus(spec, t.size);
 }
 
-enum Byte { lumaByte, chromaByte };
-
-// Every second byte, from the first or the second on.
-template <Byte byte>
-void stageBytes(const void* src, void* staged, size_t elements) {
-  const uint8_t* const from = static_cast<const uint8_t*>(src);
-  float* const to = static_cast<float*>(staged);
-  size_t i = 0;
-  for (; i + 8 <= elements; i += 8) {
-    const auto pixels = load<8>(reinterpret_cast<const uint16_t*>(from + 2 * i));
-    store(to + i, toFloat(byte == lumaByte ? pixels & 0xFF : pixels >> 8));
-  }
-  for (; i < elements; ++i) to[i] = from[2 * i + byte];
-}
-
-template <Byte byte>
-void combineBytePairs(const FilteredRows& rows, const void* weights, size_t elements, void* dst) {
-  const float *const a = static_cast<const float*>(rows[0]), *const b = static_cast<const float*>(rows[1]);
-  const auto fraction = broadcast<8>(*static_cast<const float*>(weights));
-  uint8_t* const to = static_cast<uint8_t*>(dst);
-  const auto bytes = [=](size_t i) __attribute__((always_inline)) {
-    return toElement<uint8_t>(between(load<8>(a + i), load<8>(b + i), fraction));
-  };
-  size_t i = 0;
-  for (; i + 8 <= elements; i += 8) {
-    uint16_t* const pixels = reinterpret_cast<uint16_t*>(to + 2 * i);
-    const auto made = widen(bytes(i)), kept = load<8>(pixels);
-    store(pixels, byte == lumaByte ? (kept & 0xFF00) | made : (kept & 0xFF) | (made << 8));
-  }
-  for (; i < elements; ++i) {
-    const auto one = toElement<uint8_t>(between(load<4>(a + i), load<4>(b + i), broadcast<4>(fraction.lo.v[0])));
-    to[2 * i + byte] = (uint8_t)one.v[0];
-  }
-}
-
-template <Byte byte>
-inline constexpr int channels = byte == lumaByte ? 1 : 2;
-
-// A pixel or half a pair is two bytes of the image.
-template <Byte byte>
-inline constexpr TileMethod linearBytes = {
-    .x = {2, sizeof(float)},
-    .y = {2, sizeof(float)},
-    .channels = channels<byte>,
-    .elementSize = 2,
-    .stagedSize = sizeof(float),
-    .filteredSize = sizeof(float),
-    .filteredSlack = 0,
-    .inPlace = false,
-    .stage = stageBytes<byte>,
-    .plan = nullptr,
-    .inner = {filterRow<2, innerRegion, channels<byte>, float>, combineBytePairs<byte>},
-    .bands = {filterRow<2, innerRegion, channels<byte>, float>, combineBytePairs<byte>},
-};
-
 VekStatus linear422(const Tile422& t, VekBorderMode mode, void* workBuffer) {
   if (Check check = checkTile422(t, vekInterpLinear)
                         .require((mode & ~0xF7) == 0, vekStatusBadBorderType)
@@ -236,8 +181,8 @@ VekStatus linear422(const Tile422& t, VekBorderMode mode, void* workBuffer) {
   const auto scale = [&](const TileMethod& method, const AxisTables& columns) {
     scaleTile(method, {src.data, src.stride}, {t.dst.data, t.dst.stride}, columns, rows, workBuffer);
   };
-  scale(linearBytes<lumaByte>, part(spec.x, spec.x.srcLength, t.offset.x, size.width));
-  scale(linearBytes<chromaByte>, part(spec.x, spec.x.srcLength / 2, t.offset.x / 2, size.width / 2));
+  scale(interleavedBytes<2, lumaByte>, part(spec.x, spec.x.srcLength, t.offset.x, size.width));
+  scale(interleavedBytes<2, chromaByte>, part(spec.x, spec.x.srcLength / 2, t.offset.x / 2, size.width / 2));
   return tileStatus(spec, t.size);
 }
 

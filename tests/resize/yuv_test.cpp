@@ -182,4 +182,47 @@ TEST(Yuv422, ScalesLumaAndChromaOnTheirOwn) {
     }
 }
 
+TEST(YCbCr422, ScalesARegionInOneCall) {
+  constexpr VekImageSize sizes[][2] = {{{32, 16}, {20, 11}}, {{16, 12}, {50, 31}}, {{60, 40}, {24, 10}}};
+  for (const auto& size : sizes)
+    for (const int lobes : {1, 3}) {
+      const VekImageSize from = size[0], to = size[1];
+      const VekInterpolationMethod method = lobes == 1 ? vekInterpLinear : vekInterpLanczos;
+      const auto src = Picture<uint8_t>::random({from.width, from.height, 0, ends}, 2, 1);
+      auto dst = Picture<uint8_t>::random({to.width, to.height, 0, ends}, 2, 2);
+      int32_t workSize = 0;
+      const VekImageRect all{0, 0, from.width, from.height};
+      EXPECT_EQ(vekiResizeYCbCr422GetBufSize(all, to, method, &workSize), vekStatusOk);
+      const GuardedMemory work(workSize, ends);
+      EXPECT_EQ(vekiResizeYCbCr422_8u_C2R(src.data(), from, src.stride(), all, dst.data(), dst.stride(), to, method,
+                                          work.begin()), vekStatusOk);
+      auto pairs = Picture<uint8_t>::random({from.width / 2, from.height, 0, ends}, 2, 1);
+      pairs.forEach([&](int x, int y, int c, uint8_t& value) { value = src(2 * x + c, y, 1); });
+      const VekImageSize half{to.width / 2, to.height};
+      const Picture<uint8_t> luma = resizedAlone(src, to, 0, lobes),
+                             chroma[] = {resizedAlone(pairs, half, 0, lobes), resizedAlone(pairs, half, 1, lobes)};
+      expectClose(dst, [&](int x, int y, int c) { return c == 0 ? luma(x, y) : chroma[x % 2](x / 2, y); });
+    }
+}
+
+// Wherever the region lies, nothing outside the image is read, and a flat image stays flat.
+TEST(YCbCr422, TakesRegionsAcrossTheEdges) {
+  auto src = Picture<uint8_t>::random({7, 5, 0, ends}, 2, 1);
+  src.forEach([](int, int, int c, uint8_t& value) { value = c ? 200 : 90; });
+  for (const auto method : {vekInterpNearest, vekInterpLinear, vekInterpCubicLagrange, vekInterpCubic, vekInterpLanczos})
+    for (const VekImageRect roi : {VekImageRect{-40, -30, 45, 33}, {3, 2, 50, 50}, {6, 4, 2, 1}, {0, 0, 7, 5}}) {
+      auto dst = Picture<uint8_t>::random({31, 9, 0, ends}, 2, 2);
+      const auto before = dst;
+      int32_t workSize = 0;
+      EXPECT_GE(vekiResizeYCbCr422GetBufSize(roi, {31, 9}, method, &workSize), vekStatusOk);
+      const GuardedMemory work(workSize, ends);
+      EXPECT_EQ(vekiResizeYCbCr422_8u_C2R(src.data(), {7, 5}, src.stride(), roi, dst.data(), dst.stride(), {31, 9},
+                                          method, work.begin()), vekStatusOddSizeWarning);
+      expectClose(dst, [&](int x, int y, int c) { return x == 30 ? before(x, y, c) : c ? 200 : 90; });
+    }
+  uint8_t byte = 0;
+  EXPECT_EQ(vekiResizeYCbCr422_8u_C2R(&byte, {16, 4}, 32, {16, 0, 4, 4}, &byte, 8, {4, 4}, vekInterpLinear, &byte),
+            vekStatusRoiOutsideImageWarning);
+}
+
 }  // namespace
