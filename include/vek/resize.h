@@ -397,4 +397,18 @@ VEKAPI(VekStatus) vekiResizeYCbCr422_8u_C2R(const uint8_t* src, VekImageSize src
 VEKAPI(VekStatus) vekiResizeYCbCr422GetBufSize(VekImageRect srcRoi, VekImageSize dstSize,
     VekInterpolationMethod interpolation, int32_t* bufferSize);
 
+/* The older resize of a whole image: a windowed sinc of three lobes in both directions, in integers. The size query tells
+   how large the spec is, which the operation also works in: one call at a time. The images have the sizes of the
+   initialisation; of smaller ones, what there is counts. */
+typedef int32_t VekResizeFilterKind;
+enum { vekResizeKernelHannSinc = 0, vekResizeKernelLanczos3 = 1 };
+typedef struct VekResizeFilterSpec VekResizeFilterSpec;
+
+VEKAPI(VekStatus) vekiResizeFilterGetSize_8u_C1R(VekImageSize srcSize, VekImageSize dstSize, VekResizeFilterKind kind,
+    int32_t* size);
+VEKAPI(VekStatus) vekiResizeFilterInit_8u_C1R(VekResizeFilterSpec* spec, VekImageSize srcSize, VekImageSize dstSize,
+    VekResizeFilterKind kind);
+VEKAPI(VekStatus) vekiResizeFilter_8u_C1R(const uint8_t* src, int32_t srcStride, VekImageSize srcSize, uint8_t* dst,
+    int32_t dstStride, VekImageSize dstSize, VekResizeFilterSpec* spec);
+
 #endif
