@@ -6,6 +6,7 @@
 #include "resize/interleaved_bytes.h"
 #include "resize/region.h"
 #include "resize/weights.h"
+#include "vek/resize.h"
 
 namespace vek {
 
