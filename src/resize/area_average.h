@@ -5,6 +5,7 @@
 #include "frame/spec.h"
 #include "resize/area_sums.h"
 #include "resize/float_rows.h"
+#include "resize/halved.h"
 
 namespace vek {
 
@@ -134,6 +135,16 @@ void averageAreas(Image<const T> src, Image<T> dst, const Coverage& x, const Cov
   const int32_t first = x.first(offset.x);
   const size_t covered = (size_t)(x.last(offset.x + size.width - 1) - first + 1) * Channels;
   const size_t length = (size_t)size.width * Channels;
+  if constexpr (canHalve<T, Channels>) {
+    const auto isTwoToOne = [](const Coverage& axis) { return axis.srcPeriod == 2 && axis.dstPeriod == 1; };
+    if (isTwoToOne(x) && isTwoToOne(y) && roundsAsHalved<T>()) {
+      for (int32_t i = 0; i < size.height; ++i) {
+        const ptrdiff_t top = 2 * ((ptrdiff_t)offset.y + i), left = (ptrdiff_t)first * Channels;
+        halveRow<T, Channels>(src.row(top) + left, src.row(top + 1) + left, dst.row(i), length);
+      }
+      return;
+    }
+  }
   float* const row = alignUp<float>(workBuffer, 16);
   std::fill_n(row + covered, 4, 0.0f);  // loads of whole registers go so far
   const float scale = ((float)x.dstPeriod / (float)x.srcPeriod) * ((float)y.dstPeriod / (float)y.srcPeriod);

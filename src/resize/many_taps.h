@@ -32,14 +32,19 @@ class TapSum {
     }
   }
 
+  // The four sums of one channel that are left to add, with the last taps, fewer than eight.
+  VEK_INLINE V lanes(const float* pixels, const float* weights, int taps) const {
+    V sum = s_[0];
+    if (taps >= 4) sum += load<4>(pixels) * load<4>(weights);
+    const int end = taps & ~3;
+    if (taps & 2) sum += V{(__m128)load<2>(pixels + end).v} * V{(__m128)load<2>(weights + end).v};
+    return sum;
+  }
+
   // The last taps, fewer than eight.
   VEK_INLINE V finish(const float* pixels, const float* weights, int taps) {
     if constexpr (Channels == 1 && region == innerRegion) {
-      V sum = s_[0];
-      if (taps >= 4) sum += load<4>(pixels) * load<4>(weights);
-      const int end = taps & ~3;
-      if (taps & 2) sum += V{(__m128)load<2>(pixels + end).v} * V{(__m128)load<2>(weights + end).v};
-      return reduce(sum);
+      return reduce(lanes(pixels, weights, taps));
     } else if constexpr (Channels == 1) {
       V sum = reduce(s_[0] + s_[1]);
       for (int k = 0; k < taps; ++k) sum += V{_mm_set_ss(pixels[k] * weights[k])};
@@ -86,7 +91,25 @@ template <Region region, int Channels>
 void filterManyTaps(const void* row, const DstColumns& columns, void* filtered) {
   const float* const weights = static_cast<const float*>(columns.weights);
   const int taps = columns.taps, most = taps & ~7;
-  for (size_t i = 0; i < columns.count; ++i) {
+  size_t i = 0;
+  if constexpr (Channels == 1 && region == innerRegion) {
+    const auto lanes = [=](size_t i) __attribute__((always_inline)) {
+      const float *const pixels = static_cast<const float*>(row) + columns.index[i], *const w = weights + i * taps;
+      TapSum<region, Channels> sum;
+      sum.add(pixels, w, most);
+      return sum.lanes(pixels + most, w + most, taps - most).v;
+    };
+    // Lanes 0 + 2 and 1 + 3 of two columns in one register.
+    const auto two = [=](size_t i) __attribute__((always_inline)) {
+      const __m128 a = lanes(i), b = lanes(i + 1);
+      return _mm_add_ps(_mm_movelh_ps(a, b), _mm_movehl_ps(b, a));
+    };
+    for (; i + 4 <= columns.count; i += 4) {
+      const __m128 ab = two(i);
+      _mm_storeu_ps(static_cast<float*>(filtered) + i, sumPairs(ab, two(i + 2)));
+    }
+  }
+  for (; i < columns.count; ++i) {
     const float* const pixels = static_cast<const float*>(row) + columns.index[i] * Channels;
     const float* const w = weights + i * taps;
     TapSum<region, Channels> sum;

@@ -1,4 +1,6 @@
 // Super-sampling and antialiasing against the exact sums of their weights.
+#include <immintrin.h>
+
 #include <cmath>
 #include <type_traits>
 
@@ -182,6 +184,27 @@ TEST(SuperSampling, AveragesTheSourceArea) {
       const VekImageRect tile{to.width / 3, 1, to.width / 2 + 1, to.height - 1};
       for (const int channels : {1, 3, 4}) expectReduced<uint8_t>(area, from, to, channels, tile);
     }
+}
+
+// Half the width and height is made in another way, but where bytes are not rounded to the nearest.
+TEST(SuperSampling, HalvesInEveryRoundingMode) {
+  const auto src = Picture<uint8_t>::random({94, 6, 0, GuardedMemory::endsAtGuard}, 1, 1);
+  const Spec spec(area, {94, 6}, {47, 3});
+  const GuardedMemory work = spec.workBuffer({47, 3}, 1);
+  for (const unsigned mode : {0u, 0x2000u, 0x4000u}) {
+    auto dst = Picture<uint8_t>::random({47, 3, 0, GuardedMemory::endsAtGuard}, 1, 2);
+    const unsigned previous = _mm_getcsr();
+    _mm_setcsr((previous & ~0x6000u) | mode);
+    const VekStatus status = vekiResizeSuper_8u_C1R(src.data(), src.stride(), dst.data(), dst.stride(), {0, 0}, {47, 3},
+                                                    spec.get(), work.begin());
+    _mm_setcsr(previous);
+    EXPECT_EQ(status, vekStatusOk);
+    dst.forEach([&](int x, int y, int, uint8_t& value) {
+      const double mean = (src(2 * x, 2 * y) + src(2 * x + 1, 2 * y) + src(2 * x, 2 * y + 1) +
+                           src(2 * x + 1, 2 * y + 1)) / 4.0;
+      ASSERT_EQ(value, mode == 0 ? std::nearbyint(mean) : mode == 0x2000 ? std::floor(mean) : std::ceil(mean));
+    });
+  }
 }
 
 // Positions of long periods lie where the weights say.
