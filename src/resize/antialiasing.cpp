@@ -20,6 +20,8 @@ VekStatus antialiasing(const Tile& tile, VekBorderMode mode) {
   method.inner = {tapsX == 2   ? filterTwoTaps<C>
                   : tapsX == 4 ? filterRow<4, innerRegion, C, float>
                   : tapsX == 6 ? filterRow<6, innerRegion, C, float>
+                  : tapsX == 8 ? filterManyTaps<innerRegion, C, 8>
+                  : tapsX == 12 ? filterManyTaps<innerRegion, C, 12>
                                : filterManyTaps<innerRegion, C>,
                   tapsY == 2   ? combineTwoRows<T>
                   : tapsY == 4 ? combineRows<4, innerRegion, T, float>

@@ -87,10 +87,11 @@ class TapSum {
   V s_[Channels == 3 ? 4 : 2] = {};
 };
 
-template <Region region, int Channels>
+// `Taps` is their number where it is known to the compiler.
+template <Region region, int Channels, int Taps = 0>
 void filterManyTaps(const void* row, const DstColumns& columns, void* filtered) {
   const float* const weights = static_cast<const float*>(columns.weights);
-  const int taps = columns.taps, most = taps & ~7;
+  const int taps = Taps ? Taps : columns.taps, most = taps & ~7;
   size_t i = 0;
   if constexpr (Channels == 1 && region == innerRegion) {
     const auto lanes = [=](size_t i) __attribute__((always_inline)) {
