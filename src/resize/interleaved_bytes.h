@@ -3,6 +3,7 @@
 #pragma once
 
 #include "resize/float_rows.h"
+#include "resize/region.h"
 
 namespace vek {
 
@@ -73,5 +74,26 @@ inline constexpr TileMethod interleavedBytes = [] {
   method.bands = {filterRow<Taps, order, channels, float>, combineBytePairs<Taps, byte, RoundBands>};
   return method;
 }();
+
+// Luma beside the borders, where the chroma of a pair is clamped but the pixel has both its taps: linear resize blends it
+// in one go there, which shows in the last bit. The columns are those in `luma` but outside `pairs`, of the given rows.
+template <class Round>
+void blendLumaAtEdges(Image<const uint8_t> src, Image<uint8_t> dst, const AxisTables& x, const AxisTables& y,
+                      InnerRange luma, InnerRange pairs, InnerRange rows) {
+  const auto blend = [&](int32_t j, int32_t from, int32_t to) {
+    const float fy = static_cast<const float*>(y.weights)[j];
+    for (int32_t i = from; i < to; ++i) {
+      const uint8_t *const above = src.row(y.index[j]) + 2 * x.index[i], *const below = src.row(y.index[j] + 1) + 2 * x.index[i];
+      const float fx = static_cast<const float*>(x.weights)[i], a = above[0], b = below[0];
+      const float top = a + ((float)above[2] - a) * fx;
+      const float value = top + ((b - top) + ((float)below[2] - b) * fx) * fy;
+      dst.row(j)[2 * i] = Round()(broadcast<4>(value)).v[0];
+    }
+  };
+  for (int32_t j = rows.first; j < rows.end; ++j) {
+    blend(j, luma.first, std::min(2 * pairs.first, luma.end));
+    blend(j, std::max({2 * pairs.end, 2 * pairs.first, luma.first}), luma.end);
+  }
+}
 
 }  // namespace vek

@@ -158,15 +158,14 @@ AxisTables part(const AxisTables& axis, int32_t from, int32_t to, int weightSize
   return {axis.index + from, at(axis.weights, (ptrdiff_t)from * weightSize), to - from, axis.firstTap, axis.lastTap};
 }
 
-// The positions whose taps all lie in the source.
+}  // namespace
+
 InnerRange innerRange(const AxisTables& axis, int taps) {
   const int32_t *const begin = axis.index, *const end = begin + axis.count;
   const int64_t first = (int64_t)axis.firstTap + taps / 2 - 1, last = (int64_t)axis.lastTap - taps / 2;
   return {(int32_t)(std::partition_point(begin, end, [=](int32_t i) { return i < first; }) - begin),
           (int32_t)(std::partition_point(begin, end, [=](int32_t i) { return i <= last; }) - begin)};
 }
-
-}  // namespace
 
 void scaleBands(const TileMethod& method, Image<const void> src, Image<void> dst, const AxisTables& x,
                 const AxisTables& y, InnerRange innerX, InnerRange innerY, void* workBuffer) {

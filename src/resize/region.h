@@ -34,6 +34,9 @@ struct InnerRange {
 void scaleBands(const TileMethod& method, Image<const void> src, Image<void> dst, const AxisTables& x,
                 const AxisTables& y, InnerRange innerX, InnerRange innerY, void* workBuffer);
 
+// The positions whose taps all lie from firstTap to lastTap. Indices rise.
+InnerRange innerRange(const AxisTables& axis, int taps);
+
 // The same where `bands` are the pixels with taps beyond firstTap or lastTap. Indices rise.
 void scaleTile(const TileMethod& method, Image<const void> src, Image<void> dst, const AxisTables& x,
                const AxisTables& y, void* workBuffer);

@@ -135,6 +135,9 @@ void resizeFiltered(const Call& call, F weigh, void* workBuffer) {
              {2 * left, width - 2 * right}, rows, at);
   scaleBands(interleavedBytes<Taps, chromaByte, RoundedUp>, src, dst, chroma.tables, y.tables, {left, pairs - right},
              rows, at);
+  if constexpr (Taps == 2)
+    blendLumaAtEdges<RoundedUp>(call.src, call.dst, luma.tables, y.tables, innerRange(luma.tables, 2),
+                                {left, pairs - right}, rows);
 }
 
 VekStatus resize(Call call, VekInterpolationMethod method, void* workBuffer) {

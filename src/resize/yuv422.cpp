@@ -181,8 +181,12 @@ VekStatus linear422(const Tile422& t, VekBorderMode mode, void* workBuffer) {
   const auto scale = [&](const TileMethod& method, const AxisTables& columns) {
     scaleTile(method, {src.data, src.stride}, {t.dst.data, t.dst.stride}, columns, rows, workBuffer);
   };
-  scale(interleavedBytes<2, lumaByte>, part(spec.x, spec.x.srcLength, t.offset.x, size.width));
-  scale(interleavedBytes<2, chromaByte>, part(spec.x, spec.x.srcLength / 2, t.offset.x / 2, size.width / 2));
+  if (size.width == 0) return tileStatus(spec, t.size);
+  const auto luma = part(spec.x, spec.x.srcLength, t.offset.x, size.width);
+  const auto chroma = part(spec.x, spec.x.srcLength / 2, t.offset.x / 2, size.width / 2);
+  scale(interleavedBytes<2, lumaByte>, luma);
+  scale(interleavedBytes<2, chromaByte>, chroma);
+  blendLumaAtEdges<Rounded>(src, t.dst, luma, rows, innerRange(luma, 2), innerRange(chroma, 2), innerRange(rows, 2));
   return tileStatus(spec, t.size);
 }
 
