@@ -72,8 +72,9 @@ VEKAPI(VekStatus) vekiResizeSuperInit_16u(VekImageSize srcSize, VekImageSize dst
 VEKAPI(VekStatus) vekiResizeSuperInit_16s(VekImageSize srcSize, VekImageSize dstSize, VekResizeSpec* spec);
 VEKAPI(VekStatus) vekiResizeSuperInit_32f(VekImageSize srcSize, VekImageSize dstSize, VekResizeSpec* spec);
 
-/* The filters that widen where the image shrinks, so that each source pixel counts; the size query is to be called with
-   `antialiasing` set. One spec serves every element type. `valueB` and `valueC` are those of cubic; `lobes` is 2 or 3. */
+/* The filters that widen where the image shrinks, so that each source pixel counts. The size query is to be called with
+   `antialiasing` set. One spec serves every element type. `valueB` and `valueC` are those of cubic, `lobes` is 2 or
+   3. */
 VEKAPI(VekStatus) vekiResizeAntialiasingCubicInit(VekImageSize srcSize, VekImageSize dstSize, float valueB,
     float valueC, VekResizeSpec* spec, uint8_t* initBuffer);
 VEKAPI(VekStatus) vekiResizeAntialiasingLanczosInit(VekImageSize srcSize, VekImageSize dstSize, int32_t lobes,
@@ -343,10 +344,10 @@ VEKAPI(VekStatus) vekiResizeAntialiasing_32f_C4R(const float* src, int32_t srcSt
     VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const float* borderValue,
     const VekResizeSpec* spec, uint8_t* workBuffer);
 
-/* 4:2:0 images: a plane of luma, and a plane of half the width and height with a pair of chroma bytes in each pixel. They
-   follow the protocol above, with Lanczos or super-sampling. Widths, heights and offsets are even; of an odd size the last
-   column or row takes no part, and the functions return vekStatusRegionClippedWarning. The source planes begin at the
-   pixel that vekiResizeYUV420GetSrcOffset names, for chroma at half of it. `borderMode` is vekBorderReplicate or
+/* 4:2:0 images: a plane of luma, and a plane of half the width and height with a pair of chroma bytes in each pixel.
+   They follow the protocol above, with Lanczos or super-sampling. Widths, heights and offsets are even; of an odd size
+   the last column or row takes no part, and the functions return vekStatusRegionClippedWarning. The source planes begin
+   at the pixel that vekiResizeYUV420GetSrcOffset names, for chroma at half of it. `borderMode` is vekBorderReplicate or
    vekBorderFromMemory; `borderValue` is not read. */
 typedef struct VekResizeYuv420Spec VekResizeYuv420Spec;
 
@@ -388,17 +389,17 @@ VEKAPI(VekStatus) vekiResizeYUV422Nearest_8u_C2R(const uint8_t* src, int32_t src
 VEKAPI(VekStatus) vekiResizeYUV422NearestInit(VekImageSize srcSize, VekImageSize dstSize, VekResizeYuv422Spec* spec);
 
 /* A region of a 4:2:2 image in one call, with nearest, linear, vekInterpCubicLagrange, vekInterpCubic (the Catmull-Rom
-   spline) or three-lobe Lanczos. `src` points at the image's first pixel. The region is cut at the image's edges, and one
-   outside returns vekStatusRoiOutsideImageWarning. Odd widths and an odd left edge return vekStatusOddSizeWarning: pairs of
-   pixels stay whole. */
+   spline) or three-lobe Lanczos. `src` points at the image's first pixel. The region is cut at the image's edges, and
+   one outside returns vekStatusRoiOutsideImageWarning. Odd widths and an odd left edge return vekStatusOddSizeWarning:
+   pairs of pixels stay whole. */
 VEKAPI(VekStatus) vekiResizeYCbCr422_8u_C2R(const uint8_t* src, VekImageSize srcSize, int32_t srcStride,
     VekImageRect srcRoi, uint8_t* dst, int32_t dstStride, VekImageSize dstSize, VekInterpolationMethod interpolation,
     uint8_t* workBuffer);
 VEKAPI(VekStatus) vekiResizeYCbCr422GetBufSize(VekImageRect srcRoi, VekImageSize dstSize,
     VekInterpolationMethod interpolation, int32_t* bufferSize);
 
-/* The older resize of a whole image: a windowed sinc of three lobes in both directions, in integers. The size query tells
-   how large the spec is, which the operation also works in: one call at a time. The images have the sizes of the
+/* The older resize of a whole image: a windowed sinc of three lobes in both directions, in integers. The size query
+   tells how large the spec is, which the operation also works in: one call at a time. The images have the sizes of the
    initialisation; of smaller ones, what there is counts. */
 typedef int32_t VekResizeFilterKind;
 enum { vekResizeKernelHannSinc = 0, vekResizeKernelLanczos3 = 1 };

@@ -21,8 +21,7 @@ VekStatus antialiasing(const Tile& tile, VekBorderMode mode) {
                   : tapsX == 4 ? filterRow<4, innerRegion, C, float>
                   : tapsX == 6 ? filterRow<6, innerRegion, C, float>
                   : tapsX == 8 ? filterManyTaps<innerRegion, C, 8>
-                  : tapsX == 12 ? filterManyTaps<innerRegion, C, 12>
-                               : filterManyTaps<innerRegion, C>,
+                  : tapsX == 12 ? filterManyTaps<innerRegion, C, 12> : filterManyTaps<innerRegion, C>,
                   tapsY == 2   ? combineTwoRows<T>
                   : tapsY == 4 ? combineRows<4, innerRegion, T, float>
                   : tapsY == 6 ? combineRows<6, innerRegion, T, float>
@@ -38,12 +37,12 @@ VekStatus antialiasing(const Tile& tile, VekBorderMode mode) {
 
 using namespace vek;
 
-#define ANTIALIASING(type, layout)                                                                                     \
-  VEK_EXPORT vekiResizeAntialiasing_##type##_##layout##R(                                                              \
-      const Pixel##type* src, int32_t srcStride, Pixel##type* dst, int32_t dstStride, VekImagePoint dstOffset,         \
-      VekImageSize dstSize, VekBorderMode border, const Pixel##type*, const VekResizeSpec* spec, uint8_t* workBuffer) { \
-    return antialiasing<Pixel##type, layout>(                                                                          \
-        {{src, srcStride}, {dst, dstStride}, dstOffset, dstSize, spec, workBuffer}, border);                           \
+#define ANTIALIASING(type, layout)                                                                                 \
+  VEK_EXPORT vekiResizeAntialiasing_##type##_##layout##R(                                                          \
+      const Pixel##type* src, int32_t srcStride, Pixel##type* dst, int32_t dstStride, VekImagePoint dstOffset,     \
+      VekImageSize dstSize, VekBorderMode border, const Pixel##type*, const VekResizeSpec* spec, uint8_t* work) {  \
+    return antialiasing<Pixel##type, layout>({{src, srcStride}, {dst, dstStride}, dstOffset, dstSize, spec, work}, \
+                                             border);                                                              \
   }
 #define ANTIALIASING_LAYOUTS(type) ANTIALIASING(type, C1) ANTIALIASING(type, C3) ANTIALIASING(type, C4)
 ANTIALIASING_LAYOUTS(8u)

@@ -103,7 +103,7 @@ class RowSums {
   PairOrder order_ = PairOrder::ascending;
 };
 
-// out[i] = the sum of weights[k] * (row index[k])[i], where weights of 0 leave their rows alone. One row or more counts.
+// out[i] = the sum of weights[k] * (row index[k])[i], where weights of 0 leave their rows alone.
 template <class T>
 void addRows(Image<const T> src, const int32_t* index, const float* weights, int32_t count, size_t length, float* out) {
   while (count > 1 && weights[count - 1] == 0) --count;

@@ -1,4 +1,4 @@
-// The older resize of a whole image of bytes: a windowed sinc of three lobes, first down the columns, then along the rows.
+// The older resize of a whole image of bytes: a windowed sinc of three lobes, first down the columns, then along rows.
 #include <algorithm>
 #include <cmath>
 #include <cstring>

@@ -10,10 +10,12 @@ namespace vek {
 template <int Channels>
 VEK_INLINE __m128i pixelPairs(const uint8_t* from) {
   const __m128i x = readRegister(from);
-  if constexpr (Channels == 3) return _mm_shuffle_epi8(x, _mm_setr_epi8(0, 3, 1, 4, 2, 5, 6, 9, 7, 10, 8, 11, -1, -1, -1, -1));
+  if constexpr (Channels == 3)
+    return _mm_shuffle_epi8(x, _mm_setr_epi8(0, 3, 1, 4, 2, 5, 6, 9, 7, 10, 8, 11, -1, -1, -1, -1));
   else if constexpr (Channels == 4)
     return _mm_shuffle_epi8(x, _mm_setr_epi8(0, 4, 1, 5, 2, 6, 3, 7, 8, 12, 9, 13, 10, 14, 11, 15));
-  else return x;
+  else
+    return x;
 }
 
 // Rounded to the nearest, ties to even: the thread's mode has to be the default for bytes.
@@ -73,7 +75,8 @@ void halveRow(const T* above, const T* below, T* dst, size_t length) {
   }
   for (; i < length; ++i) {
     const size_t at = i / Channels * 2 * Channels + i % Channels;
-    const float sum = ((float)above[at] + (float)below[at]) + ((float)above[at + Channels] + (float)below[at + Channels]);
+    const float left = (float)above[at] + (float)below[at];
+    const float sum = left + ((float)above[at + Channels] + (float)below[at + Channels]);
     dst[i] = toElement<T>(broadcast<4>((sum + 0.0f) * 0.25f)).v[0];
   }
 }

@@ -1,4 +1,4 @@
-// Rows of 4:2:2 images: every second byte is luma, and the bytes between are the two chroma bytes of each pair of pixels in
+// Rows of 4:2:2 images: every second byte is luma, and those between are the two chroma bytes of each pair of pixels in
 // turn. Either is scaled without touching the other.
 #pragma once
 
@@ -75,15 +75,16 @@ inline constexpr TileMethod interleavedBytes = [] {
   return method;
 }();
 
-// Luma beside the borders, where the chroma of a pair is clamped but the pixel has both its taps: linear resize blends it
-// in one go there, which shows in the last bit. The columns are those in `luma` but outside `pairs`, of the given rows.
+// Luma beside the borders, where the chroma of a pair is clamped but the pixel has both its taps: linear resize blends
+// it in one go there, which shows in the last bit. The columns are those in `luma` but outside `pairs`, of the given rows.
 template <class Round>
 void blendLumaAtEdges(Image<const uint8_t> src, Image<uint8_t> dst, const AxisTables& x, const AxisTables& y,
                       InnerRange luma, InnerRange pairs, InnerRange rows) {
   const auto blend = [&](int32_t j, int32_t from, int32_t to) {
     const float fy = static_cast<const float*>(y.weights)[j];
     for (int32_t i = from; i < to; ++i) {
-      const uint8_t *const above = src.row(y.index[j]) + 2 * x.index[i], *const below = src.row(y.index[j] + 1) + 2 * x.index[i];
+      const uint8_t* const above = src.row(y.index[j]) + 2 * x.index[i];
+      const uint8_t* const below = src.row(y.index[j] + 1) + 2 * x.index[i];
       const float fx = static_cast<const float*>(x.weights)[i], a = above[0], b = below[0];
       const float top = a + ((float)above[2] - a) * fx;
       const float value = top + ((b - top) + ((float)below[2] - b) * fx) * fy;

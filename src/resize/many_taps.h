@@ -126,7 +126,8 @@ void filterPiece(const Piece& piece, void* sums, void* filtered) {
   static_assert(sizeof(Sum) <= pieceSums);
   Sum& sum = *static_cast<Sum*>(sums);
   if (piece.isFirst) sum = Sum();
-  const float *const pixels = static_cast<const float*>(piece.pixels), *const w = static_cast<const float*>(piece.weights);
+  const float* const pixels = static_cast<const float*>(piece.pixels);
+  const float* const w = static_cast<const float*>(piece.weights);
   const int most = piece.taps & ~7;
   sum.add(pixels, w, most);
   if (piece.isLast)

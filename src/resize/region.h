@@ -27,7 +27,7 @@ struct AxisTables {
 void scaleRegion(const TileMethod& method, const RowFilter& filter, Image<const void> src, Image<void> dst,
                  const AxisTables& x, const AxisTables& y, void* workBuffer);
 
-// The same by two filters: `inner` for the positions from first to end - 1 of both directions, `bands` for those around.
+// The same by two filters: `inner` for the positions from first to end - 1 in both directions, `bands` around them.
 struct InnerRange {
   int32_t first, end;
 };

@@ -1,6 +1,6 @@
 // Separable resize one row at a time, for callers that walk an image themselves. A horizontal function takes, for each
-// destination position, the offset of the source pixel before the sample, in elements. `Stride` elements make a pixel of
-// the image, of which the first `Channels` count; filtered rows hold these alone. What is left of a pixel keeps its value.
+// destination position, the offset of the source pixel before the sample, in elements. `Stride` elements make a pixel
+// of the image, of which the first `Channels` count; filtered rows hold these alone. The others keep their value.
 #pragma once
 
 #include <algorithm>

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-
 namespace vek {
 
 VekStatus checkTile(const Tile& tile, ExpectedSpec expected, int elementSize) {

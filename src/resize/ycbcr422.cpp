@@ -62,7 +62,8 @@ void resizeNearest(const Call& call) {
   const auto position = [](int32_t i, double step, int32_t start, int32_t length) {
     return std::clamp(start + (int32_t)((i + 0.5) * step - 1e-10), 0, length - 1);
   };
-  const double stepX = (double)call.roi.width / call.dstSize.width, stepY = (double)call.roi.height / call.dstSize.height;
+  const double stepX = (double)call.roi.width / call.dstSize.width;
+  const double stepY = (double)call.roi.height / call.dstSize.height;
   const int32_t x = call.firstColumn(), width = call.srcSize.width;
   for (int32_t j = 0; j < call.dstSize.height; ++j) {
     const uint8_t* const from = call.src.row(position(j, stepY, call.roi.y, call.srcSize.height));

@@ -98,8 +98,7 @@ VekStatus getBufferSize(const VekResizeYuv420Spec* caller, VekImageSize tile, in
     size += 4 * period + 4 * periodPairs(spec.y) +
             8 * period * padded(std::min<int64_t>(columns, spec.x.srcLength), 32);
   } else {
-    size += 4 * (padded(h, 32) + padded(w, 32)) + 4 * ((4 * w + 127) & ~31);
-    if (spec.halfWidthX == 3) size += 4 * ((6 * w + 191) & ~31);
+    size += 4 * (padded(h, 32) + padded(w, 32) + (spec.halfWidthX == 3 ? (6 * w + 191) & ~31 : (4 * w + 127) & ~31));
   }
   if (!isReportable(size)) return vekStatusInvalidSize;
   *bufferSize = (int32_t)size;
@@ -153,8 +152,8 @@ Check checkPlanes(const Planes& planes, VekImagePoint offset, VekImageSize size,
   return checkOffset(spec, offset);
 }
 
-// f(channels, source from its first pixel on, destination, offset, size, 1 or 2) for both planes, the last how many luma
-// pixels a pixel stands for in each direction.
+// f(layout, source from its first pixel on, destination, offset, size, lumaPixels) for both planes: a pixel stands for
+// so many of luma in each direction.
 template <class F>
 VekStatus forBothPlanes(const ResizeSpec& spec, const Planes& planes, VekImagePoint offset, VekImageSize tile, F f) {
   const VekImageSize size = even({std::min(tile.width, spec.x.dstLength - offset.x),

@@ -1,4 +1,4 @@
-// Resize of 4:2:2 images, whose pixels are two bytes: luma, and one of the two chroma bytes that a pair of pixels shares.
+// Resize of 4:2:2 images, whose pixels are two bytes: luma, and one of the two chroma bytes that a pair shares.
 // Luma is scaled as an image of one channel, and chroma as one of two, with half the width and the same positions.
 #include "frame/exports.h"
 #include "resize/interleaved_bytes.h"

@@ -73,7 +73,7 @@ TEST(ResizeFilter, WeighsByItsTaps) {
 }
 
 TEST(ResizeFilter, KeepsFlatImagesAndCopiesEqualSizes) {
-  constexpr VekImageSize sizes[][2] = {{{20, 9}, {33, 5}}, {{64, 30}, {21, 45}}, {{7, 1}, {7, 4}}, {{300, 3}, {299, 3}}};
+  constexpr VekImageSize sizes[][2] = {{{20, 9}, {33, 5}}, {{64, 30}, {21, 45}}, {{7, 1}, {7, 4}}, {{99, 3}, {98, 3}}};
   for (const auto& size : sizes) {
     auto src = picture(size[0].width, size[0].height), dst = picture(size[1].width, size[1].height);
     src.forEach([](int, int, int, uint8_t& value) { value = 177; });

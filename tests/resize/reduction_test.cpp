@@ -14,8 +14,10 @@ using kit::Picture;
 
 enum Filter { area, linear, cubic, lanczos2, lanczos3 };
 
-#define LAYOUTS(Method, type) \
-  (channels == 1 ? vekiResize##Method##_##type##_C1R : channels == 3 ? vekiResize##Method##_##type##_C3R : vekiResize##Method##_##type##_C4R)
+#define LAYOUTS(Method, type)                             \
+  (channels == 1   ? vekiResize##Method##_##type##_C1R    \
+   : channels == 3 ? vekiResize##Method##_##type##_C3R    \
+                   : vekiResize##Method##_##type##_C4R)
 auto averaging(const uint8_t*, int channels) { return LAYOUTS(Super, 8u); }
 auto averaging(const uint16_t*, int channels) { return LAYOUTS(Super, 16u); }
 auto averaging(const int16_t*, int channels) { return LAYOUTS(Super, 16s); }
@@ -74,9 +76,10 @@ double kernel(Filter filter, double d) {
   const int width = filter == linear ? 1 : filter == lanczos3 ? 3 : 2;
   if (d >= width) return 0;
   if (filter == linear) return 1 - d;
+  if (filter == cubic && d < 1)
+    return ((12 - 9 * B - 6 * C) * d * d * d + (-18 + 12 * B + 6 * C) * d * d + (6 - 2 * B)) / 6;
   if (filter == cubic)
-    return (d < 1 ? (12 - 9 * B - 6 * C) * d * d * d + (-18 + 12 * B + 6 * C) * d * d + (6 - 2 * B)
-                  : (-B - 6 * C) * d * d * d + (6 * B + 30 * C) * d * d + (-12 * B - 48 * C) * d + (8 * B + 24 * C)) / 6;
+    return ((-B - 6 * C) * d * d * d + (6 * B + 30 * C) * d * d + (-12 * B - 48 * C) * d + (8 * B + 24 * C)) / 6;
   return d == 0 ? 1 : std::sin(pi * d) / (pi * d) * std::sin(pi * d / width) / (pi * d / width);
 }
 
@@ -101,7 +104,8 @@ Position position(Filter filter, int src, int dst, int i) {
   const int half = (int)std::ceil(width * stretch);
   p.first = (int)std::floor(at) - half + 1;
   double sum = 0;
-  for (int k = 0; k < 2 * half; ++k) sum += p.weights.emplace_back(kernel(filter, std::fabs(p.first + k - at) / stretch));
+  for (int k = 0; k < 2 * half; ++k)
+    sum += p.weights.emplace_back(kernel(filter, std::fabs(p.first + k - at) / stretch));
   for (double& weight : p.weights) weight /= sum;
   return p;
 }
@@ -151,7 +155,7 @@ void expectReduced(Filter filter, VekImageSize from, VekImageSize to, int channe
         } else {
           const double low = std::numeric_limits<T>::min(), high = std::numeric_limits<T>::max();
           const double limited = std::clamp(sum, low, high), value = dst(i, j, channel);
-          const double middle = truncates ? (limited > 0 ? value + 0.5 : value < 0 || limited < 0 ? value - 0.5 : value) : value;
+          const double middle = !truncates ? value : limited > 0 ? value + 0.5 : limited < 0 ? value - 0.5 : value;
           error = std::fabs(middle - limited) - 0.5 - tolerance - (truncates && sizeof(T) == 1 ? 1 / 2048.0 : 0);
           if (truncates && value == high) error = high - limited - tolerance;
         }
@@ -160,8 +164,9 @@ void expectReduced(Filter filter, VekImageSize from, VekImageSize to, int channe
       }
     }
   }
-  EXPECT_EQ(wrong, 0) << "filter " << filter << ", " << from.width << " x " << from.height << " to " << to.width << " x "
-                      << to.height << ", " << channels << " channels of " << sizeof(T) << " bytes; worst " << worst;
+  EXPECT_EQ(wrong, 0) << "filter " << filter << ", " << from.width << " x " << from.height << " to " << to.width
+                      << " x " << to.height << ", " << channels << " channels of " << sizeof(T) << " bytes; worst "
+                      << worst;
 }
 
 template <class T>
@@ -209,15 +214,16 @@ TEST(SuperSampling, HalvesInEveryRoundingMode) {
 
 // Positions of long periods lie where the weights say.
 TEST(SuperSampling, CoversLongPeriods) {
-  for (const VekImageSize lengths : {VekImageSize{3228, 3227}, {4096, 4095}, {4201, 4199}, {5923, 5921}, {4504, 3347}}) {
+  constexpr VekImageSize ratios[] = {{3228, 3227}, {4096, 4095}, {4201, 4199}, {5923, 5921}, {4504, 3347}};
+  for (const VekImageSize lengths : ratios) {
     expectReduced<uint8_t>(area, {lengths.width, 2}, {lengths.height, 1}, 1, {0, 0, lengths.height, 1});
     expectReduced<uint8_t>(area, {2, lengths.width}, {1, lengths.height}, 1, {0, 0, 1, lengths.height});
   }
 }
 
 TEST(Antialiasing, WeighsThePixelsUnderTheWidenedFilter) {
-  constexpr VekImageSize sizes[][2] = {{{24, 20}, {12, 10}}, {{31, 9}, {17, 9}}, {{50, 40}, {11, 7}}, {{9, 11}, {20, 3}},
-                                       {{6, 7}, {1, 1}}, {{100, 8}, {9, 12}}};
+  constexpr VekImageSize sizes[][2] = {{{24, 20}, {12, 10}}, {{31, 9}, {17, 9}}, {{50, 40}, {11, 7}},
+                                       {{9, 11}, {20, 3}},   {{6, 7}, {1, 1}},   {{100, 8}, {9, 12}}};
   for (const Filter filter : {linear, cubic, lanczos2, lanczos3})
     for (const auto& size : sizes) {
       expectReductions<uint8_t>(filter, size[0], size[1]);

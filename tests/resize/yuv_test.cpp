@@ -1,4 +1,5 @@
 // 4:2:0 and 4:2:2 images against the plain resize of their planes.
+#include <array>
 #include <cmath>
 
 #include "kit/picture.h"
@@ -129,6 +130,31 @@ TEST(Yuv420, RefusesSpecsOfTheOtherMethodAndOddOffsets) {
                                          nullptr), vekStatusInvalidSize);
 }
 
+TEST(Yuv420, TellsSizesBordersAndOffsets) {
+  const auto borders = [](VekImageSize from, VekImageSize to, int lobes) {
+    VekBorderWidths b{};
+    EXPECT_EQ(vekiResizeYUV420GetBorderSize(as<VekResizeYuv420Spec>(Resize420(from, to, lobes).spec), &b), vekStatusOk);
+    return std::array{b.left, b.top, b.right, b.bottom};
+  };
+  EXPECT_EQ(borders({8, 8}, {16, 16}, 2), (std::array{2, 2, 2, 2}));
+  EXPECT_EQ(borders({16, 16}, {4, 4}, 2), (std::array{0, 0, 0, 0}));
+  EXPECT_EQ(borders({16, 16}, {4, 4}, 3), (std::array{3, 3, 3, 3}));
+
+  const Resize420 resize({400, 300}, {300, 200}, 3);
+  const auto* const spec = as<const VekResizeYuv420Spec>(resize.spec);
+  VekImagePoint offset{};
+  EXPECT_EQ(vekiResizeYUV420GetSrcOffset(spec, {4, 2}, &offset), vekStatusOk);
+  EXPECT_EQ(offset.x, 4);
+  EXPECT_EQ(offset.y, 2);
+  int32_t size = 0;
+  EXPECT_EQ(vekiResizeYUV420GetBufferSize(spec, {65, 8}, &size), vekStatusRegionClippedWarning);
+  EXPECT_EQ(size, 4 * (32 + 64) + 4 * 544 + 64);
+  EXPECT_EQ(vekiResizeYUV420GetSize({17, 13}, {9, 9}, vekInterpLanczos, 0, &size, &size),
+            vekStatusRegionClippedWarning);
+  EXPECT_EQ(vekiResizeYUV420GetSize({16, 16}, {8, 8}, vekInterpLinear, 0, &size, &size),
+            vekStatusCombinationNotImplemented);
+}
+
 TEST(Yuv422, ScalesLumaAndChromaOnTheirOwn) {
   constexpr VekImageSize sizes[][2] = {{{32, 6}, {16, 3}}, {{8, 5}, {33, 9}}, {{4, 2}, {9, 7}}, {{41, 4}, {40, 4}},
                                        {{13, 9}, {60, 20}}};
@@ -209,7 +235,7 @@ TEST(YCbCr422, ScalesARegionInOneCall) {
 TEST(YCbCr422, TakesRegionsAcrossTheEdges) {
   auto src = Picture<uint8_t>::random({7, 5, 0, ends}, 2, 1);
   src.forEach([](int, int, int c, uint8_t& value) { value = c ? 200 : 90; });
-  for (const auto method : {vekInterpNearest, vekInterpLinear, vekInterpCubicLagrange, vekInterpCubic, vekInterpLanczos})
+  for (const VekInterpolationMethod method : {1, 2, 4, 6, 16})
     for (const VekImageRect roi : {VekImageRect{-40, -30, 45, 33}, {3, 2, 50, 50}, {6, 4, 2, 1}, {0, 0, 7, 5}}) {
       auto dst = Picture<uint8_t>::random({31, 9, 0, ends}, 2, 2);
       const auto before = dst;
