@@ -233,6 +233,33 @@ TEST(Antialiasing, WeighsThePixelsUnderTheWidenedFilter) {
     }
 }
 
+// With the outermost pixels repeated in memory, only the rounding at the edges differs.
+TEST(Antialiasing, ReadsPixelsAroundTheSourceWhereTheyAreInMemory) {
+  constexpr int around = 12;
+  constexpr VekImageSize from{40, 30}, to{13, 20};
+  const auto src = Picture<uint16_t>::random({from.width, from.height, 0, GuardedMemory::endsAtGuard}, 3, 1);
+  const kit::Shape shape{from.width + 2 * around, from.height + 2 * around, 0, GuardedMemory::endsAtGuard};
+  auto wide = Picture<uint16_t>::random(shape, 3, 1);
+  wide.forEach([&](int x, int y, int channel, uint16_t& value) {
+    value = src(std::clamp(x - around, 0, from.width - 1), std::clamp(y - around, 0, from.height - 1), channel);
+  });
+  const Spec spec(lanczos3, from, to);
+  const GuardedMemory work = spec.workBuffer(to, 3);
+  const auto resized = [&](const Picture<uint16_t>& picture, int start, VekBorderMode mode) {
+    auto dst = Picture<uint16_t>::random({to.width, to.height, 0, GuardedMemory::endsAtGuard}, 3, 2);
+    EXPECT_EQ(vekiResizeAntialiasing_16u_C3R(picture.data(start, start), picture.stride(), dst.data(), dst.stride(),
+                                             {0, 0}, to, mode, nullptr, spec.get(), work.begin()), vekStatusOk);
+    return dst;
+  };
+  const auto repeated = resized(src, 0, vekBorderReplicate);
+  auto inMemory = resized(wide, around, vekBorderFromMemory);
+  EXPECT_EQ(resized(wide, around, 0xF0 | vekBorderReplicate), inMemory);
+  inMemory.forEach([&](int x, int y, int channel, uint16_t& value) {
+    const int difference = value - repeated(x, y, channel);
+    EXPECT_TRUE(difference == 0 || (difference == 1 && (x < 3 || x > 9 || y < 3 || y > 16))) << x << ", " << y;
+  });
+}
+
 TEST(Antialiasing, TakesAnyNumberOfTaps) {
   for (const int channels : {1, 3, 4}) {
     expectReduced<float>(lanczos3, {6000, 4}, {11, 4}, channels, {0, 0, 11, 4});
