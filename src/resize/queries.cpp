@@ -124,14 +124,6 @@ VekStatus getBufferSize(uint32_t tag, const VekResizeSpec* caller, VekImageSize 
   return clippedStatus(spec, tile);
 }
 
-VekStatus getBorderSize(uint32_t tag, const VekResizeSpec* caller, VekBorderWidths* borderSize) {
-  if (Check check = Check().pointers(caller, borderSize)) return check;
-  const ResizeSpec& spec = resizeSpec(caller);
-  if (spec.tag != tag) return vekStatusSpecMismatch;
-  *borderSize = spec.borders;
-  return vekStatusOk;
-}
-
 VekStatus getSrcOffset(uint32_t tag, const VekResizeSpec* caller, VekImagePoint dstOffset, VekImagePoint* offset) {
   if (Check check = Check().pointers(caller, offset)) return check;
   const ResizeSpec& spec = resizeSpec(caller);

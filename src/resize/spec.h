@@ -89,6 +89,16 @@ inline int32_t srcLength(const ResizeSpec& spec, const ResizeAxis& axis, int32_t
   return (isSuper ? coverage(spec, axis).last(last) : axis.index.in(spec)[last]) - srcOffset(spec, axis, first) + 1;
 }
 
+// The border query of every family whose specs begin as these do.
+template <class Spec>
+VekStatus getBorderSize(uint32_t tag, const Spec* caller, VekBorderWidths* borderSize) {
+  if (Check check = Check().pointers(caller, borderSize)) return check;
+  const ResizeSpec& spec = *alignUp<const ResizeSpec>(caller, 64);
+  if (spec.tag != tag) return vekStatusSpecMismatch;
+  *borderSize = spec.borders;
+  return vekStatusOk;
+}
+
 // Specs for the positions of one image, whatever family they belong to.
 void fillNearest(ResizeSpec& spec, VekImageSize src, VekImageSize dst);
 void fillLinear(ResizeSpec& spec, VekImageSize src, VekImageSize dst);

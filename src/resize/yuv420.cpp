@@ -105,14 +105,6 @@ VekStatus getBufferSize(const VekResizeYuv420Spec* caller, VekImageSize tile, in
   return oddStatus(isOdd(tile) || isLarger(spec, tile));
 }
 
-VekStatus getBorderSize(const VekResizeYuv420Spec* caller, VekBorderWidths* borderSize) {
-  if (Check check = Check().pointers(caller, borderSize)) return check;
-  const ResizeSpec& spec = specOf(caller);
-  if (spec.tag != tag420) return vekStatusSpecMismatch;
-  *borderSize = spec.borders;
-  return vekStatusOk;
-}
-
 Check checkOffset(const ResizeSpec& spec, VekImagePoint offset) {
   return Check()
       .require(spec.tag == tag420, vekStatusSpecMismatch)
@@ -223,7 +215,7 @@ VEK_EXPORT vekiResizeYUV420GetBufferSize(const VekResizeYuv420Spec* spec, VekIma
   return getBufferSize(spec, dstSize, bufferSize);
 }
 VEK_EXPORT vekiResizeYUV420GetBorderSize(const VekResizeYuv420Spec* spec, VekBorderWidths* borderSize) {
-  return getBorderSize(spec, borderSize);
+  return getBorderSize(tag420, spec, borderSize);
 }
 VEK_EXPORT vekiResizeYUV420GetSrcOffset(const VekResizeYuv420Spec* spec, VekImagePoint dstOffset,
                                         VekImagePoint* srcOffset) {

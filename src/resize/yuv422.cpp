@@ -83,14 +83,6 @@ VekStatus getBufferSize(const VekResizeYuv422Spec* caller, VekImageSize tile, in
   return tileStatus(spec, tile);
 }
 
-VekStatus getBorderSize(const VekResizeYuv422Spec* caller, VekBorderWidths* borderSize) {
-  if (Check check = Check().pointers(caller, borderSize)) return check;
-  const ResizeSpec& spec = specOf(caller);
-  if (spec.tag != tag422) return vekStatusSpecMismatch;
-  *borderSize = spec.borders;
-  return vekStatusOk;
-}
-
 Check checkOffset(const ResizeSpec& spec, VekImagePoint offset) {
   return Check()
       .require(spec.tag == tag422, vekStatusSpecMismatch)
@@ -210,7 +202,7 @@ VEK_EXPORT vekiResizeYUV422GetBufSize(const VekResizeYuv422Spec* spec, VekImageS
   return getBufferSize(spec, dstSize, bufferSize);
 }
 VEK_EXPORT vekiResizeYUV422GetBorderSize(const VekResizeYuv422Spec* spec, VekBorderWidths* borderSize) {
-  return getBorderSize(spec, borderSize);
+  return getBorderSize(tag422, spec, borderSize);
 }
 VEK_EXPORT vekiResizeYUV422GetSrcOffset(const VekResizeYuv422Spec* spec, VekImagePoint dstOffset,
                                         VekImagePoint* srcOffset) {
