@@ -208,6 +208,7 @@ static void resize(Image from, Image to, VekInterpolationMethod method) {
   if (method == vekInterpLinear) CALL(vekiResizeLinearInit_8u(from.size, to.size, spec));
   if (method == vekInterpCubic) CALL(vekiResizeCubicInit_8u(from.size, to.size, 0, 0.5f, spec, initBuffer));
   if (method == vekInterpLanczos) CALL(vekiResizeLanczosInit_8u(from.size, to.size, 3, spec, initBuffer));
+  if (method == vekInterpSuperSampling) CALL(vekiResizeSuperInit_8u(from.size, to.size, spec));
 
   CALL(vekiResizeGetBufferSize_8u(spec, to.size, 3, &workSize));
   uint8_t* const work = malloc(workSize);
@@ -223,6 +224,8 @@ static void resize(Image from, Image to, VekInterpolationMethod method) {
   if (method == vekInterpLanczos)
     CALL(vekiResizeLanczos_8u_C3R(from.pixels, from.stride, to.pixels, to.stride, start, to.size, vekBorderReplicate,
                                   NULL, spec, work));
+  if (method == vekInterpSuperSampling)
+    CALL(vekiResizeSuper_8u_C3R(from.pixels, from.stride, to.pixels, to.stride, start, to.size, spec, work));
   free(work);
   free(initBuffer);
   free(spec);
@@ -246,6 +249,11 @@ static void resizes(Image picture) {
   save(enlarged, "enlarged.bmp", "a detail at eight times its size, by the same methods");
   vekiFree(reduced.pixels);
   vekiFree(enlarged.pixels);
+
+  const Image small = newImage(120, 80);
+  resize(picture, small, vekInterpSuperSampling);
+  save(small, "small.bmp", "at a quarter, each pixel the mean of the area that it covers");
+  vekiFree(small.pixels);
 }
 
 /* The picture's brightness without its fine detail: only low frequencies of its spectrum are kept. */
