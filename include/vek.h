@@ -22,6 +22,7 @@
 #include "vek/divide.h"
 #include "vek/dotprod.h"
 #include "vek/filter.h"
+#include "vek/generalfilter.h"
 #include "vek/logic.h"
 #include "vek/mirror.h"
 #include "vek/multiply.h"
