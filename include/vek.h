@@ -23,6 +23,7 @@
 #include "vek/dotprod.h"
 #include "vek/filter.h"
 #include "vek/fourier.h"
+#include "vek/generalfilter.h"
 #include "vek/logic.h"
 #include "vek/minmax.h"
 #include "vek/mirror.h"
