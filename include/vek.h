@@ -31,5 +31,6 @@
 #include "vek/testimage.h"
 #include "vek/transpose.h"
 #include "vek/unary.h"
+#include "vek/warp.h"
 
 #endif
