@@ -150,7 +150,7 @@ namespace {
 // Leaves the points with side * p.*along >= side * edge. Whoever asks knows that one lies beyond the edge.
 void cut(Polygon& polygon, double Point::*along, double Point::*across, int side, double edge) {
   if (2 * polygon.count >= Polygon::room) polygon.count = 0;  // no convex polygon has got here
-  Point before[Polygon::room];
+  Point before[Polygon::room] = {};
   std::copy_n(polygon.points, polygon.count, before);
   before[polygon.count] = before[0];
   Point* to = polygon.points;

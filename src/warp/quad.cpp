@@ -10,7 +10,7 @@ namespace vek {
 namespace {
 
 bool isSame(double mapped, double given) {
-  const auto [least, greatest] = std::minmax(std::abs(mapped), std::abs(given));
+  const double a = std::abs(mapped), b = std::abs(given), least = std::min(a, b), greatest = std::max(a, b);
   return least <= 1e-200 ? greatest <= 1e-10 : isNearly(mapped, given);
 }
 
