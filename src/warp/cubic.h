@@ -29,6 +29,20 @@ struct CubicWeights {
     const auto factors = [&](int i) { return load<4>(power[i]); };
     return ((factors(0) + factors(1) * t) + factors(2) * t2) + factors(3) * t3;
   }
+
+  // The four weights of each of four points.
+  VEK_INLINE void at(const Lanes<float, 4>& t, float weights[4][4]) const {
+    const auto t2 = t * t, t3 = t * t2;
+    const auto tap = [&](int k) {
+      return (__m128)((((t * power[1][k] + power[0][k]) + t2 * power[2][k]) + t3 * power[3][k]).v);
+    };
+    auto a = tap(0), b = tap(1), c = tap(2), d = tap(3);
+    _MM_TRANSPOSE4_PS(a, b, c, d);
+    _mm_storeu_ps(weights[0], a);
+    _mm_storeu_ps(weights[1], b);
+    _mm_storeu_ps(weights[2], c);
+    _mm_storeu_ps(weights[3], d);
+  }
 };
 
 // The orders in which four products are summed.
@@ -37,149 +51,219 @@ VEK_INLINE V inPairs(const V& a, const V& b, const V& c, const V& d) { return (a
 template <class V>
 VEK_INLINE V inTurn(const V& a, const V& b, const V& c, const V& d) { return ((a + b) + c) + d; }
 
-// Pixels beyond the edge of three channels are summed like inner ones; four channels go along the rows first inside.
-enum class CubicOrder { inner, edge };
+// --- One pixel ------------------------------------------------------------------------------------------------
 
-template <int k>
-VEK_INLINE Lanes<float, 4> lane(const Lanes<float, 4>& a) {
-  return {_mm_shuffle_ps((__m128)a.v, (__m128)a.v, k * 0x55)};
+struct TapWeights {
+  Lanes<float, 4> x, y;
+};
+
+// f(row or column, its weight) for each of the four, in the order of `sum`.
+#define VEK_FOUR_TAPS(sum, weights, f) \
+  sum(f(0) * lane<0>(weights), f(1) * lane<1>(weights), f(2) * lane<2>(weights), f(3) * lane<3>(weights))
+
+// Of one channel: the sums of the columns with their weights, which remain to be summed in pairs. taps(row) gives the
+// four pixels of a row.
+template <class F>
+VEK_INLINE Lanes<float, 4> cubicColumns(const TapWeights& w, F taps) {
+  return VEK_FOUR_TAPS(inPairs, w.y, taps) * w.x;
 }
 
-// One pixel from the rows of its taps, each of which holds four pixels.
-template <class T, int channels, CubicOrder order>
-VEK_INLINE Lanes<float, 4> cubicPixel(const T* const rows[4], const Lanes<float, 4>& wx, const Lanes<float, 4>& wy) {
-  const auto part = [&](int row, int k) { return toFloat(load<4>(rows[row] + 4 * k)); };
-  if constexpr (channels == 4 && order == CubicOrder::inner) {
-    const auto along = [&](int row) {
-      return inTurn(part(row, 0) * lane<0>(wx), part(row, 1) * lane<1>(wx), part(row, 2) * lane<2>(wx),
-                    part(row, 3) * lane<3>(wx));
-    };
-    return inPairs(along(0) * lane<0>(wy), along(1) * lane<1>(wy), along(2) * lane<2>(wy), along(3) * lane<3>(wy));
-  } else {
-    const auto down = [&](int k) {
-      const auto a = part(0, k) * lane<0>(wy), b = part(1, k) * lane<1>(wy), c = part(2, k) * lane<2>(wy),
-                 d = part(3, k) * lane<3>(wy);
-      return channels == 1 ? inPairs(a, b, c, d) : inTurn(a, b, c, d);
-    };
-    if constexpr (channels == 1) {
-      return down(0) * wx;  // whose sum in pairs remains
-    } else if constexpr (channels == 3) {
-      const auto a = (__m128i)down(0).v, b = (__m128i)down(1).v, c = (__m128i)down(2).v;
-      const auto pixel = [](__m128i x) { return Lanes<float, 4>{(Vector<float>)x}; };
-      return inPairs(pixel(a) * lane<0>(wx), pixel(_mm_alignr_epi8(b, a, 12)) * lane<1>(wx),
-                     pixel(_mm_alignr_epi8(c, b, 8)) * lane<2>(wx), pixel(_mm_srli_si128(c, 4)) * lane<3>(wx));
-    } else {
-      return inPairs(down(0) * lane<0>(wx), down(1) * lane<1>(wx), down(2) * lane<2>(wx), down(3) * lane<3>(wx));
-    }
-  }
+// Of several channels: tap(column, row) gives a pixel.
+template <class F>
+VEK_INLINE Lanes<float, 4> cubicColumnsFirst(const TapWeights& w, F tap) {
+  const auto column = [&](int k) {
+    const auto inRow = [&](int row) { return tap(k, row); };
+    return VEK_FOUR_TAPS(inTurn, w.y, inRow);
+  };
+  return VEK_FOUR_TAPS(inPairs, w.x, column);
+}
+template <class F>
+VEK_INLINE Lanes<float, 4> cubicRowsFirst(const TapWeights& w, F tap) {
+  const auto row = [&](int k) {
+    const auto inColumn = [&](int column) { return tap(column, k); };
+    return VEK_FOUR_TAPS(inTurn, w.x, inColumn);
+  };
+  return VEK_FOUR_TAPS(inPairs, w.y, row);
 }
 
-template <int channels>
-VEK_INLINE void cubicPixel64f(const double* const rows[4], const Lanes<double, 4>& wx, const Lanes<double, 4>& wy,
-                              double* result) {
-  double x[4], y[4];
-  store(x, wx);
-  store(y, wy);
-  for (int c = 0; c < channels; ++c) {
-    double t[4];
-    for (int k = 0; k < 4; ++k) {
-      const auto tap = [&](int row) {
-        double value;
-        std::memcpy(&value, rows[row] + k * channels + c, sizeof(value));
-        return value * y[row];
-      };
-      t[k] = (channels == 1 ? inPairs(tap(0), tap(1), tap(2), tap(3)) : inTurn(tap(0), tap(1), tap(2), tap(3))) * x[k];
-    }
-    result[c] = channels == 4 ? inPairs(t[0], t[1], t[2], t[3]) : inPairs(t[0], t[2], t[1], t[3]);
-  }
+// Of three channels: the same as cubicColumnsFirst, with a row of taps in three registers.
+template <class F>
+VEK_INLINE Lanes<float, 4> cubicPacked(const TapWeights& w, F part) {
+  const auto down = [&](int k) {
+    const auto inRow = [&](int row) { return part(k, row); };
+    return (__m128i)(VEK_FOUR_TAPS(inTurn, w.y, inRow)).v;
+  };
+  const auto a = down(0), b = down(1), c = down(2);
+  const auto pixel = [&](int k) {
+    const auto bits = k == 0 ? a : k == 1 ? _mm_alignr_epi8(b, a, 12) : k == 2 ? _mm_alignr_epi8(c, b, 8) : _mm_srli_si128(c, 4);
+    return Lanes<float, 4>{(Vector<float>)bits};
+  };
+  return VEK_FOUR_TAPS(inPairs, w.x, pixel);
 }
+#undef VEK_FOUR_TAPS
 
-// Writes pixels one after another from the rows of their taps.
-template <class T, int channels, CubicOrder order>
-class CubicPixels {
- public:
-  using W = std::conditional_t<sizeof(T) == 8, double, float>;
+// --- Samplers -------------------------------------------------------------------------------------------------
 
-  CubicPixels(const SampledImage& src, int count, void* dst)
-      : weights_(*static_cast<const CubicWeights<W>*>(src.weights)), to_(static_cast<uint8_t*>(dst)), left_(count) {}
+// Where four points lie along one axis: the pixel before each, and the weights of the taps.
+struct CubicPlace {
+  int32_t index[4];
+  float weights[4][4];
 
-  VEK_INLINE void write(const T* const rows[4], double fx, double fy) {
-    const auto wx = weights_.at((W)fx), wy = weights_.at((W)fy);
-    if constexpr (sizeof(T) == 8) {
-      double pixel[channels];
-      cubicPixel64f<channels>(rows, wx, wy, pixel);
-      std::memcpy(to_, pixel, sizeof(pixel));
-    } else {
-      auto pixel = cubicPixel<T, channels, order>(rows, wx, wy);
-      if constexpr (channels == 1) {
-        const auto pairs = _mm_hadd_ps((__m128)pixel.v, (__m128)pixel.v);
-        pixel = {_mm_hadd_ps(pairs, pairs)};
-      }
-      storePixel<T, channels>(to_, toElements<T>(pixel), --left_ > 0);
-    }
-    to_ += channels * sizeof(T);
+  CubicPlace(const CubicWeights<float>& w, const double* p, int32_t low, int32_t high) {
+    const auto at = load<4>(p);
+    const auto before = limited(truncateToInt(at), low + 1, high - 2);
+    store(index, before);
+    w.at(toFloat(at - toDouble(before)), weights);
   }
-
- private:
-  const CubicWeights<W>& weights_;
-  uint8_t* to_;
-  int left_;
 };
 
 template <class T, int channels>
 void sampleCubicInner(const SampledImage& src, const double* x, const double* y, int count, void* dst) {
   constexpr int pixelSize = channels * sizeof(T);
   const Window w = src.window;
-  CubicPixels<T, channels, CubicOrder::inner> pixels(src, count, dst);
-  for (int i = 0; i < count; i += 4) {
-    const auto px = load<4>(x + i), py = load<4>(y + i);
-    const auto column = limited(truncateToInt(px), w.x0 + 1, w.x1 - 2);
-    const auto row = limited(truncateToInt(py), w.y0 + 1, w.y1 - 2);
-    int32_t columns[4], rows[4];
-    double fx[4], fy[4];
-    store(columns, column);
-    store(rows, row);
-    store(fx, px - toDouble(column));
-    store(fy, py - toDouble(row));
-    for (int k = 0; k < 4 && i + k < count; ++k) {
-      const ptrdiff_t before = (ptrdiff_t)(columns[k] - 1) * pixelSize;
-      const auto tapRow = [&](int r) { return reinterpret_cast<const T*>(src.pixels.row(rows[k] + r - 1) + before); };
-      const T* const taps[] = {tapRow(0), tapRow(1), tapRow(2), tapRow(3)};
-      pixels.write(taps, fx[k], fy[k]);
+  const auto& weights = *static_cast<const CubicWeights<float>*>(src.weights);
+  uint8_t* to = static_cast<uint8_t*>(dst);
+  for (int i = 0; i < count; i += 4, to += 4 * pixelSize) {
+    const CubicPlace column(weights, x + i, w.x0, w.x1), row(weights, y + i, w.y0, w.y1);
+    const auto pixel = [&](int k) {
+      const uint8_t* const first = src.pixels.row(row.index[k] - 1) + (ptrdiff_t)(column.index[k] - 1) * pixelSize;
+      const auto part = [&](int i, int r) {
+        return toFloat(load<4>(reinterpret_cast<const T*>(first + r * src.pixels.stride) + 4 * i));
+      };
+      const TapWeights taps = {load<4>(column.weights[k]), load<4>(row.weights[k])};
+      if constexpr (channels == 1) return cubicColumns(taps, [&](int r) { return part(0, r); });
+      else if constexpr (channels == 3) return cubicPacked(taps, part);
+      else return cubicRowsFirst(taps, part);
+    };
+    const int left = count - i;
+    if constexpr (channels == 1) {
+      // Points behind the last were read from memory that holds anything; their places are limited all the same.
+      const auto pairs = [&](int k) { return _mm_hadd_ps((__m128)pixel(k).v, (__m128)pixel(k + 1).v); };
+      const auto first = pairs(0), second = pairs(2);
+      storeSingles<T>(to, {(Vector<float>)_mm_hadd_ps(first, second)}, left);
+    } else if (left >= 4) {
+      storePixels<T, channels>(to, {{pixel(0), pixel(1)}, {pixel(2), pixel(3)}});
+    } else {
+      for (int k = 0; k < left; ++k) storePixel<T, channels>(to + k * pixelSize, pixel(k));
     }
   }
 }
 
-// 32f has one order of sums everywhere.
+// Where a point lies that has taps beyond the window.
+template <bool hasBorder>
+struct CubicEdge {
+  int32_t columns[4], rows[4];  // limited to the window
+  bool isBeyond[2][4];          // whether they were
+  double fx, fy;
+
+  CubicEdge(double x, double y, const Window& w, bool takesFloor) {
+    constexpr double farthest = 2147483640;
+    const auto at = limited(Lanes<double, 2>{(Vector<double>)_mm_setr_pd(x, y)}, -farthest, farthest);
+    const auto floor = Lanes<double, 2>{(Vector<double>)_mm_floor_pd((__m128d)at.v)};
+    const auto before = takesFloor ? truncateToInt(floor) : roundToInt(at - 0.5);
+    const auto fraction = at - toDouble(before);
+    fx = fraction.v[0];
+    fy = fraction.v[1];
+    for (int k = 0; k < 4; ++k) {
+      const int32_t column = before.v[0] + k - 1, row = before.v[1] + k - 1;
+      columns[k] = std::clamp(column, w.x0, w.x1);
+      rows[k] = std::clamp(row, w.y0, w.y1);
+      isBeyond[0][k] = hasBorder && columns[k] != column;
+      isBeyond[1][k] = hasBorder && rows[k] != row;
+    }
+  }
+};
+
 template <class T, int channels, bool hasBorder>
 void sampleCubicEdge(const SampledImage& src, const double* x, const double* y, int count, void* dst) {
   constexpr int pixelSize = channels * sizeof(T);
-  constexpr double farthest = 2147483640;
+  const auto& weights = *static_cast<const CubicWeights<float>*>(src.weights);
+  uint8_t* to = static_cast<uint8_t*>(dst);
+  for (int i = 0; i < count; ++i, to += pixelSize) {
+    const CubicEdge<hasBorder> edge(x[i], y[i], src.window, hasBorder);
+    const TapWeights taps = {weights.at((float)edge.fx), weights.at((float)edge.fy)};
+    const auto pixel = [&](int column, int row) -> const void* {
+      if (edge.isBeyond[0][column] || edge.isBeyond[1][row]) return src.border;
+      return src.pixels.row(edge.rows[row]) + (ptrdiff_t)edge.columns[column] * pixelSize;
+    };
+    const auto tap = [&](int column, int row) { return loadPixel<T, channels>(pixel(column, row)); };
+    if constexpr (channels == 1) {
+      const auto sums = cubicColumns(taps, [&](int row) {
+        const auto bits = [&](int column) { return readPixel<pixelSize>(pixel(column, row)); };
+        const auto low = _mm_unpacklo_epi32(bits(0), bits(1)), high = _mm_unpacklo_epi32(bits(2), bits(3));
+        const auto four = _mm_unpacklo_epi64(low, high);
+        if constexpr (sizeof(T) == 4) return Lanes<float, 4>{(Vector<float>)four};
+        else if constexpr (std::is_signed_v<T>) return toFloat((Lanes<int32_t, 4>{(Vector<int32_t>)four} << 16) >> 16);
+        else return toFloat(Lanes<int32_t, 4>{(Vector<int32_t>)four});
+      });
+      const auto pairs = _mm_hadd_ps((__m128)sums.v, (__m128)sums.v);
+      storePixel<T, 1>(to, {(Vector<float>)_mm_hadd_ps(pairs, pairs)});
+    } else if constexpr (channels == 4 && std::is_same_v<T, float>) {
+      storePixel<T, channels>(to, cubicRowsFirst(taps, tap));  // the order of inner pixels
+    } else {
+      storePixel<T, channels>(to, cubicColumnsFirst(taps, tap));
+    }
+  }
+}
+
+// 64f has orders of its own.
+template <int channels, class F>
+VEK_INLINE void cubicPixel64f(const Lanes<double, 4>& wx, const Lanes<double, 4>& wy, F tap, void* to) {
+  double x[4], y[4], result[channels];
+  store(x, wx);
+  store(y, wy);
+  for (int c = 0; c < channels; ++c) {
+    double t[4];
+    for (int k = 0; k < 4; ++k) {
+      const auto product = [&](int row) {
+        double value;
+        std::memcpy(&value, reinterpret_cast<const double*>(tap(k, row)) + c, sizeof(value));
+        return value * y[row];
+      };
+      const double a = product(0), b = product(1), d = product(2), e = product(3);
+      t[k] = (channels == 1 ? inPairs(a, b, d, e) : inTurn(a, b, d, e)) * x[k];
+    }
+    result[c] = channels == 4 ? inPairs(t[0], t[1], t[2], t[3]) : inPairs(t[0], t[2], t[1], t[3]);
+  }
+  std::memcpy(to, result, sizeof(result));
+}
+
+template <int channels>
+void sampleCubicInner64f(const SampledImage& src, const double* x, const double* y, int count, void* dst) {
   const Window w = src.window;
-  CubicPixels<T, channels, sizeof(T) == 4 ? CubicOrder::inner : CubicOrder::edge> pixels(src, count, dst);
-  for (int i = 0; i < count; ++i) {
-    const auto point = limited(Lanes<double, 2>{(Vector<double>)_mm_setr_pd(x[i], y[i])}, -farthest, farthest);
-    int32_t index[4];
-    if constexpr (hasBorder && sizeof(T) < 8) store(index, Lanes<int32_t, 4>{truncateToInt(Lanes<double, 2>{_mm_floor_pd((__m128d)point.v)}).v});
-    else store(index, Lanes<int32_t, 4>{roundToInt(point - 0.5).v});
-    T taps[4][4 * channels];
-    const T* const rows[] = {taps[0], taps[1], taps[2], taps[3]};
-    for (int r = 0; r < 4; ++r)
-      for (int c = 0; c < 4; ++c) {
-        const int32_t column = index[0] + c - 1, row = index[1] + r - 1;
-        const int32_t nearestColumn = std::clamp(column, w.x0, w.x1), nearestRow = std::clamp(row, w.y0, w.y1);
-        const bool isBeyond = hasBorder && (column != nearestColumn || row != nearestRow);
-        std::memcpy((void*)(taps[r] + c * channels),
-                    isBeyond ? src.border : src.pixels.row(nearestRow) + (ptrdiff_t)nearestColumn * pixelSize, pixelSize);
-      }
-    pixels.write(rows, point.v[0] - index[0], point.v[1] - index[1]);
+  const auto& weights = *static_cast<const CubicWeights<double>*>(src.weights);
+  double* to = static_cast<double*>(dst);
+  for (int i = 0; i < count; ++i, to += channels) {
+    const auto at = Lanes<double, 2>{(Vector<double>)_mm_setr_pd(x[i], y[i])};
+    const auto before = truncateToInt(at);
+    const int32_t column = std::clamp(before.v[0], w.x0 + 1, w.x1 - 2), row = std::clamp(before.v[1], w.y0 + 1, w.y1 - 2);
+    cubicPixel64f<channels>(weights.at(x[i] - column), weights.at(y[i] - row), [&](int c, int r) {
+      return src.pixels.row(row + r - 1) + (ptrdiff_t)(column + c - 1) * channels * (ptrdiff_t)sizeof(double);
+    }, to);
+  }
+}
+
+template <int channels, bool hasBorder>
+void sampleCubicEdge64f(const SampledImage& src, const double* x, const double* y, int count, void* dst) {
+  const auto& weights = *static_cast<const CubicWeights<double>*>(src.weights);
+  double* to = static_cast<double*>(dst);
+  for (int i = 0; i < count; ++i, to += channels) {
+    const CubicEdge<hasBorder> edge(x[i], y[i], src.window, false);
+    cubicPixel64f<channels>(weights.at(edge.fx), weights.at(edge.fy), [&](int c, int r) {
+      if (edge.isBeyond[0][c] || edge.isBeyond[1][r]) return static_cast<const uint8_t*>(src.border);
+      return src.pixels.row(edge.rows[r]) + (ptrdiff_t)edge.columns[c] * channels * (ptrdiff_t)sizeof(double);
+    }, to);
   }
 }
 
 template <class T, int channels>
 constexpr Sampler cubicSampler() {
-  return {sampleCubicInner<T, channels>, sampleCubicEdge<T, channels, false>, sampleCubicEdge<T, channels, true>,
-          Steps::pairs, Steps::ones, 0};
+  if constexpr (sizeof(T) == 8)
+    return {sampleCubicInner64f<channels>, sampleCubicEdge64f<channels, false>, sampleCubicEdge64f<channels, true>,
+            Steps::pairs, Steps::ones, 0};
+  else
+    return {sampleCubicInner<T, channels>, sampleCubicEdge<T, channels, false>, sampleCubicEdge<T, channels, true>,
+            Steps::pairs, Steps::ones, 0};
 }
 
 }  // namespace vek

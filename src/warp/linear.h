@@ -12,7 +12,7 @@ VEK_INLINE V between(const V& topLeft, const V& topRight, const V& bottomLeft, c
   return left + (right - left) * fx;
 }
 
-// Of the pixel at `from` and the next one, which are read and nothing else.
+// Neighbouring pixels of one row, and nothing beside them: one such pair of three or four channels ...
 template <class T, int channels>
 struct Neighbours {
   Lanes<float, 4> left, right;
@@ -25,7 +25,7 @@ struct Neighbours {
   }
 };
 
-// The same for four points of one channel.
+// ... or four pairs of one channel.
 template <class T>
 struct Neighbours<T, 1> {
   Lanes<float, 4> left, right;
@@ -56,15 +56,17 @@ struct Neighbours<T, 1> {
   }
 };
 
-// Where four points lie: the pixels before them and how far they lie behind these.
-struct LinearPlace {
+// --- Places along one axis, of four points --------------------------------------------------------------------
+
+// The pixel before a point, and how far the point lies behind it. A point on the last pixel lies a whole pixel behind
+// the one before.
+struct InnerPlace {
   Lanes<int32_t, 4> index;
   Lanes<float, 4> fraction;
 };
 
-// Between the pixels `low` and `high`. A point on the last pixel lies a whole pixel behind the one before.
 template <class T>
-VEK_INLINE LinearPlace innerPlace(const double* p, int32_t low, int32_t high) {
+VEK_INLINE InnerPlace innerPlace(const double* p, int32_t low, int32_t high) {
   const auto at = load<4>(p);
   if constexpr (sizeof(T) == 1) {
     const auto rounded = toFloat(at);
@@ -76,6 +78,28 @@ VEK_INLINE LinearPlace innerPlace(const double* p, int32_t low, int32_t high) {
   }
 }
 
+// The pixels on both sides of a point, which may lie beyond the window.
+struct EdgePlace {
+  Lanes<int32_t, 4> before, after;
+  Lanes<double, 4> fraction;
+};
+
+// Pixels beyond are the nearest of the window.
+VEK_INLINE EdgePlace clampedPlace(const double* p, int32_t low, int32_t high) {
+  const auto at = limited(load<4>(p), low - 1, high);
+  const auto index = truncateToInt(at);
+  return {max(index, low), min(index + 1, high), max(at - toDouble(index), 0.0)};
+}
+
+VEK_INLINE EdgePlace borderedPlace(const double* p, int32_t low, int32_t high) {
+  const auto at = limited(load<4>(p), low - 2, high + 1);
+  const auto floor = eachRegister<double>([](auto x) { return _mm_floor_pd((__m128d)x); }, at);
+  const auto index = truncateToInt(floor);
+  return {index, index + 1, at - floor};
+}
+
+// --- Samplers -------------------------------------------------------------------------------------------------
+
 template <class T, int channels>
 void sampleLinearInner(const SampledImage& src, const double* x, const double* y, int count, void* dst) {
   constexpr int pixelSize = channels * sizeof(T);
@@ -83,76 +107,78 @@ void sampleLinearInner(const SampledImage& src, const double* x, const double* y
   const auto stride = broadcast<4>((int32_t)src.pixels.stride);
   uint8_t* to = static_cast<uint8_t*>(dst);
   for (int i = 0; i < count; i += 4, to += 4 * pixelSize) {
-    const LinearPlace column = innerPlace<T>(x + i, w.x0, w.x1), row = innerPlace<T>(y + i, w.y0, w.y1);
+    const InnerPlace column = innerPlace<T>(x + i, w.x0, w.x1), row = innerPlace<T>(y + i, w.y0, w.y1);
     int32_t offset[4];
     store(offset, row.index * stride + column.index * pixelSize);
-    const int left = count - i;
     if constexpr (channels == 1) {
-      for (int k = left; k < 4; ++k) offset[k] = offset[0];
+      // Points behind the last were read from memory that holds anything; their places are limited all the same.
       const Neighbours<T, 1> top(src.pixels.data, offset), bottom(src.pixels.data + src.pixels.stride, offset);
-      const auto result = toElements<T>(between(top.left, top.right, bottom.left, bottom.right, column.fraction,
-                                                row.fraction));
-      if (left >= 4) {
-        store(reinterpret_cast<T*>(to), result);
-      } else {
-        T elements[4];
-        store(elements, result);
-        std::memcpy(to, elements, left * pixelSize);
-      }
+      storeSingles<T>(to, between(top.left, top.right, bottom.left, bottom.right, column.fraction, row.fraction),
+                      count - i);
     } else {
-      float fx[4], fy[4];
-      store(fx, column.fraction);
-      store(fy, row.fraction);
-      for (int k = 0; k < 4 && k < left; ++k) {
-        const uint8_t* const from = src.pixels.data + offset[k];
+      const auto pixel = [&](int32_t offset, const Lanes<float, 4>& fx, const Lanes<float, 4>& fy) {
+        const uint8_t* const from = src.pixels.data + offset;
         const Neighbours<T, channels> top(from), bottom(from + src.pixels.stride);
-        storePixel<T, channels>(to + k * pixelSize,
-                                toElements<T>(between(top.left, top.right, bottom.left, bottom.right,
-                                                      broadcast<4>(fx[k]), broadcast<4>(fy[k]))),
-                                k + 1 < left);
+        return between(top.left, top.right, bottom.left, bottom.right, fx, fy);
+      };
+      const auto &fx = column.fraction, &fy = row.fraction;
+      const Lanes<float, 16> pixels = {{pixel(offset[0], lane<0>(fx), lane<0>(fy)), pixel(offset[1], lane<1>(fx), lane<1>(fy))},
+                                       {pixel(offset[2], lane<2>(fx), lane<2>(fy)), pixel(offset[3], lane<3>(fx), lane<3>(fy))}};
+      if (count - i >= 4) {
+        storePixels<T, channels>(to, pixels);
+      } else {
+        T elements[4 * channels];
+        storePixels<T, channels>(elements, pixels);
+        std::memcpy(to, (const void*)elements, (count - i) * pixelSize);
       }
     }
   }
 }
 
-// The two pixels around a point along one axis, where they may lie beyond the window.
-struct EdgePlace {
-  int32_t index[2][4];
-  double fraction[4];
-
-  // Pixels beyond are the nearest of the window.
-  static EdgePlace clamped(const double* p, int32_t low, int32_t high) {
-    const auto at = limited(load<4>(p), low - 1, high);
-    const auto index = truncateToInt(at);
-    EdgePlace place;
-    store(place.index[0], max(index, low));
-    store(place.index[1], min(index + 1, high));
-    store(place.fraction, max(at - toDouble(index), 0.0));
-    return place;
+// Four points of one channel whose pixels are clamped, read like inner ones: beyond the window both are the outermost.
+template <class T>
+void sampleLinearClamped(const SampledImage& src, const double* x, const double* y, int count, void* dst) {
+  const Window w = src.window;
+  const auto stride = broadcast<4>((int32_t)src.pixels.stride);
+  T* to = static_cast<T*>(dst);
+  for (int i = 0; i < count; i += 4, to += 4) {
+    const EdgePlace column = clampedPlace(x + i, w.x0, w.x1), row = clampedPlace(y + i, w.y0, w.y1);
+    const auto base = min(column.before, w.x1 - 1), inRow = base * (int32_t)sizeof(T);
+    const auto isBehind = bitsAs<int32_t>(column.before > base), isBefore = bitsAs<int32_t>(column.after == column.before);
+    int32_t offset[2][4];
+    store(offset[0], row.before * stride + inRow);
+    store(offset[1], row.after * stride + inRow);
+    const auto read = [&](const int32_t (&offsets)[4]) {
+      Neighbours<T, 1> pair(src.pixels.data, offsets);
+      pair.left = select(isBehind, pair.right, pair.left);
+      pair.right = select(isBefore, pair.left, pair.right);
+      return pair;
+    };
+    const auto top = read(offset[0]), bottom = read(offset[1]);
+    storeSingles<T>(to, between(top.left, top.right, bottom.left, bottom.right, toFloat(column.fraction), toFloat(row.fraction)),
+                    count - i);
   }
-  static EdgePlace bordered(const double* p, int32_t low, int32_t high) {
-    const auto at = limited(load<4>(p), low - 2, high + 1);
-    const auto floor = eachRegister<double>([](auto x) { return _mm_floor_pd((__m128d)x); }, at);
-    const auto index = truncateToInt(floor);
-    EdgePlace place;
-    store(place.index[0], index);
-    store(place.index[1], index + 1);
-    store(place.fraction, at - floor);
-    return place;
-  }
-};
+}
 
 template <class T, int channels, bool hasBorder>
 void sampleLinearEdge(const SampledImage& src, const double* x, const double* y, int count, void* dst) {
   constexpr int pixelSize = channels * sizeof(T);
   const Window w = src.window;
-  const auto place = hasBorder ? EdgePlace::bordered : EdgePlace::clamped;
+  const auto place = hasBorder ? borderedPlace : clampedPlace;
   uint8_t* to = static_cast<uint8_t*>(dst);
   for (int i = 0; i < count; i += 4) {
     const EdgePlace column = place(x + i, w.x0, w.x1), row = place(y + i, w.y0, w.y1);
+    int32_t columns[2][4], rows[2][4];
+    double fx[4], fy[4];
+    store(columns[0], column.before);
+    store(columns[1], column.after);
+    store(rows[0], row.before);
+    store(rows[1], row.after);
+    store(fx, column.fraction);
+    store(fy, row.fraction);
     for (int k = 0; k < 4 && i + k < count; ++k, to += pixelSize) {
       const auto pixel = [&](int right, int below) -> const void* {
-        const int32_t c = column.index[right][k], r = row.index[below][k];
+        const int32_t c = columns[right][k], r = rows[below][k];
         if (hasBorder && (c < w.x0 || c > w.x1 || r < w.y0 || r > w.y1)) return src.border;
         return src.pixels.row(r) + c * pixelSize;
       };
@@ -160,13 +186,12 @@ void sampleLinearEdge(const SampledImage& src, const double* x, const double* y,
         double taps[4][channels], result[channels];
         for (int t = 0; t < 4; ++t) std::memcpy(taps[t], pixel(t & 1, t >> 1), pixelSize);
         for (int c = 0; c < channels; ++c)
-          result[c] = between(taps[0][c], taps[1][c], taps[2][c], taps[3][c], column.fraction[k], row.fraction[k]);
+          result[c] = between(taps[0][c], taps[1][c], taps[2][c], taps[3][c], fx[k], fy[k]);
         std::memcpy(to, result, pixelSize);
       } else {
-        const auto tap = [&](int right, int below) { return toFloat(loadPixel<T, channels>(pixel(right, below))); };
-        const auto result = between(tap(0, 0), tap(1, 0), tap(0, 1), tap(1, 1), broadcast<4>((float)column.fraction[k]),
-                                    broadcast<4>((float)row.fraction[k]));
-        storePixel<T, channels>(to, toElements<T>(result), i + k + 1 < count);
+        const auto tap = [&](int right, int below) { return loadPixel<T, channels>(pixel(right, below)); };
+        storePixel<T, channels>(to, between(tap(0, 0), tap(1, 0), tap(0, 1), tap(1, 1), broadcast<4>((float)fx[k]),
+                                            broadcast<4>((float)fy[k])));
       }
     }
   }
@@ -199,13 +224,19 @@ void sampleLinearInner64f(const SampledImage& src, const double* x, const double
 
 template <class T, int channels>
 constexpr Sampler linearSampler() {
-  constexpr Steps inner = channels == 1 && sizeof(T) < 8 ? Steps::fours : Steps::pairs;
-  if constexpr (sizeof(T) == 8)
-    return {sampleLinearInner64f<channels>, sampleLinearEdge<T, channels, false>, sampleLinearEdge<T, channels, true>,
-            inner, Steps::ones, 0};
-  else
-    return {sampleLinearInner<T, channels>, sampleLinearEdge<T, channels, false>, sampleLinearEdge<T, channels, true>,
-            inner, Steps::ones, 0};
+  Sampler sampler = {nullptr, sampleLinearEdge<T, channels, false>, sampleLinearEdge<T, channels, true>, Steps::pairs,
+                     Steps::ones, 0};
+  if constexpr (sizeof(T) == 8) {
+    sampler.inner = sampleLinearInner64f<channels>;
+  } else {
+    sampler.inner = sampleLinearInner<T, channels>;
+    if constexpr (channels == 1) {
+      sampler.clamped = sampleLinearClamped<T>;
+      sampler.innerSteps = Steps::fours;
+    }
+    if (std::is_same_v<T, float>) sampler.edgeSteps = sampler.innerSteps;  // whose last bits nobody sees
+  }
+  return sampler;
 }
 
 }  // namespace vek
