@@ -92,8 +92,8 @@ VekStatus combineInPlace(AC4, Image<const float>, const float* value, Image<floa
   VEK_COMBINE_SCALED(name, Op, type, C4)                                               \
   VEK_COMBINE_SCALED(name, Op, type, AC4)
 #define VEK_COMBINE_SCALED(name, Op, type, layout)                                     \
-  VEK_TWO_IMAGES(name, type, layout, Sfs, combineImages<Op>, scaleShift)               \
-  VEK_IMAGE_AND_CONSTANT(name##C, type, layout, Sfs, combineWithConstant<Op>, scaleShift)
+  VEK_TWO_IMAGES(name, type, layout, Sfs, combineImages<Op>, (int32_t, scaleShift))    \
+  VEK_IMAGE_AND_CONSTANT(name##C, type, layout, Sfs, combineWithConstant<Op>, (int32_t, scaleShift))
 #define VEK_COMBINE_FLOATS(name, Op, layout)                                           \
   VEK_TWO_IMAGES(name, 32f, layout, , combineImages<Op>)                               \
   VEK_IMAGE_AND_CONSTANT(name##C, 32f, layout, , combineWithConstant<Op>)

@@ -49,7 +49,7 @@ VekStatus divideImages(Layout, Image<const uint16_t> src1, Image<const uint16_t>
                        VekImageSize roi, int32_t scaleShift) {
   if (Check check = checkTwoImages<Layout>(src1, src2, dst, roi)) return check;
   if constexpr (std::is_same_v<Layout, AC4>) {
-    const FpScope scope(roundToNearest | exceptionMasks, roundingBits | exceptionMasks);
+    const HiddenExceptions scope(roundToNearest);
     return mapQuotients<AC4>(FixedPointQuotient(quotientFactor<uint16_t>(scaleShift)), src1, src2, dst, roi);
   } else {
     return mapIntegerQuotients<false, Layout>(src1, src2, dst, roi, scaleShift);
@@ -72,7 +72,7 @@ VekStatus divideRounded(Layout, Image<const T> src1, Image<const T> src2, Image<
 
 using namespace vek;
 
-#define DIVIDE(type, layout) VEK_TWO_IMAGES(Div, type, layout, Sfs, divideImages, scaleShift)
+#define DIVIDE(type, layout) VEK_TWO_IMAGES(Div, type, layout, Sfs, divideImages, (int32_t, scaleShift))
 VEK_LAYOUTS(DIVIDE, 8u)
 VEK_LAYOUTS(DIVIDE, 16u)
 VEK_LAYOUTS(DIVIDE, 16s)
@@ -80,7 +80,8 @@ VEK_LAYOUTS(DIVIDE, 16s)
 #define DIVIDE_FLOATS(type, layout) VEK_TWO_IMAGES(Div, type, layout, , divideImages)
 VEK_LAYOUTS(DIVIDE_FLOATS, 32f)
 
-#define DIVIDE_ROUNDED(type, layout) VEK_TWO_IMAGES(Div_Round, type, layout, Sfs, divideRounded, rounding, scaleShift)
+#define DIVIDE_ROUNDED(type, layout) \
+  VEK_TWO_IMAGES(Div_Round, type, layout, Sfs, divideRounded, (VekRounding, rounding), (int32_t, scaleShift))
 VEK_LAYOUTS(DIVIDE_ROUNDED, 8u)
 VEK_LAYOUTS(DIVIDE_ROUNDED, 16u)
 VEK_LAYOUTS(DIVIDE_ROUNDED, 16s)

@@ -82,7 +82,7 @@ VekStatus divideByConstant(Layout, Image<const T> src, const T* value, Image<T> 
 
 using namespace vek;
 
-#define DIVIDE(type, layout) VEK_IMAGE_AND_CONSTANT(DivC, type, layout, Sfs, divideByConstant, scaleShift)
+#define DIVIDE(type, layout) VEK_IMAGE_AND_CONSTANT(DivC, type, layout, Sfs, divideByConstant, (int32_t, scaleShift))
 VEK_LAYOUTS(DIVIDE, 8u)
 VEK_LAYOUTS(DIVIDE, 16u)
 VEK_LAYOUTS(DIVIDE, 16s)

@@ -5,6 +5,7 @@
 
 #include "arith/product.h"
 #include "arith/root.h"
+#include "frame/fp_control.h"
 #include "vek/unary.h"
 
 namespace vek {
@@ -64,6 +65,7 @@ VekStatus statusOf(const auto& root) { return root.negative ? vekStatusNegativeR
 template <class Layout, class T>
 VekStatus sqrtImage(Layout, Image<const T> src, Image<T> dst, VekImageSize roi) {
   if (Check check = checkUnary(src, dst, roi)) return check;
+  const KeptFlags scope;
   Root<Layout, T> root;
   mapImage<Layout>(root, roi, dst, src);
   return statusOf(root);
@@ -72,6 +74,7 @@ VekStatus sqrtImage(Layout, Image<const T> src, Image<T> dst, VekImageSize roi) 
 template <class Layout, class T>
 VekStatus sqrtImage(Layout, Image<const T> src, Image<T> dst, VekImageSize roi, int32_t scaleShift) {
   if (Check check = checkUnary(src, dst, roi)) return check;
+  const HiddenExceptions scope(roundToNearest);
   const auto run = [&](auto root) {
     // From 2^16 on every root but 0 gives the maximum, and from 2^-16 on all are 0.
     root.factor = std::ldexp(1.0, -std::clamp(scaleShift, -16, 16));
@@ -93,16 +96,16 @@ VEK_LAYOUTS(ABS, 16s)
 VEK_LAYOUTS(ABS, 32f)
 
 #define SQR(type, layout) VEK_ONE_IMAGE(Sqr, type, layout, , sqrImage)
-#define SQR_SFS(type, layout) VEK_ONE_IMAGE(Sqr, type, layout, Sfs, sqrImage, scaleShift)
+#define SQR_SFS(type, layout) VEK_ONE_IMAGE(Sqr, type, layout, Sfs, sqrImage, (int32_t, scaleShift))
 VEK_LAYOUTS(SQR_SFS, 8u)
 VEK_LAYOUTS(SQR_SFS, 16u)
 VEK_LAYOUTS(SQR_SFS, 16s)
 VEK_LAYOUTS(SQR, 32f)
 
-#define SQRT_SFS(type)                          \
-  VEK_ONE_IMAGE(Sqrt, type, C1, Sfs, sqrtImage, scaleShift)      \
-  VEK_ONE_IMAGE(Sqrt, type, C3, Sfs, sqrtImage, scaleShift)      \
-  VEK_ONE_IMAGE(Sqrt, type, AC4, Sfs, sqrtImage, scaleShift)
+#define SQRT_SFS(type)                                                 \
+  VEK_ONE_IMAGE(Sqrt, type, C1, Sfs, sqrtImage, (int32_t, scaleShift)) \
+  VEK_ONE_IMAGE(Sqrt, type, C3, Sfs, sqrtImage, (int32_t, scaleShift)) \
+  VEK_ONE_IMAGE(Sqrt, type, AC4, Sfs, sqrtImage, (int32_t, scaleShift))
 SQRT_SFS(8u)
 SQRT_SFS(16u)
 SQRT_SFS(16s)

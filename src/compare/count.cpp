@@ -9,11 +9,12 @@ namespace {
 // How many elements of each channel lie in its range.
 template <class T, int Channels>
 struct CountInRange {
-  static constexpr int N = 16 / sizeof(T), phases = phasesOf<Channels>;
+  static constexpr int N = 16 / sizeof(T);
   // Every lane counts its own passes. Those of bytes are full after 255 blocks.
-  static constexpr size_t maxLength = sizeof(T) == 1 ? 255 * N * phases : SIZE_MAX;
+  static constexpr size_t room = sizeof(T) == 1 ? 255 : INT32_MAX;
 
-  Mask<T, N> passed[phases] = {};
+  Mask<T, N> passed[phasesOf<Channels>] = {};
+  int32_t total[Channels] = {};
 
   VEK_INLINE void operator()(auto phase, int valid, const Lanes<T, N>& x, const Lanes<T, N>& lower,
                              const Lanes<T, N>& upper) {
@@ -22,13 +23,9 @@ struct CountInRange {
     passed[phase()] -= passes;
   }
 
-  void addTo(int32_t* counts) {
-    for (int phase = 0; phase < phases; ++phase) {
-      UnsignedOf<T> lanes[N];
-      store(lanes, bitsAs<UnsignedOf<T>>(passed[phase]));
-      for (int i = 0; i < N; ++i) counts[(phase * N + i) % Channels] += lanes[i];
-      passed[phase] = Mask<T, N>{};
-    }
+  void empty() {
+    forEachLane<Channels>(passed, [this](int c, auto count) { total[c] += (UnsignedOf<T>)count; });
+    for (auto& lanes : passed) lanes = Mask<T, N>{};
   }
 };
 
@@ -39,18 +36,9 @@ VekStatus countInRange(Image<const T> src, VekImageSize roi, int32_t* counts, co
   for (int c = 0; c < Layout::colours; ++c)
     if (low.values[c] > high.values[c]) return vekStatusLowerAboveUpper;
 
-  using Count = CountInRange<T, Layout::channels>;
-  const size_t length = (size_t)roi.width * Layout::channels, piece = Count::maxLength;
-  Count count;
-  int32_t total[Layout::channels] = {};
-  for (ptrdiff_t y = 0; y < roi.height; ++y) {
-    for (size_t i = 0; i < length; i += piece) {
-      scanRow<Count::N, Layout::channels>(count, std::min(piece, length - i), RowSource<T>{src.row(y) + i}, low.row(y),
-                                          high.row(y));
-      count.addTo(total);
-    }
-  }
-  std::copy_n(total, Layout::colours, counts);
+  CountInRange<T, Layout::channels> count;
+  scanImage<Layout, count.N>(count, roi, src, low, high);
+  std::copy_n(count.total, Layout::colours, counts);
   return vekStatusOk;
 }
 

@@ -267,7 +267,7 @@ int32_t sidesWithoutBorder(VekImageSize mask) {
 template <class Layout, class T>
 VekStatus filterBoxBorder(Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mask, VekBorderMode mode,
                           const T* value, void* workBuffer) {
-  const int32_t kind = mode & 15;
+  const int32_t kind = kindOf(mode);
   if (Check check = Check()
                         .pointers(src.data, dst.data, workBuffer)
                         .strides(src.stride, dst.stride)
@@ -286,9 +286,8 @@ VekStatus filterBoxBorder(Image<const T> src, Image<T> dst, VekImageSize roi, Ve
     if (inMemory != 0xF0) return vekStatusBadBorderType;
   }
   if (inPlace) src.stride = dst.stride;
-  T pixel[4] = {};
-  if (kind == vekBorderConstant) std::memcpy((void*)pixel, (const void*)value, Layout::colours * sizeof(T));
-  filterBox<Layout>(src, dst, roi, mask, {kind | inMemory, pixel}, workBuffer);
+  const BorderPixel<Layout, T> pixel(kind == vekBorderConstant ? value : nullptr);
+  filterBox<Layout>(src, dst, roi, mask, {kind | inMemory, pixel.channel}, workBuffer);
   return vekStatusOk;
 }
 
@@ -311,9 +310,7 @@ VEK_EXPORT vekiFilterBoxBorderGetBufferSize(VekImageSize roi, VekImageSize maskS
                                  vekStatusUnsupportedChannelCount))
     return check;
   const double size = workBufferSize(roi, maskSize, elementType, channelCount);
-  if (size > INT32_MAX) return vekStatusBufferSizeTooLarge;
-  *bufferSize = (int32_t)size;
-  return vekStatusOk;
+  return report((int64_t)std::min(size, 1e18), bufferSize);
 }
 
 #define FILTER_BOX_BORDER(type, layout)                                                                               \

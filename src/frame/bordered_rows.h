@@ -6,10 +6,12 @@
 //
 // rows[y], for y from -top to height + bottom - 1, points to the first pixel of row y; those left of it have negative
 // indices. The rows are copies, made from top to bottom as they are asked for: a filter may write row y of its own
-// source once it has asked for row y + bottom. Beyond the edges, memory is read only where the mode says so.
+// source once it has asked for row y + bottom. It must not write the copies, from which others may be made. Beyond the
+// edges, memory is read only where the mode says so.
 #pragma once
 
 #include <cstdint>
+#include <cstring>
 
 #include "frame/image.h"
 
@@ -28,6 +30,20 @@ inline Reach reachOf(VekImageSize mask) {
 struct Border {
   VekBorderMode mode;  // with its flags; modes that mirror are for windows that reach as far to both sides
   const void* value;   // a pixel, for vekBorderConstant
+};
+
+// The mode without its flags, and whether no pixel has to be made.
+constexpr int32_t kindOf(VekBorderMode mode) { return mode & 15; }
+constexpr bool isAllInMemory(VekBorderMode mode) { return kindOf(mode) == vekBorderFromMemory || (mode & 0xF0) == 0xF0; }
+
+// A caller's border value as a whole pixel: alpha that is left alone has none. Without a value all is 0.
+template <class Layout, class T>
+struct BorderPixel {
+  T channel[4] = {};
+
+  explicit BorderPixel(const T* value) {
+    if (value != nullptr) std::memcpy((void*)channel, (const void*)value, Layout::colours * sizeof(T));
+  }
 };
 
 // Some of an image's columns, for work buffers that hold no whole rows. They are not for filters in place.

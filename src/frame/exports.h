@@ -17,42 +17,43 @@
 #define VEK_LAYOUTS(define, type) define(type, C1) define(type, C3) define(type, C4) define(type, AC4)
 // The layouts whose constants come as an array.
 #define VEK_COLOUR_LAYOUTS(define, type) define(type, C3) define(type, C4) define(type, AC4)
+#define VEK_OPAQUE_LAYOUTS(define, type) define(type, C1) define(type, C3) define(type, C4)
 
 /* The forms of a function of two images, out of place (R) and in place (IR): f(layout, src1, src2, dst, roi), where
-   the in-place form passes its image as src2 and dst. `suffix` ends the name. Up to two more arguments of the macro
-   name int32_t parameters after the region, handed on to f:
+   the in-place form passes its image as src2 and dst. `suffix` ends the name. More arguments of the macro are parameters
+   after the region, up to eight pairs of type and name, handed on to f:
 
-     VEK_TWO_IMAGES(Add, 8u, C1, Sfs, addScaled, scaleShift) */
+     VEK_TWO_IMAGES(Add, 8u, C1, Sfs, addScaled, (int32_t, scaleShift)) */
 #define VEK_TWO_IMAGES(...) VEK_TWO_IMAGES_R(__VA_ARGS__) VEK_TWO_IMAGES_IR(__VA_ARGS__)
 
 #define VEK_TWO_IMAGES_R(name, type, layout, suffix, f, ...)                                                          \
   VEK_EXPORT veki##name##_##type##_##layout##R##suffix(                                                               \
       const Pixel##type* src1, int32_t src1Stride, const Pixel##type* src2, int32_t src2Stride, Pixel##type* dst,     \
-      int32_t dstStride, VekImageSize roi VEK_MORE_PARAMETERS(__VA_ARGS__)) {                                         \
+      int32_t dstStride, VekImageSize roi VEK_DECLARED(__VA_ARGS__)) {                                         \
     return f(layout(), Image<const Pixel##type>{src1, src1Stride}, Image<const Pixel##type>{src2, src2Stride},        \
-             Image<Pixel##type>{dst, dstStride}, roi __VA_OPT__(, __VA_ARGS__));                                      \
+             Image<Pixel##type>{dst, dstStride}, roi VEK_PASSED(__VA_ARGS__));                                      \
   }
 
 #define VEK_TWO_IMAGES_IR(name, type, layout, suffix, f, ...)                                                         \
   VEK_EXPORT veki##name##_##type##_##layout##IR##suffix(                                                              \
       const Pixel##type* src, int32_t srcStride, Pixel##type* srcDst, int32_t srcDstStride,                           \
-      VekImageSize roi VEK_MORE_PARAMETERS(__VA_ARGS__)) {                                                            \
+      VekImageSize roi VEK_DECLARED(__VA_ARGS__)) {                                                            \
     return f(layout(), Image<const Pixel##type>{src, srcStride}, Image<const Pixel##type>{srcDst, srcDstStride},      \
-             Image<Pixel##type>{srcDst, srcDstStride}, roi __VA_OPT__(, __VA_ARGS__));                                \
+             Image<Pixel##type>{srcDst, srcDstStride}, roi VEK_PASSED(__VA_ARGS__));                                \
   }
 
 /* The same for one image: f(layout, src, dst, roi). */
 #define VEK_ONE_IMAGE(name, type, layout, suffix, f, ...)                                                             \
   VEK_EXPORT veki##name##_##type##_##layout##R##suffix(                                                               \
       const Pixel##type* src, int32_t srcStride, Pixel##type* dst, int32_t dstStride,                                 \
-      VekImageSize roi VEK_MORE_PARAMETERS(__VA_ARGS__)) {                                                            \
+      VekImageSize roi VEK_DECLARED(__VA_ARGS__)) {                                                            \
     return f(layout(), Image<const Pixel##type>{src, srcStride}, Image<Pixel##type>{dst, dstStride},                  \
-             roi __VA_OPT__(, __VA_ARGS__));                                                                          \
+             roi VEK_PASSED(__VA_ARGS__));                                                                          \
   }                                                                                                                   \
   VEK_EXPORT veki##name##_##type##_##layout##IR##suffix(Pixel##type* srcDst, int32_t srcDstStride,                    \
-                                                        VekImageSize roi VEK_MORE_PARAMETERS(__VA_ARGS__)) {          \
+                                                        VekImageSize roi VEK_DECLARED(__VA_ARGS__)) {          \
     return f(layout(), Image<const Pixel##type>{srcDst, srcDstStride}, Image<Pixel##type>{srcDst, srcDstStride},      \
-             roi __VA_OPT__(, __VA_ARGS__));                                                                          \
+             roi VEK_PASSED(__VA_ARGS__));                                                                          \
   }
 
 /* The same for an image and a constant for each colour: f(layout, src, value, dst, roi). Forms of one channel take the
@@ -62,21 +63,43 @@
 #define VEK_IMAGE_AND_CONSTANT_R(name, type, layout, suffix, f, ...)                                                  \
   VEK_EXPORT veki##name##_##type##_##layout##R##suffix(                                                               \
       const Pixel##type* src, int32_t srcStride, ConstantFor<layout, Pixel##type> value, Pixel##type* dst,            \
-      int32_t dstStride, VekImageSize roi VEK_MORE_PARAMETERS(__VA_ARGS__)) {                                         \
+      int32_t dstStride, VekImageSize roi VEK_DECLARED(__VA_ARGS__)) {                                         \
     return f(layout(), Image<const Pixel##type>{src, srcStride}, pointerTo<Pixel##type>(value),                       \
-             Image<Pixel##type>{dst, dstStride}, roi __VA_OPT__(, __VA_ARGS__));                                      \
+             Image<Pixel##type>{dst, dstStride}, roi VEK_PASSED(__VA_ARGS__));                                      \
   }
 
 #define VEK_IMAGE_AND_CONSTANT_IR(name, type, layout, suffix, f, ...)                                                 \
   VEK_EXPORT veki##name##_##type##_##layout##IR##suffix(                                                              \
       ConstantFor<layout, Pixel##type> value, Pixel##type* srcDst, int32_t srcDstStride,                              \
-      VekImageSize roi VEK_MORE_PARAMETERS(__VA_ARGS__)) {                                                            \
+      VekImageSize roi VEK_DECLARED(__VA_ARGS__)) {                                                            \
     return f(layout(), Image<const Pixel##type>{srcDst, srcDstStride}, pointerTo<Pixel##type>(value),                 \
-             Image<Pixel##type>{srcDst, srcDstStride}, roi __VA_OPT__(, __VA_ARGS__));                                \
+             Image<Pixel##type>{srcDst, srcDstStride}, roi VEK_PASSED(__VA_ARGS__));                                \
   }
 
-#define VEK_MORE_PARAMETERS(...) __VA_OPT__(VEK_ONE_OR_TWO_PARAMETERS(__VA_ARGS__))
-#define VEK_ONE_OR_TWO_PARAMETERS(first, ...) , int32_t first __VA_OPT__(, int32_t __VA_ARGS__)
+/* A filter with borders, from type S to type D: f(layout, src, dst, roi, more..., borderMode, borderValue, workBuffer).
+   Forms of one channel take the border value itself; f gets a pointer in any case. */
+#define VEK_BORDER_FILTER(name, S, D, layout, f, ...)                                                                 \
+  VEK_EXPORT name(const S* src, int32_t srcStride, D* dst, int32_t dstStride,                                         \
+                  VekImageSize roi VEK_DECLARED(__VA_ARGS__), VekBorderMode borderMode,                               \
+                  ConstantFor<layout, S> borderValue, uint8_t* workBuffer) {                                          \
+    return f(layout(), Image<const S>{src, srcStride}, Image<D>{dst, dstStride}, roi VEK_PASSED(__VA_ARGS__),         \
+             borderMode, pointerTo<S>(borderValue), workBuffer);                                                      \
+  }
+
+/* Pairs of type and name, as parameters and as arguments behind others. */
+#define VEK_DECLARED(...) VEK_EACH_PAIR(VEK_DECLARE, __VA_ARGS__)
+#define VEK_PASSED(...) VEK_EACH_PAIR(VEK_PASS, __VA_ARGS__)
+#define VEK_DECLARE(type, name) , type name
+#define VEK_PASS(type, name) , name
+/* The preprocessor expands no macro within itself: each rescan brings one more pair. */
+#define VEK_EACH_PAIR(f, ...) __VA_OPT__(VEK_RESCAN(VEK_PAIRS(f, __VA_ARGS__)))
+#define VEK_PAIRS(f, pair, ...) f pair __VA_OPT__(VEK_PAIRS_AGAIN VEK_PARENTHESES (f, __VA_ARGS__))
+#define VEK_PAIRS_AGAIN() VEK_PAIRS
+#define VEK_PARENTHESES ()
+#define VEK_RESCAN(...) VEK_RESCAN_FOUR(VEK_RESCAN_FOUR(__VA_ARGS__))
+#define VEK_RESCAN_FOUR(...) VEK_RESCAN_TWO(VEK_RESCAN_TWO(__VA_ARGS__))
+#define VEK_RESCAN_TWO(...) VEK_RESCAN_ONE(VEK_RESCAN_ONE(__VA_ARGS__))
+#define VEK_RESCAN_ONE(...) __VA_ARGS__
 
 namespace vek {
 

@@ -246,7 +246,8 @@ VEK_INLINE bool anySet(const Lanes<T, N>& a) {
     return anySet(a.lo | a.hi);
 }
 
-// Smaller and larger of two; for floats, the second operand where either is a NaN.
+// Smaller and larger of two; for floats, the second operand where either is a NaN. Where floats may be NaN the result of
+// several depends on their order: take sortKeys there.
 #define VEK_LANES_MIN_MAX(name)                                                                      \
   template <class T, int N>                                                                          \
   VEK_INLINE Lanes<T, N> name(const Lanes<T, N>& a, const Lanes<T, N>& b) {                          \
@@ -269,6 +270,18 @@ VEK_INLINE bool anySet(const Lanes<T, N>& a) {
 VEK_LANES_MIN_MAX(min)
 VEK_LANES_MIN_MAX(max)
 #undef VEK_LANES_MIN_MAX
+
+// Floats as integers in the same order, with -0 below +0 and NaNs at the ends, by their signs; and back. Smallest, largest
+// and middle of such keys are the same however they are found.
+template <class T, int N>
+VEK_INLINE Mask<T, N> sortKeys(const Lanes<T, N>& x) {
+  const auto bits = bitsAs<SignedOf<T>>(x);
+  return bits ^ ((bits >> (8 * (int)sizeof(T) - 1)) & std::numeric_limits<SignedOf<T>>::max());
+}
+template <class T, int N>
+VEK_INLINE Lanes<T, N> fromSortKeys(const Mask<T, N>& keys) {
+  return bitsAs<T>(sortKeys(keys));
+}
 
 // Floats without their sign, and their roots.
 template <class T, int N>

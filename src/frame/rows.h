@@ -128,28 +128,13 @@ VEK_INLINE void storeColours(T* to, const Lanes<T, N>& a) {
   if constexpr (N * sizeof(T) > 16) {
     storeColours(to, a.lo);
     storeColours(to + N / 2, a.hi);
-  } else if constexpr (sizeof(T) == 1) {
-    // One write for four pixels: alpha goes back as it was read.
-    const auto old = (__m128i)load<N>(to).v;
-    const auto alpha = _mm_set1_epi32((int)0xFF000000);
-    store(to, Lanes<T, N>{(Vector<T>)_mm_blendv_epi8((__m128i)a.v, old, alpha)});
   } else {
-    const auto x = (__m128i)a.v;
-    char* const p = reinterpret_cast<char*>(to);
-    const auto colours = [](char* p, __m128i pixel) {
-      if constexpr (sizeof(T) == 2) {
-        const int32_t two = _mm_cvtsi128_si32(pixel);
-        const int16_t third = (int16_t)_mm_extract_epi16(pixel, 2);
-        std::memcpy(p, &two, 4);
-        std::memcpy(p + 4, &third, 2);
-      } else {
-        const int32_t third = _mm_extract_epi32(pixel, 2);
-        _mm_storel_epi64((__m128i*)p, pixel);
-        std::memcpy(p + 8, &third, 4);
-      }
-    };
-    colours(p, x);
-    if constexpr (sizeof(T) == 2 && N == 8) colours(p + 8, _mm_unpackhi_epi64(x, x));
+    // One write for whole pixels: alpha goes back as it was read.
+    const auto old = (__m128i)load<N>(to).v, x = (__m128i)a.v;
+    __m128i pixels;
+    if constexpr (sizeof(T) == 1) pixels = _mm_blendv_epi8(x, old, _mm_set1_epi32((int)0xFF000000));
+    else pixels = _mm_blend_epi16(x, old, sizeof(T) == 2 ? 0x88 : 0xC0);
+    store(to, Lanes<T, N>{(Vector<T>)pixels});
   }
 }
 
@@ -257,6 +242,35 @@ template <int N, int Channels, class Op, class... S>
     i += N;
   });
   if constexpr (std::is_copy_assignable_v<Op>) op = run;
+}
+
+// The same over an image. The operation's lanes have room for Op::room blocks of each phase; op.empty() is called before
+// more come, and at the end.
+template <class Layout, int N, class Op, class... S>
+void scanImage(Op& op, VekImageSize roi, const S&... source) {
+  const size_t rowLength = (size_t)roi.width * Layout::channels;
+  const auto [length, rows] = Rows(rowLength, roi.height, (... && asSource(source).gapless(rowLength)));
+  constexpr size_t blocks = (size_t)N * phasesOf<Layout::channels>;
+  size_t room = Op::room;
+  for (ptrdiff_t y = 0; y < rows; ++y)
+    for (size_t i = 0; i < length;) {
+      if (room == 0) op.empty(), room = Op::room;
+      const size_t count = length - i > room * blocks ? room * blocks : length - i;
+      scanRow<N, Layout::channels>(op, count, asSource(source).row(y).from(i)...);
+      room -= (count + blocks - 1) / blocks;
+      i += count;
+    }
+  op.empty();
+}
+
+// f(channel, value) for each lane of what an operation gathered phase by phase.
+template <int Channels, class T, int N>
+void forEachLane(const Lanes<T, N> (&gathered)[phasesOf<Channels>], auto f) {
+  for (int phase = 0; phase < phasesOf<Channels>; ++phase) {
+    T lanes[N];
+    store(lanes, gathered[phase]);
+    for (int i = 0; i < N; ++i) f((phase * N + i) % Channels, lanes[i]);
+  }
 }
 
 // The mask of the first `valid` lanes.

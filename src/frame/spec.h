@@ -62,7 +62,30 @@ class Parts {
   size_t end_;
 };
 
+// The same for a work buffer. It keeps nothing between calls, so its parts are addresses.
+class WorkBuffer {
+ public:
+  explicit WorkBuffer(void* start) : next_(reinterpret_cast<uintptr_t>(start)) {}
+
+  template <class T>
+  T* take(size_t count, size_t alignment = alignof(T)) {
+    const uintptr_t start = (next_ + alignment - 1) & ~(uintptr_t)(alignment - 1);
+    next_ = start + count * sizeof(T);
+    return reinterpret_cast<T*>(start);
+  }
+
+ private:
+  uintptr_t next_;
+};
+
 // Whether a size query can report so many bytes.
 constexpr bool isReportable(int64_t size) { return size <= std::numeric_limits<int32_t>::max(); }
+
+// The end of a size query: nothing is written where the size can't be told.
+inline VekStatus report(int64_t size, int32_t* to, VekStatus tooLarge = vekStatusBufferSizeTooLarge) {
+  if (!isReportable(size)) return tooLarge;
+  *to = (int32_t)size;
+  return vekStatusOk;
+}
 
 }  // namespace vek

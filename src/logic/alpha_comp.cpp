@@ -200,9 +200,9 @@ using namespace vek;
                                                    dstStride, roi, op);                                               \
   }
 
-#define COMPOSE_ALL(type)                                            \
-  VEK_TWO_IMAGES_R(AlphaComp, type, AC4, , composeImages, op)        \
-  VEK_TWO_IMAGES_R(AlphaComp, type, AC1, , composeImages, op)        \
+#define COMPOSE_ALL(type)                                                       \
+  VEK_TWO_IMAGES_R(AlphaComp, type, AC4, , composeImages, (VekCompositeOp, op)) \
+  VEK_TWO_IMAGES_R(AlphaComp, type, AC1, , composeImages, (VekCompositeOp, op)) \
   COMPOSE_C(type, C1)
 COMPOSE_ALL(8u)
 COMPOSE_ALL(16u)
