@@ -10,7 +10,7 @@
    other way, as its direction says. Borders are constant, replicated, from memory or unchanged; the last two leave the
    destination as it is where a pixel has no source, and can smooth the edge of the picture there.
 
-   A spec holds no addresses, so it may be moved. vekStatusNoDestinationOverlapWarning tells that no pixel of the
+   A spec holds no addresses, so it may be moved by multiples of 16 bytes. vekStatusNoDestinationOverlapWarning tells that no pixel of the
    destination, or of a tile, has a source. */
 #ifndef VEK_WARP_H
 #define VEK_WARP_H

@@ -98,10 +98,7 @@ template <size_t Taps, class F>
 VekStatus initCubic(VekImageSize src, VekImageSize dst, float b, float c, VekResizeSpec* caller, const void* buffer) {
   if (Check check = checkSizes(src, dst, caller, buffer).require(isAtLeast(src, 4), vekStatusInvalidSize)) return check;
   const WeightScope scope;
-  if (b == 0 && c == 0.5f) initTaps<4>(src, dst, caller, vekInterpCubic, cubicCoeffsCatmullRom);
-  else if (b == 1 && c == 0) initTaps<4>(src, dst, caller, vekInterpCubic, cubicCoeffsBSpline);
-  else if (b == 0.5f && c == 0.3f) initTaps<4>(src, dst, caller, vekInterpCubic, cubicCoeffsB05C03);
-  else initTaps<4>(src, dst, caller, vekInterpCubic, [=](float fraction) { return cubicCoeffsBC(fraction, b, c); });
+  initTaps<4>(src, dst, caller, vekInterpCubic, [=](float fraction) { return cubicCoeffs(fraction, b, c); });
   return vekStatusOk;
 }
 

@@ -183,12 +183,14 @@ void sampleCubicEdge(const SampledImage& src, const double* x, const double* y, 
     const CubicEdge<hasBorder> edge(x[i], y[i], src.window, hasBorder);
     const TapWeights taps = {weights.at((float)edge.fx), weights.at((float)edge.fy)};
     const auto pixel = [&](int column, int row) -> const void* {
-      if (edge.isBeyond[0][column] || edge.isBeyond[1][row]) return src.border;
+      if (hasBorder && (edge.isBeyond[0][column] || edge.isBeyond[1][row])) return src.border;
       return src.pixels.row(edge.rows[row]) + (ptrdiff_t)edge.columns[column] * pixelSize;
     };
     const auto tap = [&](int column, int row) { return loadPixel<T, channels>(pixel(column, row)); };
     if constexpr (channels == 1) {
+      const bool isTogether = !hasBorder && edge.columns[3] - edge.columns[0] == 3;
       const auto sums = cubicColumns(taps, [&](int row) {
+        if (isTogether) return toFloat(load<4>(static_cast<const T*>(pixel(0, row))));
         const auto bits = [&](int column) { return readPixel<pixelSize>(pixel(column, row)); };
         const auto low = _mm_unpacklo_epi32(bits(0), bits(1)), high = _mm_unpacklo_epi32(bits(2), bits(3));
         const auto four = _mm_unpacklo_epi64(low, high);
@@ -250,7 +252,7 @@ void sampleCubicEdge64f(const SampledImage& src, const double* x, const double* 
   for (int i = 0; i < count; ++i, to += channels) {
     const CubicEdge<hasBorder> edge(x[i], y[i], src.window, false);
     cubicPixel64f<channels>(weights.at(edge.fx), weights.at(edge.fy), [&](int c, int r) {
-      if (edge.isBeyond[0][c] || edge.isBeyond[1][r]) return static_cast<const uint8_t*>(src.border);
+      if (hasBorder && (edge.isBeyond[0][c] || edge.isBeyond[1][r])) return static_cast<const uint8_t*>(src.border);
       return src.pixels.row(edge.rows[r]) + (ptrdiff_t)edge.columns[c] * channels * (ptrdiff_t)sizeof(double);
     }, to);
   }

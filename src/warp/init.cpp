@@ -6,6 +6,7 @@
 
 #include "frame/exports.h"
 #include "warp/plan.h"
+#include "warp/scaling.h"
 
 namespace vek {
 
@@ -118,10 +119,13 @@ VekStatus getAffineSize(const WarpRequest& r, const double coeffs[2][3], VekTran
   WarpSpec spec = makeSpec(r, vekWarpKindAffine);
   VekStatus status = vekStatusOk;
   TablePlan plan(nullptr);
+  ScalingSizes scaling;
   // Whether a cubic warp may copy depends on its parameters, which this query is not told.
-  if (r.interpolation == vekInterpCubic || !findShift(spec, map, direction, status))
+  if (r.interpolation == vekInterpCubic || !findShift(spec, map, direction, status)) {
     if (Check check = planTables(spec, map.toDst, plan, status)) return check;
-  return reportSizes(plan.size(), initSlack, status, specSize, initBufferSize);
+    scaling = planScaling(spec, map.toDst, plan, nullptr);
+  }
+  return reportSizes(plan.size() + scaling.spec, scaling.init, status, specSize, initBufferSize);
 }
 
 VekStatus initAffine(const WarpRequest& r, const double coeffs[2][3], VekTransformDirection direction,
@@ -151,6 +155,7 @@ VekStatus initAffine(const WarpRequest& r, const double coeffs[2][3], VekTransfo
   if ((r.interpolation == vekInterpCubic && r.cubicB != 0) || !findShift(spec, map, direction, status)) {
     TablePlan plan(memory);
     if (Check check = planTables(spec, map.toDst, plan, status)) return check;
+    planScaling(spec, map.toDst, plan, memory);
   }
   return finishSpec(spec, quadOf(map.toDst, boxOf(spec.roi)), status, memory);
 }
@@ -260,7 +265,7 @@ VekStatus getBufferSize(const VekWarpSpec* caller, VekImageSize tile, int32_t* b
                         .require(tile.width != 0 && tile.height != 0, vekStatusEmptyRegionWarning))
     return check;
   const WarpSpec& spec = warpSpec(caller);
-  int64_t size = 64;
+  int64_t size = spec.scaling ? scalingWorkSize(spec, tile) : 64;
   if (spec.kind == vekWarpKindPerspective) size = 512 * (padded(std::min(tile.width, spec.dst.width), 4) / 4) + 128;
   if (!isReportable(size)) return vekStatusInvalidSize;
   *bufferSize = (int32_t)size;

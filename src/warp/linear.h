@@ -41,9 +41,17 @@ struct Neighbours<T, 1> {
       const auto pair = [=](int i) {
         Pair both;
         std::memcpy(&both, from + offset[i], sizeof(both));
-        return (int32_t)both;
+        return both;
       };
-      const auto pairs = Lanes<int32_t, 4>{(Vector<int32_t>)_mm_setr_epi32(pair(0), pair(1), pair(2), pair(3))};
+      Lanes<int32_t, 4> pairs;
+      if constexpr (sizeof(T) == 1) {
+        auto words = _mm_cvtsi32_si128(pair(0));
+        words = _mm_insert_epi16(words, pair(1), 2);
+        words = _mm_insert_epi16(words, pair(2), 4);
+        pairs = {(Vector<int32_t>)_mm_insert_epi16(words, pair(3), 6)};
+      } else {
+        pairs = {(Vector<int32_t>)_mm_setr_epi32(pair(0), pair(1), pair(2), pair(3))};
+      }
       constexpr int bits = 8 * sizeof(T);
       if constexpr (std::is_signed_v<T>) {
         left = toFloat((pairs << bits) >> bits);
@@ -100,6 +108,43 @@ VEK_INLINE EdgePlace borderedPlace(const double* p, int32_t low, int32_t high) {
 
 // --- Samplers -------------------------------------------------------------------------------------------------
 
+// Where four points have their pixels in a row.
+struct RowOffsets {
+  const uint8_t* from;
+  const int32_t* offset;
+};
+
+// Four points between pixels of two rows. select(pair, k) may change the pixels of point k, or of all points of one
+// channel.
+template <class T, int channels, class F>
+VEK_INLINE void linearFour(const RowOffsets& top, const RowOffsets& bottom, const Lanes<float, 4>& fx,
+                           const Lanes<float, 4>& fy, F select, void* to, int count) {
+  if constexpr (channels == 1) {
+    Neighbours<T, 1> high(top.from, top.offset), low(bottom.from, bottom.offset);
+    select(high, std::integral_constant<int, 0>());
+    select(low, std::integral_constant<int, 0>());
+    storeSingles<T>(to, between(high.left, high.right, low.left, low.right, fx, fy), count);
+  } else {
+    const auto pixel = [&]<int k>(std::integral_constant<int, k> point) __attribute__((always_inline)) {
+      Neighbours<T, channels> high(top.from + top.offset[k]), low(bottom.from + bottom.offset[k]);
+      select(high, point);
+      select(low, point);
+      return between(high.left, high.right, low.left, low.right, lane<k>(fx), lane<k>(fy));
+    };
+    const Lanes<float, 16> pixels = {
+        {pixel(std::integral_constant<int, 0>()), pixel(std::integral_constant<int, 1>())},
+        {pixel(std::integral_constant<int, 2>()), pixel(std::integral_constant<int, 3>())}};
+    if (count >= 4) {
+      storePixels<T, channels>(to, pixels);
+    } else {
+      T elements[4 * channels];
+      storePixels<T, channels>(elements, pixels);
+      std::memcpy(to, (const void*)elements, count * channels * sizeof(T));
+    }
+  }
+}
+
+// Points behind the last were read from memory that holds anything; their places are limited all the same.
 template <class T, int channels>
 void sampleLinearInner(const SampledImage& src, const double* x, const double* y, int count, void* dst) {
   constexpr int pixelSize = channels * sizeof(T);
@@ -110,53 +155,33 @@ void sampleLinearInner(const SampledImage& src, const double* x, const double* y
     const InnerPlace column = innerPlace<T>(x + i, w.x0, w.x1), row = innerPlace<T>(y + i, w.y0, w.y1);
     int32_t offset[4];
     store(offset, row.index * stride + column.index * pixelSize);
-    if constexpr (channels == 1) {
-      // Points behind the last were read from memory that holds anything; their places are limited all the same.
-      const Neighbours<T, 1> top(src.pixels.data, offset), bottom(src.pixels.data + src.pixels.stride, offset);
-      storeSingles<T>(to, between(top.left, top.right, bottom.left, bottom.right, column.fraction, row.fraction),
-                      count - i);
-    } else {
-      const auto pixel = [&](int32_t offset, const Lanes<float, 4>& fx, const Lanes<float, 4>& fy) {
-        const uint8_t* const from = src.pixels.data + offset;
-        const Neighbours<T, channels> top(from), bottom(from + src.pixels.stride);
-        return between(top.left, top.right, bottom.left, bottom.right, fx, fy);
-      };
-      const auto &fx = column.fraction, &fy = row.fraction;
-      const Lanes<float, 16> pixels = {{pixel(offset[0], lane<0>(fx), lane<0>(fy)), pixel(offset[1], lane<1>(fx), lane<1>(fy))},
-                                       {pixel(offset[2], lane<2>(fx), lane<2>(fy)), pixel(offset[3], lane<3>(fx), lane<3>(fy))}};
-      if (count - i >= 4) {
-        storePixels<T, channels>(to, pixels);
-      } else {
-        T elements[4 * channels];
-        storePixels<T, channels>(elements, pixels);
-        std::memcpy(to, (const void*)elements, (count - i) * pixelSize);
-      }
-    }
+    linearFour<T, channels>({src.pixels.data, offset}, {src.pixels.data + src.pixels.stride, offset}, column.fraction,
+                            row.fraction, [](auto&, auto) {}, to, count - i);
   }
 }
 
-// Four points of one channel whose pixels are clamped, read like inner ones: beyond the window both are the outermost.
-template <class T>
+// Pixels beyond the window are its outermost. They are read like inner ones, and where both are the same one it stands
+// for the other.
+template <class T, int channels>
 void sampleLinearClamped(const SampledImage& src, const double* x, const double* y, int count, void* dst) {
+  constexpr int pixelSize = channels * sizeof(T);
   const Window w = src.window;
   const auto stride = broadcast<4>((int32_t)src.pixels.stride);
-  T* to = static_cast<T*>(dst);
-  for (int i = 0; i < count; i += 4, to += 4) {
+  uint8_t* to = static_cast<uint8_t*>(dst);
+  for (int i = 0; i < count; i += 4, to += 4 * pixelSize) {
     const EdgePlace column = clampedPlace(x + i, w.x0, w.x1), row = clampedPlace(y + i, w.y0, w.y1);
-    const auto base = min(column.before, w.x1 - 1), inRow = base * (int32_t)sizeof(T);
-    const auto isBehind = bitsAs<int32_t>(column.before > base), isBefore = bitsAs<int32_t>(column.after == column.before);
+    const auto base = min(column.before, w.x1 - 1), inRow = base * pixelSize;
+    const auto isBehind = bitsAs<float>(column.before > base), isBefore = bitsAs<float>(column.after == column.before);
     int32_t offset[2][4];
     store(offset[0], row.before * stride + inRow);
     store(offset[1], row.after * stride + inRow);
-    const auto read = [&](const int32_t (&offsets)[4]) {
-      Neighbours<T, 1> pair(src.pixels.data, offsets);
-      pair.left = select(isBehind, pair.right, pair.left);
-      pair.right = select(isBefore, pair.left, pair.right);
-      return pair;
+    const auto clamp = [&]<int k>(auto& pair, std::integral_constant<int, k>) __attribute__((always_inline)) {
+      const auto mask = [](const Lanes<float, 4>& m) { return bitsAs<int32_t>(channels == 1 ? m : lane<k>(m)); };
+      pair.left = select(mask(isBehind), pair.right, pair.left);
+      pair.right = select(mask(isBefore), pair.left, pair.right);
     };
-    const auto top = read(offset[0]), bottom = read(offset[1]);
-    storeSingles<T>(to, between(top.left, top.right, bottom.left, bottom.right, toFloat(column.fraction), toFloat(row.fraction)),
-                    count - i);
+    linearFour<T, channels>({src.pixels.data, offset[0]}, {src.pixels.data, offset[1]}, toFloat(column.fraction),
+                            toFloat(row.fraction), clamp, to, count - i);
   }
 }
 
@@ -224,19 +249,16 @@ void sampleLinearInner64f(const SampledImage& src, const double* x, const double
 
 template <class T, int channels>
 constexpr Sampler linearSampler() {
-  Sampler sampler = {nullptr, sampleLinearEdge<T, channels, false>, sampleLinearEdge<T, channels, true>, Steps::pairs,
-                     Steps::ones, 0};
   if constexpr (sizeof(T) == 8) {
-    sampler.inner = sampleLinearInner64f<channels>;
+    return {sampleLinearInner64f<channels>, sampleLinearEdge<T, channels, false>, sampleLinearEdge<T, channels, true>,
+            Steps::pairs, Steps::ones, 0};
   } else {
-    sampler.inner = sampleLinearInner<T, channels>;
-    if constexpr (channels == 1) {
-      sampler.clamped = sampleLinearClamped<T>;
-      sampler.innerSteps = Steps::fours;
-    }
-    if (std::is_same_v<T, float>) sampler.edgeSteps = sampler.innerSteps;  // whose last bits nobody sees
+    constexpr Steps steps = channels == 1 ? Steps::fours : Steps::pairs;
+    // Where no rounding to integers shows the last bits of points, edges have the quicker steps too.
+    constexpr Steps edgeSteps = std::is_same_v<T, float> ? steps : Steps::ones;
+    return {sampleLinearInner<T, channels>, sampleLinearClamped<T, channels>, sampleLinearEdge<T, channels, true>,
+            steps, edgeSteps, 0};
   }
-  return sampler;
 }
 
 }  // namespace vek

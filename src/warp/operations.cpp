@@ -1,9 +1,24 @@
 // The operations of all methods.
 #include "frame/exports.h"
+#include "resize/float_rows.h"
 #include "warp/cubic.h"
 #include "warp/linear.h"
 #include "warp/nearest.h"
 #include "warp/tile.h"
+
+namespace vek {
+
+namespace {
+
+template <VekInterpolationMethod method, class T, class Layout>
+constexpr const TileMethod* scalingRows() {
+  if constexpr (method == vekInterpNearest || sizeof(T) == 8) return nullptr;
+  else return &floatRows<method == vekInterpLinear ? 2 : 4, T, Layout>;
+}
+
+}  // namespace
+
+}  // namespace vek
 
 using namespace vek;
 
@@ -13,7 +28,8 @@ using namespace vek;
       VekImageSize dstSize, const VekWarpSpec* spec, uint8_t* workBuffer) {                                   \
     return warpTile({{src, srcStride}, {dst, dstStride}, dstOffset, dstSize, spec, workBuffer},               \
                     {vekWarpKind##Kind, vekInterp##Method, vekElement##type, layout::channels,                \
-                     sampler<Pixel##type, layout::channels>()});                                              \
+                     sampler<Pixel##type, layout::channels>(),                                                \
+                     scalingRows<vekInterp##Method, Pixel##type, layout>()});                                 \
   }
 #define WARP_LAYOUTS(Kind, type)                                                                     \
   WARP(Kind, Nearest, nearestSampler, type, C1) WARP(Kind, Nearest, nearestSampler, type, C3)        \

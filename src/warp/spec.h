@@ -39,9 +39,20 @@ struct WarpSpec {
   int32_t isShift, shiftX, shiftY;  // whether the destination is the source moved by whole pixels, and how far
   SpanTable outer;  // points near enough to the source to take part of it; empty where the border mode needs no table
   SpanTable inner;  // points that need no pixel beyond it
-  uint32_t scaling;  // the distance of what a pure scaling has beside, or 0
+  uint32_t scaling;  // the distance of a WarpScaling, or 0
 
   int mode() const { return border & 7; }
+};
+
+// What a transform has beside that only scales and shifts: the part of the destination whose taps all lie in the source,
+// and for each of its columns and rows the source position and the weights.
+struct WarpScaling {
+  struct Axis {
+    int32_t first, last;
+    Table<int32_t> index;
+    Table<float> weights;
+  };
+  Axis x, y;
 };
 
 // The size that callers know; the tables follow.

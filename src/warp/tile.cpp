@@ -7,6 +7,7 @@
 #include "frame/fp_control.h"
 #include "warp/cubic.h"
 #include "warp/points.h"
+#include "warp/scaling.h"
 #include "warp/smooth_edge.h"
 
 namespace vek {
@@ -67,13 +68,12 @@ void convertPixel(const WarpSpec& spec, void* pixel) {
 
 class TileWalk {
  public:
-  TileWalk(const WarpTile& tile, const WarpOperation& op, VekImageSize size)
-      : spec_(warpSpec(tile.spec)), op_(op), pixelSize_(op.channels * elementSize(op.elementType)),
-        place_{tile.offset.x, tile.offset.y, size.width, size.height},
-        dst_{static_cast<uint8_t*>(tile.dst.data), tile.dst.stride},
+  // `src` is the first pixel of the spec's region, `dst` that of `place`.
+  TileWalk(const WarpSpec& spec, const WarpOperation& op, Image<const void> src, Image<uint8_t> dst, VekImageRect place)
+      : spec_(spec), op_(op), pixelSize_(op.channels * elementSize(op.elementType)), place_(place), dst_(dst),
         weights_(spec_.cubicB, spec_.cubicC), weights64f_(spec_.cubicB, spec_.cubicC) {
-    const uintptr_t before = (uintptr_t)(spec_.roi.y * tile.src.stride + (ptrdiff_t)spec_.roi.x * pixelSize_);
-    src_.pixels = {reinterpret_cast<const uint8_t*>((uintptr_t)tile.src.data - before), tile.src.stride};
+    const uintptr_t before = (uintptr_t)(spec_.roi.y * src.stride + (ptrdiff_t)spec_.roi.x * pixelSize_);
+    src_.pixels = {reinterpret_cast<const uint8_t*>((uintptr_t)src.data - before), src.stride};
     src_.window = {0, 0, spec_.src.width - 1, spec_.src.height - 1};
     if (isCubic()) {
       src_.window.x0 -= (spec_.border & vekBorderLeftFromMemory) != 0;
@@ -258,27 +258,49 @@ struct WarpScope : FpScope {
   return status;
 }
 
+VekStatus warpPart(TileWalk&& walk, const WarpSpec& spec) {
+  if (spec.isShift) return walk.copyShifted();
+  // The edge of a perspective cubic warp is blended with the same treatment of tiny numbers as its pixels.
+  const bool isPerspective = spec.kind == vekWarpKindPerspective;
+  VekStatus status;
+  {
+    const WarpScope scope(spec.interpolation == vekInterpCubic);
+    status = sample(walk, spec.smoothEdge && isPerspective);
+  }
+  if (spec.smoothEdge && !isPerspective) walk.smooth();
+  return status;
+}
+
 }  // namespace
 
 VekStatus warpTile(const WarpTile& tile, const WarpOperation& op) {
   if (Check check = checkTile(tile, op)) return check;
   const WarpSpec& spec = warpSpec(tile.spec);
   if (spec.status != vekStatusOk) return spec.status;
-  const VekImageSize size = {std::min(tile.size.width, spec.dst.width - tile.offset.x),
-                             std::min(tile.size.height, spec.dst.height - tile.offset.y)};
-  const bool isClipped = size.width < tile.size.width || size.height < tile.size.height;
-  TileWalk walk(tile, op, size);
-  VekStatus status;
-  if (spec.isShift) {
-    status = walk.copyShifted();
+  const VekImageRect whole = {tile.offset.x, tile.offset.y, std::min(tile.size.width, spec.dst.width - tile.offset.x),
+                              std::min(tile.size.height, spec.dst.height - tile.offset.y)};
+  const bool isClipped = whole.width < tile.size.width || whole.height < tile.size.height;
+  const Image<uint8_t> dst = {static_cast<uint8_t*>(tile.dst.data), tile.dst.stride};
+  const auto from = [&](VekImageRect part) -> Image<uint8_t> {
+    const ptrdiff_t column = part.x - whole.x;
+    return {dst.row(part.y - whole.y) + column * op.channels * elementSize(op.elementType), dst.stride};
+  };
+  const auto warp = [&](VekImageRect part) {
+    return part.width > 0 && part.height > 0 ? warpPart(TileWalk(spec, op, tile.src, from(part), part), spec) : vekStatusOk;
+  };
+  VekStatus status = vekStatusOk;
+  const VekImageRect scaled = spec.scaling ? scaledPart(spec, whole) : VekImageRect{};
+  if (scaled.width > 0) {
+    // The bands beside the part have its outermost columns too, if there are any.
+    const int32_t right = scaled.x + scaled.width - 1, bottom = scaled.y + scaled.height;
+    const int32_t leftOver = whole.x + whole.width - 1 - right;
+    scalePart(spec, *op.scaling, scaled, tile.src, {from(scaled).data, dst.stride}, tile.workBuffer);
+    warp({whole.x, whole.y, whole.width, scaled.y - whole.y});
+    if (scaled.x > whole.x) warp({whole.x, scaled.y, scaled.x - whole.x + 1, scaled.height});
+    if (leftOver > 0) warp({right, scaled.y, leftOver + 1, scaled.height});
+    warp({whole.x, bottom, whole.width, whole.y + whole.height - bottom});
   } else {
-    // The edge of a perspective cubic warp is blended with the same treatment of tiny numbers as its pixels.
-    const bool isPerspective = spec.kind == vekWarpKindPerspective;
-    {
-      const WarpScope scope(op.interpolation == vekInterpCubic);
-      status = sample(walk, spec.smoothEdge && isPerspective);
-    }
-    if (spec.smoothEdge && !isPerspective) walk.smooth();
+    status = warp(whole);
   }
   return status != vekStatusOk ? status : isClipped ? vekStatusRegionClippedWarning : vekStatusOk;
 }

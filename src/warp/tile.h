@@ -2,6 +2,7 @@
 #pragma once
 
 #include "frame/image.h"
+#include "resize/rows.h"
 #include "warp/sampler.h"
 #include "warp/spec.h"
 
@@ -14,7 +15,7 @@ struct WarpTile {
   VekImagePoint offset;
   VekImageSize size;
   const VekWarpSpec* spec;
-  const void* workBuffer;
+  void* workBuffer;
 };
 
 // The operation that it is for. Those for affine warps take no other specs.
@@ -24,6 +25,7 @@ struct WarpOperation {
   VekElementType elementType;
   int channels;
   Sampler sampler;
+  const TileMethod* scaling;  // the rows of a resize by the same method, where there are some
 };
 
 VekStatus warpTile(const WarpTile& tile, const WarpOperation& operation);

@@ -172,4 +172,44 @@ TYPED_TEST(Warp, TakesSourcesOfFewPixels) {
       expectWarps<TypeParam>({{0.25, 0.0625, -0.5078125}, {-0.0625, 0.1875, 0.4765625}}, size, border);
 }
 
+// A transform that only scales goes through the rows of a resize. A perspective spec of the same transform does not, and
+// both agree but for roundings.
+template <class T>
+void expectScales(Method method, int channels, VekBorderMode border, const Affine& m) {
+  constexpr VekImageSize size = {61, 53}, dstSize = {150, 131};
+  const double borderValue[] = {20.5, 100000, -3, 77};
+  const auto src = Picture<T>::random({size.width + 2, size.height + 2, 2 * (int)sizeof(T), GuardedMemory::endsAtGuard}, channels, 1);
+  const Request request = {method, size, dstSize, Type<T>::code, channels, border, borderValue};
+  const Perspective general = {{m[0][0], 0, m[0][2]}, {0, m[1][1], m[1][2]}, {0, 0, 1}};
+  const Spec spec(request, m), generalSpec(request, general);
+  int32_t workSize = 0;
+  vekiWarpGetBufferSize(spec.get(), dstSize, &workSize);
+  ASSERT_GT(workSize, 64);
+  const auto warp = [&](bool isPerspective, const Spec& spec, std::initializer_list<VekImageRect> tiles) {
+    auto dst = Picture<T>::random({dstSize.width, dstSize.height, 0, GuardedMemory::beginsAtGuard}, channels, 2);
+    for (const VekImageRect& t : tiles)
+      EXPECT_EQ(run<T>(isPerspective, method, channels, spec, src.data(1, 1), src.stride(), dst.data(t.x, t.y), dst.stride(), t),
+                vekStatusOk);
+    return dst;
+  };
+  auto expected = warp(true, generalSpec, {{0, 0, 150, 131}});
+  for (const auto& dst : {warp(false, spec, {{0, 0, 150, 131}}), warp(false, spec, {{0, 0, 80, 131}, {80, 0, 70, 90}, {80, 90, 70, 41}})})
+    expected.forEach([&](int x, int y, int c, T& value) {
+      ASSERT_NEAR(dst(x, y, c), value, std::is_floating_point_v<T> ? 0.01 : 1)
+          << x << ", " << y << ", method " << method << ", border " << border << ", " << channels << " channels";
+    });
+}
+
+TYPED_TEST(Warp, ScalesAsAResizeDoes) {
+  using T = TypeParam;
+  const Affine larger = {{0.40625, 0, 0.3}, {0, 0.4375, -1.7}}, mirrored = {{-0.40625, 0, 60.2}, {0, -0.4375, 54.1}};
+  for (const Affine* const m : {&larger, &mirrored})
+    for (const int channels : {1, 3, 4})
+      for (const VekBorderMode border : {vekBorderConstant, vekBorderReplicate, vekBorderFromMemory, vekBorderUnchanged})
+        for (const Method method : {linear, cubic})
+          if (sizeof(T) < 8 && (method == cubic || sizeof(T) > 1)) {
+            if constexpr (sizeof(T) < 8) expectScales<T>(method, channels, border, *m);
+          }
+}
+
 }  // namespace
