@@ -71,16 +71,16 @@ VEK_INLINE Lanes<float, 4> cubicColumns(const TapWeights& w, F taps) {
 // Of several channels: tap(column, row) gives a pixel.
 template <class F>
 VEK_INLINE Lanes<float, 4> cubicColumnsFirst(const TapWeights& w, F tap) {
-  const auto column = [&](int k) {
-    const auto inRow = [&](int row) { return tap(k, row); };
+  const auto column = [&](int k) __attribute__((always_inline)) {
+    const auto inRow = [&](int row) __attribute__((always_inline)) { return tap(k, row); };
     return VEK_FOUR_TAPS(inTurn, w.y, inRow);
   };
   return VEK_FOUR_TAPS(inPairs, w.x, column);
 }
 template <class F>
 VEK_INLINE Lanes<float, 4> cubicRowsFirst(const TapWeights& w, F tap) {
-  const auto row = [&](int k) {
-    const auto inColumn = [&](int column) { return tap(column, k); };
+  const auto row = [&](int k) __attribute__((always_inline)) {
+    const auto inColumn = [&](int column) __attribute__((always_inline)) { return tap(column, k); };
     return VEK_FOUR_TAPS(inTurn, w.x, inColumn);
   };
   return VEK_FOUR_TAPS(inPairs, w.y, row);
@@ -89,12 +89,12 @@ VEK_INLINE Lanes<float, 4> cubicRowsFirst(const TapWeights& w, F tap) {
 // Of three channels: the same as cubicColumnsFirst, with a row of taps in three registers.
 template <class F>
 VEK_INLINE Lanes<float, 4> cubicPacked(const TapWeights& w, F part) {
-  const auto down = [&](int k) {
-    const auto inRow = [&](int row) { return part(k, row); };
+  const auto down = [&](int k) __attribute__((always_inline)) {
+    const auto inRow = [&](int row) __attribute__((always_inline)) { return part(k, row); };
     return (__m128i)(VEK_FOUR_TAPS(inTurn, w.y, inRow)).v;
   };
   const auto a = down(0), b = down(1), c = down(2);
-  const auto pixel = [&](int k) {
+  const auto pixel = [&](int k) __attribute__((always_inline)) {
     const auto bits = k == 0 ? a : k == 1 ? _mm_alignr_epi8(b, a, 12) : k == 2 ? _mm_alignr_epi8(c, b, 8) : _mm_srli_si128(c, 4);
     return Lanes<float, 4>{(Vector<float>)bits};
   };
@@ -109,7 +109,7 @@ struct CubicPlace {
   int32_t index[4];
   float weights[4][4];
 
-  CubicPlace(const CubicWeights<float>& w, const double* p, int32_t low, int32_t high) {
+  VEK_INLINE CubicPlace(const CubicWeights<float>& w, const double* p, int32_t low, int32_t high) {
     const auto at = load<4>(p);
     const auto before = limited(truncateToInt(at), low + 1, high - 2);
     store(index, before);
@@ -125,20 +125,20 @@ void sampleCubicInner(const SampledImage& src, const double* x, const double* y,
   uint8_t* to = static_cast<uint8_t*>(dst);
   for (int i = 0; i < count; i += 4, to += 4 * pixelSize) {
     const CubicPlace column(weights, x + i, w.x0, w.x1), row(weights, y + i, w.y0, w.y1);
-    const auto pixel = [&](int k) {
+    const auto pixel = [&](int k) __attribute__((always_inline)) {
       const uint8_t* const first = src.pixels.row(row.index[k] - 1) + (ptrdiff_t)(column.index[k] - 1) * pixelSize;
-      const auto part = [&](int i, int r) {
+      const auto part = [&](int i, int r) __attribute__((always_inline)) {
         return toFloat(load<4>(reinterpret_cast<const T*>(first + r * src.pixels.stride) + 4 * i));
       };
       const TapWeights taps = {load<4>(column.weights[k]), load<4>(row.weights[k])};
-      if constexpr (channels == 1) return cubicColumns(taps, [&](int r) { return part(0, r); });
+      if constexpr (channels == 1) return cubicColumns(taps, [&](int r) __attribute__((always_inline)) { return part(0, r); });
       else if constexpr (channels == 3) return cubicPacked(taps, part);
       else return cubicRowsFirst(taps, part);
     };
     const int left = count - i;
     if constexpr (channels == 1) {
       // Points behind the last were read from memory that holds anything; their places are limited all the same.
-      const auto pairs = [&](int k) { return _mm_hadd_ps((__m128)pixel(k).v, (__m128)pixel(k + 1).v); };
+      const auto pairs = [&](int k) __attribute__((always_inline)) { return _mm_hadd_ps((__m128)pixel(k).v, (__m128)pixel(k + 1).v); };
       const auto first = pairs(0), second = pairs(2);
       storeSingles<T>(to, {(Vector<float>)_mm_hadd_ps(first, second)}, left);
     } else if (left >= 4) {
@@ -186,7 +186,7 @@ void sampleCubicEdge(const SampledImage& src, const double* x, const double* y, 
       if (hasBorder && (edge.isBeyond[0][column] || edge.isBeyond[1][row])) return src.border;
       return src.pixels.row(edge.rows[row]) + (ptrdiff_t)edge.columns[column] * pixelSize;
     };
-    const auto tap = [&](int column, int row) { return loadPixel<T, channels>(pixel(column, row)); };
+    const auto tap = [&](int column, int row) __attribute__((always_inline)) { return loadPixel<T, channels>(pixel(column, row)); };
     if constexpr (channels == 1) {
       const bool isTogether = !hasBorder && edge.columns[3] - edge.columns[0] == 3;
       const auto sums = cubicColumns(taps, [&](int row) {

@@ -199,6 +199,8 @@ int32_t toInt(double x) { return _mm_cvttsd_si32(_mm_set_sd(x)); }  // INT32_MIN
 }  // namespace
 
 void Polygon::clip(const Box& box) {
+  if (!isFinite()) count = 0;
+  if (count == 0) return;
   const Extent x(*this, &Point::x), y(*this, &Point::y);
   if (!(box.y0 <= y.greatest && y.least <= box.y1 && box.x0 <= x.greatest && x.least <= box.x1)) {
     count = 0;
@@ -216,6 +218,11 @@ void Polygon::clip(const Box& box) {
   }
   const auto same = [](Point a, Point b) { return a.x == b.x && a.y == b.y; };
   count = (int)(std::unique(points, points + count, same) - points);
+  if (!isFinite()) count = 0;
+}
+
+bool Polygon::isFinite() const {
+  return std::all_of(points, points + count, [](const Point& p) { return isFinite64f(p.x) && isFinite64f(p.y); });
 }
 
 namespace {
@@ -283,8 +290,6 @@ void fillSpans(const Polygon& polygon, bool clockwise, RowRange rows, RowSpan* s
 
 RowRange coveredRows(const Polygon& polygon, bool clockwise, VekImageSize size, RowSpan* spans) {
   if (polygon.count < 1) return {};
-  for (int i = 0; i < polygon.count; ++i)
-    if (!isFinite64f(polygon.points[i].x) || !isFinite64f(polygon.points[i].y)) return {};
   const Extent x(polygon, &Point::x), y(polygon, &Point::y);
   const RowRange rows = {std::max(toInt(std::ceil(y.least)), 0),
                          std::min(toInt(std::floor(y.greatest)), size.height - 1)};

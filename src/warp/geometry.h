@@ -99,8 +99,11 @@ struct Polygon {
   explicit Polygon(const Quad& quad) : count(4) {
     for (int i = 0; i < 4; ++i) points[i] = quad[i];
   }
-  // Leaves what lies in the box, whose corners are pixels.
+  // Leaves what lies in the box, whose corners are pixels. Of a polygon that has points at infinity nothing is left.
   void clip(const Box& box);
+
+ private:
+  bool isFinite() const;
 };
 
 // The rows whose pixels lie in the polygon, which was clipped to `size`, and in each the columns; `spans` may be null.

@@ -215,7 +215,7 @@ VekStatus getPerspectiveSize(const WarpRequest& r, VekImageRect roi, const doubl
                         .require(isElement(r.elementType), vekStatusUnsupportedDataType)
                         .require(isMethod(r.interpolation), vekStatusUnsupportedInterpolation)
                         .require(isDirection(direction), vekStatusUnknownDirection)
-                        .require(isBorder(r.border) || isBorder(r.border & ~0xF0), vekStatusBadBorderType)
+                        .require(isBorder(r.border & ~0xF0), vekStatusBadBorderType)
                         .require(isTwoPixels(r.src), vekStatusInvalidSize)
                         .require(isSound(Transform::perspective(coeffs)), vekStatusSingularTransform))
     return check;
@@ -265,8 +265,10 @@ VekStatus getBufferSize(const VekWarpSpec* caller, VekImageSize tile, int32_t* b
                         .require(tile.width != 0 && tile.height != 0, vekStatusEmptyRegionWarning))
     return check;
   const WarpSpec& spec = warpSpec(caller);
-  int64_t size = spec.scaling ? scalingWorkSize(spec, tile) : 64;
+  int64_t size = *bufferSize = 64;  // which stays where the next checks fail
   if (spec.kind == vekWarpKindPerspective) size = 512 * (padded(std::min(tile.width, spec.dst.width), 4) / 4) + 128;
+  else if (spec.kind != vekWarpKindAffine) return vekStatusSpecMismatch;
+  else if (spec.scaling) size = scalingWorkSize(spec, tile);
   if (!isReportable(size)) return vekStatusInvalidSize;
   *bufferSize = (int32_t)size;
   return tile.width > spec.dst.width || tile.height > spec.dst.height ? vekStatusRegionClippedWarning : vekStatusOk;

@@ -21,7 +21,7 @@ struct Neighbours {
     const T* const p = reinterpret_cast<const T*>(from);
     left = toFloat(load<4>(p));
     if constexpr (channels == 4) right = toFloat(load<4>(p + 4));
-    else right = toFloat(Lanes<T, 4>{(Vector<T>)_mm_srli_si128((__m128i)load<4>(p + 2).v, sizeof(T))});
+    else right = {(Vector<float>)_mm_shuffle_epi32((__m128i)toFloat(load<4>(p + 2)).v, 0x39)};
   }
 };
 

@@ -45,10 +45,10 @@ VEK_INLINE Lanes<int32_t, N> limited(const Lanes<int32_t, N>& p, int32_t low, in
   return min(max(p, low), high);
 }
 
-// One lane in all of them.
+// One lane in all of them, by an instruction that needs no copy of its source.
 template <int k>
 VEK_INLINE Lanes<float, 4> lane(const Lanes<float, 4>& a) {
-  return {(Vector<float>)_mm_shuffle_ps((__m128)a.v, (__m128)a.v, k * 0x55)};
+  return {(Vector<float>)_mm_shuffle_epi32((__m128i)a.v, k * 0x55)};
 }
 
 // A pixel of up to 16 bytes, and nothing beside it.
