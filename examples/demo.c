@@ -258,8 +258,8 @@ static void perspective(Image picture) {
   uint8_t* const work = malloc(workSize);
   require(work != NULL, "malloc");
   CALL(vekiSet_8u_C3R(wall, view.pixels, view.stride, view.size));
-  CALL(vekiWarpPerspectiveLinear_8u_C3R(picture.pixels, picture.stride, view.pixels, view.stride, start, view.size, spec,
-                                        work));
+  CALL(vekiWarpPerspectiveLinear_8u_C3R(picture.pixels, picture.stride, view.pixels, view.stride, start, view.size,
+                                        spec, work));
   save(view, "perspective.bmp", "the picture on a wall, seen from the left");
   free(work);
   free(spec);

@@ -23,7 +23,8 @@ struct Spec {
     const auto size = bench::size;
     const auto border = vekBorderReplicate;
     if (isPerspective && method == vekInterpCubic)
-      vekiWarpPerspectiveCubicInit(size, whole, size, type, m, 1, channels, 0, 0.5, border, nullptr, 0, spec, work.get());
+      vekiWarpPerspectiveCubicInit(size, whole, size, type, m, 1, channels, 0, 0.5, border, nullptr, 0, spec,
+                                   work.get());
     else if (isPerspective)
       (method == vekInterpNearest ? vekiWarpPerspectiveNearestInit : vekiWarpPerspectiveLinearInit)(
           size, whole, size, type, m, 1, channels, border, nullptr, 0, spec);

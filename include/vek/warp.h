@@ -3,15 +3,16 @@
    1. A size query tells how large the spec and the buffer for its initialisation are.
    2. An initialisation fills the spec for one transform, one method and one element type and layout.
    3. vekiWarpGetBufferSize tells how large the work buffer of a tile is.
-   4. The method's operation makes one tile of the destination: `dst` is the tile's first pixel, `dstOffset` its place in
-      the destination. Tiles may come in any order and from several threads; the spec is only read.
+   4. The method's operation makes one tile of the destination: `dst` is the tile's first pixel, `dstOffset` its place
+      in the destination. Tiles may come in any order and from several threads, each with a work buffer of its own; the
+      spec is only read.
 
    Pixels have their centres at whole coordinates. A transform maps points from the source to the destination or the
    other way, as its direction says. Borders are constant, replicated, from memory or unchanged; the last two leave the
    destination as it is where a pixel has no source, and can smooth the edge of the picture there.
 
-   A spec holds no addresses, so it may be moved by multiples of 16 bytes. vekStatusNoDestinationOverlapWarning tells that no pixel of the
-   destination, or of a tile, has a source. */
+   A spec holds no addresses, so it may be moved by multiples of 16 bytes. vekStatusNoDestinationOverlapWarning tells
+   that no pixel of the destination, or of a tile, has a source. */
 #ifndef VEK_WARP_H
 #define VEK_WARP_H
 

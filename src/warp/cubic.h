@@ -95,7 +95,10 @@ VEK_INLINE Lanes<float, 4> cubicPacked(const TapWeights& w, F part) {
   };
   const auto a = down(0), b = down(1), c = down(2);
   const auto pixel = [&](int k) __attribute__((always_inline)) {
-    const auto bits = k == 0 ? a : k == 1 ? _mm_alignr_epi8(b, a, 12) : k == 2 ? _mm_alignr_epi8(c, b, 8) : _mm_srli_si128(c, 4);
+    const auto bits = k == 0   ? a
+                      : k == 1 ? _mm_alignr_epi8(b, a, 12)
+                      : k == 2 ? _mm_alignr_epi8(c, b, 8)
+                               : _mm_srli_si128(c, 4);
     return Lanes<float, 4>{(Vector<float>)bits};
   };
   return VEK_FOUR_TAPS(inPairs, w.x, pixel);
@@ -131,14 +134,17 @@ void sampleCubicInner(const SampledImage& src, const double* x, const double* y,
         return toFloat(load<4>(reinterpret_cast<const T*>(first + r * src.pixels.stride) + 4 * i));
       };
       const TapWeights taps = {load<4>(column.weights[k]), load<4>(row.weights[k])};
-      if constexpr (channels == 1) return cubicColumns(taps, [&](int r) __attribute__((always_inline)) { return part(0, r); });
+      const auto wholeRow = [&](int r) __attribute__((always_inline)) { return part(0, r); };
+      if constexpr (channels == 1) return cubicColumns(taps, wholeRow);
       else if constexpr (channels == 3) return cubicPacked(taps, part);
       else return cubicRowsFirst(taps, part);
     };
     const int left = count - i;
     if constexpr (channels == 1) {
       // Points behind the last were read from memory that holds anything; their places are limited all the same.
-      const auto pairs = [&](int k) __attribute__((always_inline)) { return _mm_hadd_ps((__m128)pixel(k).v, (__m128)pixel(k + 1).v); };
+      const auto pairs = [&](int k) __attribute__((always_inline)) {
+        return _mm_hadd_ps((__m128)pixel(k).v, (__m128)pixel(k + 1).v);
+      };
       const auto first = pairs(0), second = pairs(2);
       storeSingles<T>(to, {(Vector<float>)_mm_hadd_ps(first, second)}, left);
     } else if (left >= 4) {
@@ -186,7 +192,9 @@ void sampleCubicEdge(const SampledImage& src, const double* x, const double* y, 
       if (hasBorder && (edge.isBeyond[0][column] || edge.isBeyond[1][row])) return src.border;
       return src.pixels.row(edge.rows[row]) + (ptrdiff_t)edge.columns[column] * pixelSize;
     };
-    const auto tap = [&](int column, int row) __attribute__((always_inline)) { return loadPixel<T, channels>(pixel(column, row)); };
+    const auto tap = [&](int column, int row) __attribute__((always_inline)) {
+      return loadPixel<T, channels>(pixel(column, row));
+    };
     if constexpr (channels == 1) {
       const bool isTogether = !hasBorder && edge.columns[3] - edge.columns[0] == 3;
       const auto sums = cubicColumns(taps, [&](int row) {
@@ -238,7 +246,8 @@ void sampleCubicInner64f(const SampledImage& src, const double* x, const double*
   for (int i = 0; i < count; ++i, to += channels) {
     const auto at = Lanes<double, 2>{(Vector<double>)_mm_setr_pd(x[i], y[i])};
     const auto before = truncateToInt(at);
-    const int32_t column = std::clamp(before.v[0], w.x0 + 1, w.x1 - 2), row = std::clamp(before.v[1], w.y0 + 1, w.y1 - 2);
+    const int32_t column = std::clamp(before.v[0], w.x0 + 1, w.x1 - 2);
+    const int32_t row = std::clamp(before.v[1], w.y0 + 1, w.y1 - 2);
     cubicPixel64f<channels>(weights.at(x[i] - column), weights.at(y[i] - row), [&](int c, int r) {
       return src.pixels.row(row + r - 1) + (ptrdiff_t)(column + c - 1) * channels * (ptrdiff_t)sizeof(double);
     }, to);

@@ -1,5 +1,5 @@
-// Points, quadrangles and the transforms between them, and the pixels that a quadrangle covers. A pixel's centre lies at
-// its column and row.
+// Points, quadrangles and the transforms between them, and the pixels that a quadrangle covers. A pixel's centre lies
+// at its column and row.
 #pragma once
 
 #include <array>
@@ -67,8 +67,8 @@ bool invertAffine(const Transform& t, Transform& inverse);
 // The inverse times the determinant, which is the same transform.
 Transform adjugate(const Transform& t);
 
-// The affine transform that takes the first three corners of one quadrangle to those of another, and the perspective one
-// that takes all four.
+// The affine transform that takes the first three corners of one quadrangle to those of another, and the perspective
+// one that takes all four.
 Transform affineBetween(const Quad& from, const Quad& to);
 Transform perspectiveBetween(const Quad& from, const Quad& to);
 Transform perspectiveFromBox(const Box& from, const Quad& to);

@@ -174,7 +174,8 @@ bool isInSource(VekImageRect r, VekImageSize src) {
 
 bool isSound(const Transform& t) {
   const auto& c = t.c;
-  const double rest = (c[0][1] * c[1][2] - c[1][1] * c[0][2]) * c[2][0] - (c[0][0] * c[1][2] - c[0][2] * c[1][0]) * c[2][1];
+  const double rest =
+      (c[0][1] * c[1][2] - c[1][1] * c[0][2]) * c[2][0] - (c[0][0] * c[1][2] - c[0][2] * c[1][0]) * c[2][1];
   if (isNearly(c[0][0] * c[1][1], c[0][1] * c[1][0]) && std::abs(rest) < 1e-10) return false;
   return std::abs(c[2][2]) > 1e-200 && isFinite(t) && isFinite(adjugate(t));
 }
@@ -195,7 +196,8 @@ VekStatus planPerspective(WarpSpec& spec, VekImageRect roi, const Transform& giv
                           Transform& toDst, TablePlan& plan, VekStatus& status) {
   if (!isWholeSource(roi)) {
     spec.roiGiven = 1;
-    spec.roi = {roi.x, roi.y, std::min(roi.width, spec.src.width - roi.x), std::min(roi.height, spec.src.height - roi.y)};
+    spec.roi = {roi.x, roi.y, std::min(roi.width, spec.src.width - roi.x),
+                std::min(roi.height, spec.src.height - roi.y)};
     if (spec.roi.width < roi.width || spec.roi.height < roi.height) status = vekStatusRegionClippedWarning;
     // Pixels beside the region are not its border.
     if (spec.interpolation != vekInterpCubic || spec.mode() == vekBorderReplicate) spec.border = vekBorderUnchanged;

@@ -35,7 +35,8 @@ struct AxisMap {
 
   // The destination positions between source positions that have all taps.
   WarpScaling::Axis part(bool highIsOpen, bool isCubic) const {
-    const double from = low * scale + shift, to = (srcLength - 1 - (isCubic ? 2 * highIsOpen : highIsOpen)) * scale + shift;
+    const double from = low * scale + shift;
+    const double to = (srcLength - 1 - (isCubic ? 2 * highIsOpen : highIsOpen)) * scale + shift;
     WarpScaling::Axis axis = {};
     axis.first = (int32_t)std::clamp<double>(std::ceil(std::min(from, to)), 0, dstLength);
     axis.last = (int32_t)std::clamp<double>(std::floor(std::max(from, to)), -1, dstLength - 1);
@@ -72,7 +73,8 @@ ScalingSizes planScaling(WarpSpec& spec, const Transform& toDst, const TablePlan
   WarpScaling scaling = {x.part(!(spec.border & vekBorderRightFromMemory), isCubic(spec)),
                          y.part(!(spec.border & vekBorderBottomFromMemory), isCubic(spec))};
   if (scaling.x.first > scaling.x.last || scaling.y.first > scaling.y.last) return {};
-  const int64_t columns = (int64_t)scaling.x.last - scaling.x.first + 1, rows = (int64_t)scaling.y.last - scaling.y.first + 1;
+  const int64_t columns = (int64_t)scaling.x.last - scaling.x.first + 1;
+  const int64_t rows = (int64_t)scaling.y.last - scaling.y.first + 1;
   const int64_t positions = padded(columns, 32) + padded(rows, 32);
   ScalingSizes sizes;
   sizes.spec = sizeof(WarpScaling) + 128 + 4 * positions;

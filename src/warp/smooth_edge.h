@@ -22,7 +22,7 @@ struct Pixel2 {
   bool operator==(const Pixel2&) const = default;
 };
 
-// changed = changed * (1 - share) + other * share, where both shares come as given.
+// changed = changed * changedShare + other * otherShare.
 void blendPixel(const WarpedTile& tile, Pixel2 changed, Pixel2 other, double changedShare, double otherShare);
 
 // `edge` is the picture's outline; isCovered(column, row) tells which pixels are the picture's.
@@ -50,7 +50,8 @@ void smoothEdge(const WarpedTile& tile, const Quad& edge, F isCovered) {
     for (int32_t k = first; k <= last; ++k) {
       const double at = (k - start) * slope + base, below = std::floor(at), above = std::ceil(at);
       if (below == above || below < low || above > high) continue;
-      const int32_t inside = (int32_t)(insideIsBelow ? below : above), outside = (int32_t)(insideIsBelow ? above : below);
+      const int32_t inside = (int32_t)(insideIsBelow ? below : above);
+      const int32_t outside = (int32_t)(insideIsBelow ? above : below);
       const Pixel2 picture = steep ? Pixel2{inside, k} : Pixel2{k, inside};
       const Pixel2 background = steep ? Pixel2{outside, k} : Pixel2{k, outside};
       if (!isCovered(picture.x, picture.y) || isCovered(background.x, background.y)) continue;

@@ -44,8 +44,8 @@ struct WarpSpec {
   int mode() const { return border & 7; }
 };
 
-// What a transform has beside that only scales and shifts: the part of the destination whose taps all lie in the source,
-// and for each of its columns and rows the source position and the weights.
+// What a transform has beside that only scales and shifts: the part of the destination whose taps all lie in the
+// source, and for each of its columns and rows the source position and the weights.
 struct WarpScaling {
   struct Axis {
     int32_t first, last;

@@ -285,8 +285,9 @@ VekStatus warpTile(const WarpTile& tile, const WarpOperation& op) {
     const ptrdiff_t column = part.x - whole.x;
     return {dst.row(part.y - whole.y) + column * op.channels * elementSize(op.elementType), dst.stride};
   };
-  const auto warp = [&](VekImageRect part) {
-    return part.width > 0 && part.height > 0 ? warpPart(TileWalk(spec, op, tile.src, from(part), part), spec) : vekStatusOk;
+  const auto warp = [&](VekImageRect part) -> VekStatus {
+    if (part.width <= 0 || part.height <= 0) return vekStatusOk;
+    return warpPart(TileWalk(spec, op, tile.src, from(part), part), spec);
   };
   VekStatus status = vekStatusOk;
   const VekImageRect scaled = spec.scaling ? scaledPart(spec, whole) : VekImageRect{};

@@ -56,7 +56,8 @@ TEST(WarpGeometry, FindsTheCoveredPixels) {
 template <class T>
 T blended(VekElementType type, T changed, T other, double changedShare) {
   T pixels[] = {other, changed};
-  blendPixel({{reinterpret_cast<uint8_t*>(pixels), 0}, {5, 7, 2, 1}, type, 1}, {6, 7}, {5, 7}, changedShare, 1 - changedShare);
+  const WarpedTile tile = {{reinterpret_cast<uint8_t*>(pixels), 0}, {5, 7, 2, 1}, type, 1};
+  blendPixel(tile, {6, 7}, {5, 7}, changedShare, 1 - changedShare);
   EXPECT_EQ(pixels[0], other);
   return pixels[1];
 }

@@ -74,7 +74,8 @@ struct Model {
 
   static std::array<W, 4> weights(W t) {
     const double b = cubicB, c = cubicC;
-    const double p[4][4] = {{b / 6, -b / 2 - c, b / 2 + 2 * c, -b / 6 - c}, {1 - b / 3, 0, 2 * b - 3 + c, 2 - 1.5 * b - c},
+    const double p[4][4] = {{b / 6, -b / 2 - c, b / 2 + 2 * c, -b / 6 - c},
+                            {1 - b / 3, 0, 2 * b - 3 + c, 2 - 1.5 * b - c},
                             {b / 6, b / 2 + c, 3 - 2.5 * b - 2 * c, -(2 - 1.5 * b - c)}, {0, 0, -c, b / 6 + c}};
     std::array<W, 4> w;
     for (int k = 0; k < 4; ++k)
@@ -104,6 +105,8 @@ struct Model {
   }
 };
 
+constexpr VekBorderMode borders[] = {vekBorderConstant, vekBorderReplicate, vekBorderFromMemory, vekBorderUnchanged};
+
 // Destination to source.
 const Affine turned = {{0.875, 0.25, -2.0078125}, {-0.3125, 0.9375, 4.0234375}};
 const Affine steep = {{0.125, -1.0625, 15.0078125}, {0.9375, 0.1875, -1.0234375}};
@@ -118,8 +121,8 @@ void expectWarps(const Affine& m, VekImageSize size, VekBorderMode border, const
         if (isPerspective && sizeof(T) == 8) continue;
         const int around = method == cubic && ((border & 7) == vekBorderFromMemory || (border & 0xF0));
         for (const auto edge : {GuardedMemory::endsAtGuard, GuardedMemory::beginsAtGuard}) {
-          const auto src = Picture<T>::random({size.width + 2 * around, size.height + 2 * around, 2 * (int)sizeof(T), edge},
-                                              channels, 1);
+          const kit::Shape shape = {size.width + 2 * around, size.height + 2 * around, 2 * (int)sizeof(T), edge};
+          const auto src = Picture<T>::random(shape, channels, 1);
           auto dst = Picture<T>::random({dstSize.width, dstSize.height, (int)sizeof(T), edge}, channels, 2);
           auto expected = dst;
           const Model<T> model = {src, around, size, method, border, borderValue};
@@ -141,8 +144,8 @@ void expectWarps(const Affine& m, VekImageSize size, VekBorderMode border, const
                     vekStatusOk);
           ASSERT_TRUE(isWritten);
           ASSERT_EQ(dst, expected) << "method " << method << ", " << channels << " channels, border " << border
-                                   << (isPerspective ? ", perspective" : ", affine") << ", source " << size.width << " x "
-                                   << size.height;
+                                   << (isPerspective ? ", perspective" : ", affine") << ", source " << size.width
+                                   << " x " << size.height;
         }
       }
 }
@@ -153,7 +156,7 @@ using Types = testing::Types<uint8_t, uint16_t, int16_t, float, double>;
 TYPED_TEST_SUITE(Warp, Types);
 
 TYPED_TEST(Warp, GivesEachPixelItsValueWithEveryBorder) {
-  for (const VekBorderMode border : {vekBorderConstant, vekBorderReplicate, vekBorderFromMemory, vekBorderUnchanged}) {
+  for (const VekBorderMode border : borders) {
     expectWarps<TypeParam>(turned, {19, 17}, border);
     expectWarps<TypeParam>(steep, {19, 17}, border);
     expectWarps<TypeParam>(mirroredAndLarger, {12, 7}, border, {70, 23});
@@ -167,18 +170,19 @@ TYPED_TEST(Warp, ReadsBeyondTheSidesThatAreInMemory) {
 }
 
 TYPED_TEST(Warp, TakesSourcesOfFewPixels) {
-  for (const VekBorderMode border : {vekBorderConstant, vekBorderReplicate, vekBorderFromMemory, vekBorderUnchanged})
+  for (const VekBorderMode border : borders)
     for (const VekImageSize size : {VekImageSize{2, 2}, {3, 9}, {9, 3}, {4, 4}})
       expectWarps<TypeParam>({{0.25, 0.0625, -0.5078125}, {-0.0625, 0.1875, 0.4765625}}, size, border);
 }
 
-// A transform that only scales goes through the rows of a resize. A perspective spec of the same transform does not, and
-// both agree but for roundings.
+// A transform that only scales goes through the rows of a resize. A perspective spec of the same transform does not,
+// and both agree but for roundings.
 template <class T>
 void expectScales(Method method, int channels, VekBorderMode border, const Affine& m) {
   constexpr VekImageSize size = {61, 53}, dstSize = {150, 131};
   const double borderValue[] = {20.5, 100000, -3, 77};
-  const auto src = Picture<T>::random({size.width + 2, size.height + 2, 2 * (int)sizeof(T), GuardedMemory::endsAtGuard}, channels, 1);
+  const kit::Shape shape = {size.width + 2, size.height + 2, 2 * (int)sizeof(T), GuardedMemory::endsAtGuard};
+  const auto src = Picture<T>::random(shape, channels, 1);
   const Request request = {method, size, dstSize, Type<T>::code, channels, border, borderValue};
   const Perspective general = {{m[0][0], 0, m[0][2]}, {0, m[1][1], m[1][2]}, {0, 0, 1}};
   const Spec spec(request, m), generalSpec(request, general);
@@ -188,12 +192,13 @@ void expectScales(Method method, int channels, VekBorderMode border, const Affin
   const auto warp = [&](bool isPerspective, const Spec& spec, std::initializer_list<VekImageRect> tiles) {
     auto dst = Picture<T>::random({dstSize.width, dstSize.height, 0, GuardedMemory::beginsAtGuard}, channels, 2);
     for (const VekImageRect& t : tiles)
-      EXPECT_EQ(run<T>(isPerspective, method, channels, spec, src.data(1, 1), src.stride(), dst.data(t.x, t.y), dst.stride(), t),
-                vekStatusOk);
+      EXPECT_EQ(run<T>(isPerspective, method, channels, spec, src.data(1, 1), src.stride(), dst.data(t.x, t.y),
+                       dst.stride(), t), vekStatusOk);
     return dst;
   };
   auto expected = warp(true, generalSpec, {{0, 0, 150, 131}});
-  for (const auto& dst : {warp(false, spec, {{0, 0, 150, 131}}), warp(false, spec, {{0, 0, 80, 131}, {80, 0, 70, 90}, {80, 90, 70, 41}})})
+  const auto inTiles = warp(false, spec, {{0, 0, 80, 131}, {80, 0, 70, 90}, {80, 90, 70, 41}});
+  for (const auto& dst : {warp(false, spec, {{0, 0, 150, 131}}), inTiles})
     expected.forEach([&](int x, int y, int c, T& value) {
       ASSERT_NEAR(dst(x, y, c), value, std::is_floating_point_v<T> ? 0.01 : 1)
           << x << ", " << y << ", method " << method << ", border " << border << ", " << channels << " channels";
@@ -205,11 +210,10 @@ TYPED_TEST(Warp, ScalesAsAResizeDoes) {
   const Affine larger = {{0.40625, 0, 0.3}, {0, 0.4375, -1.7}}, mirrored = {{-0.40625, 0, 60.2}, {0, -0.4375, 54.1}};
   for (const Affine* const m : {&larger, &mirrored})
     for (const int channels : {1, 3, 4})
-      for (const VekBorderMode border : {vekBorderConstant, vekBorderReplicate, vekBorderFromMemory, vekBorderUnchanged})
+      for (const VekBorderMode border : borders)
         for (const Method method : {linear, cubic})
-          if (sizeof(T) < 8 && (method == cubic || sizeof(T) > 1)) {
-            if constexpr (sizeof(T) < 8) expectScales<T>(method, channels, border, *m);
-          }
+          if constexpr (sizeof(T) < 8)
+            if (method == cubic || sizeof(T) > 1) expectScales<T>(method, channels, border, *m);
 }
 
 }  // namespace

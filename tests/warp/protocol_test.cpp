@@ -12,8 +12,10 @@ using kit::Picture;
 
 constexpr double nan = std::numeric_limits<double>::quiet_NaN();
 constexpr VekImageSize big = {640, 480}, half = {320, 240};
-const Affine halved = {{0.5, 0.0625, 3}, {0, 0.5, 0}}, moved = {{1, 0, 3}, {0, 1, -2}}, away = {{1, 0.5, 9000}, {0, 1, 0}};
-const Perspective tilted = {{0.5, 0, 3}, {0.01, 0.5, 0}, {0, 0.001, 1}}, awayTilted = {{1, 0, 9000}, {0, 1, 0}, {0, 0, 1}};
+const Affine halved = {{0.5, 0.0625, 3}, {0, 0.5, 0}}, moved = {{1, 0, 3}, {0, 1, -2}};
+const Affine away = {{1, 0.5, 9000}, {0, 1, 0}};
+const Perspective tilted = {{0.5, 0, 3}, {0.01, 0.5, 0}, {0, 0.001, 1}};
+const Perspective awayTilted = {{1, 0, 9000}, {0, 1, 0}, {0, 0, 1}};
 
 // --- Sizes and initialisations ---
 
@@ -46,7 +48,8 @@ TEST(WarpInit, ChecksAffineRequestsInOrder) {
   expectStatuses(halved, {
       {with([](Request&) {}), ok, ok},
       {with([](Request& r) { r.src = {0, 5}; r.type = 3; }), vekStatusInvalidSize, vekStatusInvalidSize},
-      {with([](Request& r) { r.type = 3; r.direction = 2; }), vekStatusUnsupportedDataType, vekStatusUnsupportedDataType},
+      {with([](Request& r) { r.type = 3; r.direction = 2; }), vekStatusUnsupportedDataType,
+       vekStatusUnsupportedDataType},
       {with([](Request& r) { r.type = vekElement64f; r.direction = 2; }), vekStatusUnknownDirection,
        vekStatusUnknownDirection},
       {border(vekBorderConstant), ok, ok},
@@ -56,14 +59,16 @@ TEST(WarpInit, ChecksAffineRequestsInOrder) {
       {border(0x10), vekStatusBadBorderType, vekStatusBadBorderType},
       {border(vekBorderMirrorWithEdge), vekStatusBadBorderType, vekStatusBadBorderType},
       {border(0x106), vekStatusBadBorderType, vekStatusBadBorderType},
-      {with([](Request& r) { r.channels = 2; r.src.width = 1; }), vekStatusInvalidSize, vekStatusUnsupportedChannelCount},
-      {with([](Request& r) { r.border = vekBorderReplicate; r.smoothEdge = 1; r.src.height = 1; }), vekStatusInvalidSize,
-       vekStatusCombinationNotImplemented},
+      {with([](Request& r) { r.channels = 2; r.src.width = 1; }), vekStatusInvalidSize,
+       vekStatusUnsupportedChannelCount},
+      {with([](Request& r) { r.border = vekBorderReplicate; r.smoothEdge = 1; r.src.height = 1; }),
+       vekStatusInvalidSize, vekStatusCombinationNotImplemented},
       {with([](Request& r) { r.src.height = 1; }), vekStatusInvalidSize, vekStatusInvalidSize}});
-  const Affine singular[] = {{{1, 2, 0}, {1, 2, 0}},     {{1e-150, 0, 0}, {0, 1e-150, 0}}, {{1e-20, 0, 0}, {0, 1e-20, 0}},
-                             {{nan, 0, 0}, {0, 1, 0}},   {{1, 0, INFINITY}, {0, 1, 0}},    {{1e200, 0, 0}, {0, 1e200, 0}}};
+  const Affine singular[] = {{{1, 2, 0}, {1, 2, 0}}, {{1e-150, 0, 0}, {0, 1e-150, 0}}, {{1e-20, 0, 0}, {0, 1e-20, 0}},
+                             {{nan, 0, 0}, {0, 1, 0}}, {{1, 0, INFINITY}, {0, 1, 0}}, {{1e200, 0, 0}, {0, 1e200, 0}}};
   for (const Affine& bad : singular)
-    expectStatuses(bad, {{with([](Request& r) { r.border = 3; }), vekStatusSingularTransform, vekStatusSingularTransform}});
+    expectStatuses(bad, {{with([](Request& r) { r.border = 3; }), vekStatusSingularTransform,
+                          vekStatusSingularTransform}});
   // Only borders that fill the destination are content without the source.
   for (const Affine* const map : {&away, &moved})
     for (const Method method : {nearest, linear, cubic})
@@ -106,7 +111,8 @@ TEST(WarpInit, ReportsTheSizesThatCallersKnow) {
   const Perspective identity = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
   const auto sizeOf = [&](VekBorderMode border, Method method) {
     int32_t spec = -1, init = -1;
-    EXPECT_EQ(vekiWarpPerspectiveGetSize(big, whole, half, vekElement8u, identity, codes[method], 0, border, &spec, &init), vekStatusOk);
+    EXPECT_EQ(vekiWarpPerspectiveGetSize(big, whole, half, vekElement8u, identity, codes[method], 0, border, &spec,
+                                         &init), vekStatusOk);
     EXPECT_EQ(init, 64);
     return spec;
   };
@@ -156,7 +162,7 @@ TEST(WarpQuad, MapsOneOntoAnother) {
       expected.forEach([&](int x, int y, int c, uint8_t& value) {
         if (x >= 5 && x <= 15 && y >= 1) value = src(x - 3, y + 1, c);
       });
-      EXPECT_EQ(run<uint8_t>(true, method, 3, spec, src.data(), src.stride(), dst.data(), dst.stride(), {0, 0, 18, 6}), ok);
+      EXPECT_EQ(run(true, method, spec, src, dst), ok);
       // The cubic family used here smooths, so that only its place can be seen.
       if (method == cubic) {
         EXPECT_TRUE(dst(4, 3) == expected(4, 3) && dst(15, 0) == expected(15, 0));
@@ -197,7 +203,7 @@ TEST(WarpQuad, ReadsNoPixelBesideANarrowSource) {
   const Corners all = {{0, 0}, {2, 0}, {2, 10}, {0, 10}};
   const Spec spec({cubic, {3, 11}, {3, 11}, vekElement32f}, all, all, vekWarpKindAffine);
   EXPECT_EQ(spec.status, ok);
-  EXPECT_EQ(run<float>(false, cubic, 1, spec, src.data(), src.stride(), dst.data(), dst.stride(), {0, 0, 3, 11}), ok);
+  EXPECT_EQ(run(false, cubic, spec, src, dst), ok);
 }
 
 // --- Operations ---
@@ -222,8 +228,8 @@ TEST(WarpOperation, ChecksItsArgumentsInOrder) {
   EXPECT_EQ(call(tiltedNearest16u, affine, {5, 0}), vekStatusEmptyRegionWarning);
   EXPECT_EQ(call(linear16u, affine, {-3, 0}), vekStatusInvalidSize);
   EXPECT_EQ(call(linear16u, perspective, {5, 5}), vekStatusSpecMismatch);
-  EXPECT_EQ(vekiWarpAffineLinear_16s_C1R((int16_t*)picture.data(), 40, (int16_t*)dst.data(), 40, {}, {5, 5}, affine.get(), work),
-            vekStatusSpecMismatch);
+  EXPECT_EQ(vekiWarpAffineLinear_16s_C1R((int16_t*)picture.data(), 40, (int16_t*)dst.data(), 40, {}, {5, 5},
+                                         affine.get(), work), vekStatusSpecMismatch);
   EXPECT_EQ(call(linear16u, affine, {5, 5}, 41, {-1, 0}), vekStatusInvalidStep);
   EXPECT_EQ(call(linear16u, affine, {5, 5}, 40, {-1, 0}), vekStatusNotWithinLimits);
   EXPECT_EQ(call(linear16u, missing, {5, 5}, 40, {20, 0}), vekStatusNotWithinLimits);
@@ -243,7 +249,8 @@ TEST(WarpOperation, MakesTilesThatTellWhatTheyMiss) {
     const auto old = Picture<uint8_t>::random({50, 17, 0, GuardedMemory::endsAtGuard}, 3, 2);
     auto all = old, tiles = old;
     const auto warp = [&](Picture<uint8_t>& dst, VekImageRect tile) {
-      return run<uint8_t>(false, method, 3, spec, src.data(), src.stride(), dst.data(tile.x, tile.y), dst.stride(), tile);
+      return run<uint8_t>(false, method, 3, spec, src.data(), src.stride(), dst.data(tile.x, tile.y), dst.stride(),
+                          tile);
     };
     EXPECT_EQ(warp(all, {0, 0, 50, 17}), ok);
     EXPECT_EQ(warp(tiles, {0, 0, 13, 9}), ok);
@@ -262,7 +269,8 @@ TEST(WarpOperation, CopiesWhereTheSourceIsMovedByWholePixels) {
       const Affine map = {{1, 0, -(double)dx}, {0, 1, -(double)dy}};
       const Spec spec({linear, {9, 6}, {14, 11}, vekElement8u, 3, border, value}, map);
       for (const VekImageRect tile : {VekImageRect{0, 0, 14, 11}, {0, 0, 4, 3}, {11, 8, 3, 3}}) {
-        auto dst = Picture<uint8_t>::random({tile.width, tile.height, 5, GuardedMemory::beginsAtGuard}, 3, 2), expected = dst;
+        auto dst = Picture<uint8_t>::random({tile.width, tile.height, 5, GuardedMemory::beginsAtGuard}, 3, 2);
+        auto expected = dst;
         bool covers = border != vekBorderUnchanged;
         expected.forEach([&, dx = dx, dy = dy](int i, int j, int c, uint8_t& result) {
           const int x = tile.x + i - dx, y = tile.y + j - dy, cx = std::clamp(x, 0, 8), cy = std::clamp(y, 0, 5);
@@ -291,7 +299,8 @@ TEST(WarpOperation, WarpsARegionOfTheSource) {
       expected.forEach([&](int x, int y, int, float& v) {
         if (x >= 3 && x < 11 && y >= 4 && y < 9) v = src(x, y);
       });
-      EXPECT_EQ(run<float>(true, method, 1, spec, src.data(3, 4), src.stride(), dst.data(), dst.stride(), {0, 0, 20, 15}), ok);
+      EXPECT_EQ(run<float>(true, method, 1, spec, src.data(3, 4), src.stride(), dst.data(), dst.stride(),
+                           {0, 0, 20, 15}), ok);
       expected.forEach([&](int x, int y, int, float& v) { EXPECT_NEAR(dst(x, y), v, 1e-3) << x << ", " << y; });
     }
 }
@@ -304,11 +313,12 @@ TEST(WarpOperation, FollowsThePerspective) {
   for (const Method method : {linear, cubic}) {
     const Spec spec({method, {200, 160}, {150, 120}, vekElement32f, 3}, map);
     Picture<float> dst({150, 120, 0, GuardedMemory::endsAtGuard}, 3);
-    EXPECT_EQ(run<float>(true, method, 3, spec, src.data(), src.stride(), dst.data(), dst.stride(), {0, 0, 150, 120}), ok);
+    EXPECT_EQ(run(true, method, spec, src, dst), ok);
     for (int y = 0; y < 120; ++y)
       for (int x = 0; x < 150; ++x) {
         const double w = 0.001 * x + 0.002 * y + 1, sx = (0.9 * x + 0.1 * y + 5) / w, sy = (0.2 * x + 1.1 * y - 3) / w;
-        const bool isInside = sx > 1 && sy > 1 && sx < 198 && sy < 158, isOutside = sx < 0 || sy < 0 || sx > 199 || sy > 159;
+        const bool isInside = sx > 1 && sy > 1 && sx < 198 && sy < 158;
+        const bool isOutside = sx < 0 || sy < 0 || sx > 199 || sy > 159;
         if (isOutside) { EXPECT_EQ(dst(x, y, 2), 0); }
         if (!isInside) continue;
         EXPECT_NEAR(dst(x, y, 0), sx, 1e-3);
@@ -324,10 +334,11 @@ TEST(WarpOperation, BlendsTheEdgeWithTheBackground) {
   const Affine turned = {{0.8, 0.6, -20}, {-0.6, 0.8, 4}};
   for (const bool isPerspective : {false, true}) {
     const Request r = {linear, {30, 30}, {60, 60}, vekElement8u, 1, vekBorderUnchanged, nullptr, 1};
-    const Spec spec = isPerspective ? Spec(r, Perspective{{0.8, 0.6, -20}, {-0.6, 0.8, 4}, {0, 0, 1}}) : Spec(r, turned);
+    const Perspective same = {{0.8, 0.6, -20}, {-0.6, 0.8, 4}, {0, 0, 1}};
+    const Spec spec = isPerspective ? Spec(r, same) : Spec(r, turned);
     Picture<uint8_t> dst({60, 60, 0, GuardedMemory::endsAtGuard}, 1);
     dst.forEach([](int, int, int, uint8_t& value) { value = 0; });
-    EXPECT_EQ(run<uint8_t>(isPerspective, linear, 1, spec, src.data(), src.stride(), dst.data(), dst.stride(), {0, 0, 60, 60}), ok);
+    EXPECT_EQ(run(isPerspective, linear, spec, src, dst), ok);
     int grey = 0;
     for (int y = 0; y < 60; ++y)
       for (int x = 0; x < 60; ++x) {
@@ -359,7 +370,7 @@ TEST(WarpOperation, StaysInsideItsImages) {
         const Request r = {method, {20, 15}, {64, 64}, vekElement8u, 1, border, value, border == 7, direction};
         const auto expectSafe = [&](const Spec& spec, bool isPerspective) {
           if (spec.status != ok) return;
-          run<uint8_t>(isPerspective, method, 1, spec, src.data(), src.stride(), dst.data(), dst.stride(), {0, 0, 64, 64});
+          run(isPerspective, method, spec, src, dst);
         };
         for (const Affine& m : affine) expectSafe(Spec(r, m), false);
         for (const Perspective& m : perspective) expectSafe(Spec(r, m), true);

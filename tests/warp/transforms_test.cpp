@@ -73,7 +73,8 @@ TEST(Transforms, TurnAboutAPoint) {
     double angle, cos, sin;
   };
   const double half = std::sqrt(0.5);
-  for (const Case& c : {Case{0, 1, 0}, {90, 0, 1}, {-90, 0, -1}, {450, 0, 1}, {180, -1, 0}, {-360, 1, 0}, {45, half, half}}) {
+  for (const Case& c :
+       {Case{0, 1, 0}, {90, 0, 1}, {-90, 0, -1}, {450, 0, 1}, {180, -1, 0}, {-360, 1, 0}, {45, half, half}}) {
     double m[2][3], x, y;
     EXPECT_EQ(vekiGetRotateShift(5, 7, c.angle, &x, &y), vekStatusOk);
     EXPECT_EQ(vekiGetRotateTransform(c.angle, x, y, m), vekStatusOk);

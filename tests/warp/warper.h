@@ -70,8 +70,9 @@ class Spec {
       : Spec([&](int32_t* size, int32_t* init) {
           return vekiWarpAffineGetSize(r.src, r.dst, r.type, m, codes[r.method], r.direction, r.border, size, init);
         }) {
-    const auto init = [&](auto make, auto... more) {
-      status = make(r.src, r.dst, r.type, m, r.direction, r.channels, more..., r.border, r.borderValue, r.smoothEdge, get());
+    const auto init = [&](auto make) {
+      status = make(r.src, r.dst, r.type, m, r.direction, r.channels, r.border, r.borderValue, r.smoothEdge,
+                    get());
     };
     if (r.method == nearest) init(vekiWarpAffineNearestInit);
     else if (r.method == linear) init(vekiWarpAffineLinearInit);
@@ -80,8 +81,8 @@ class Spec {
   }
   Spec(const Request& r, const Perspective& m)
       : Spec([&](int32_t* size, int32_t* init) {
-          return vekiWarpPerspectiveGetSize(r.src, r.roi, r.dst, r.type, m, codes[r.method], r.direction, r.border, size,
-                                            init);
+          return vekiWarpPerspectiveGetSize(r.src, r.roi, r.dst, r.type, m, codes[r.method], r.direction, r.border,
+                                            size, init);
         }) {
     if (r.method == cubic)
       status = vekiWarpPerspectiveCubicInit(r.src, r.roi, r.dst, r.type, m, r.direction, r.channels, cubicB, cubicC,
@@ -127,13 +128,21 @@ class Spec {
 
 // Makes a tile, whose first pixel `dst` is.
 template <class T>
-VekStatus run(bool isPerspective, Method method, int channels, const Spec& spec, const T* src, int32_t srcStride, T* dst,
-              int32_t dstStride, VekImageRect tile) {
+VekStatus run(bool isPerspective, Method method, int channels, const Spec& spec, const T* src, int32_t srcStride,
+              T* dst, int32_t dstStride, VekImageRect tile) {
   int32_t workSize = 0;
   EXPECT_GE(vekiWarpGetBufferSize(spec.get(), {tile.width, tile.height}, &workSize), vekStatusOk);
   const kit::GuardedMemory work(workSize, kit::GuardedMemory::endsAtGuard);
   return operation<T>(isPerspective, method, channels)(src, srcStride, dst, dstStride, {tile.x, tile.y},
                                                        {tile.width, tile.height}, spec.get(), work.begin());
+}
+
+// Makes the whole destination.
+template <class T>
+VekStatus run(bool isPerspective, Method method, const Spec& spec, const kit::Picture<T>& src,
+              const kit::Picture<T>& dst) {
+  return run<T>(isPerspective, method, src.channels(), spec, src.data(), src.stride(), dst.data(), dst.stride(),
+                {0, 0, dst.shape().width, dst.shape().height});
 }
 
 }  // namespace warp
