@@ -66,6 +66,18 @@ VekStatus planTables(WarpSpec& spec, const Transform& toDst, TablePlan& plan, Ve
   return vekStatusOk;
 }
 
+// What both kinds of initialisations check in the same order.
+Check checkPixels(const WarpRequest& r, const void* initBuffer) {
+  return Check()
+      .require(isBorder(r.border), vekStatusBadBorderType)
+      .require(!r.isBorder(vekBorderConstant) || r.borderValue, vekStatusNullPointer)
+      .require(isChannelCount(r.channels), vekStatusUnsupportedChannelCount)
+      .require(!r.smoothEdge || (!r.isBorder(vekBorderConstant) && !r.isBorder(vekBorderReplicate)),
+               vekStatusCombinationNotImplemented)
+      .pointers(initBuffer)
+      .require(isTwoPixels(r.src), vekStatusInvalidSize);
+}
+
 // --- Affine ---------------------------------------------------------------------------------------------------
 
 // The caller's transform in both directions.
@@ -138,16 +150,8 @@ VekStatus initAffine(const WarpRequest& r, const double coeffs[2][3], VekTransfo
                         .require(isDirection(direction), vekStatusUnknownDirection))
     return check;
   const AffineMap map(coeffs, direction);
-  if (Check check = Check()
-                        .require(map.isSound, vekStatusSingularTransform)
-                        .require(isBorder(r.border), vekStatusBadBorderType)
-                        .require(!r.isBorder(vekBorderConstant) || r.borderValue, vekStatusNullPointer)
-                        .require(isChannelCount(r.channels), vekStatusUnsupportedChannelCount)
-                        .require(!r.smoothEdge || (!r.isBorder(vekBorderConstant) && !r.isBorder(vekBorderReplicate)),
-                                 vekStatusCombinationNotImplemented)
-                        .pointers(initBuffer)
-                        .require(isTwoPixels(r.src), vekStatusInvalidSize))
-    return check;
+  if (!map.isSound) return vekStatusSingularTransform;
+  if (Check check = checkPixels(r, initBuffer)) return check;
   warpSpec(memory) = {};
   WarpSpec spec = makeSpec(r, vekWarpKindAffine);
   spec.toSrc = map.toSrc;
@@ -238,16 +242,10 @@ VekStatus initPerspective(const WarpRequest& r, VekImageRect roi, const double c
                         .size(r.src, r.dst)
                         .require(isInSource(roi, r.src), vekStatusBadSourceRect)
                         .require(isElement(r.elementType), vekStatusUnsupportedDataType)
-                        .require(isDirection(direction), vekStatusUnknownDirection)
-                        .require(isBorder(r.border), vekStatusBadBorderType)
-                        .require(!r.isBorder(vekBorderConstant) || r.borderValue, vekStatusNullPointer)
-                        .require(isChannelCount(r.channels), vekStatusUnsupportedChannelCount)
-                        .require(!r.smoothEdge || (!r.isBorder(vekBorderConstant) && !r.isBorder(vekBorderReplicate)),
-                                 vekStatusCombinationNotImplemented)
-                        .pointers(initBuffer)
-                        .require(isTwoPixels(r.src), vekStatusInvalidSize)
-                        .require(isSound(Transform::perspective(coeffs)), vekStatusSingularTransform))
+                        .require(isDirection(direction), vekStatusUnknownDirection))
     return check;
+  if (Check check = checkPixels(r, initBuffer)) return check;
+  if (!isSound(Transform::perspective(coeffs))) return vekStatusSingularTransform;
   warpSpec(memory) = {};
   WarpSpec spec = makeSpec(r, vekWarpKindPerspective);
   VekStatus status = vekStatusOk;
