@@ -37,5 +37,6 @@
 #include "vek/threshold.h"
 #include "vek/transpose.h"
 #include "vek/unary.h"
+#include "vek/warp.h"
 
 #endif
