@@ -30,6 +30,7 @@
 #include "vek/multiply.h"
 #include "vek/noise.h"
 #include "vek/norms.h"
+#include "vek/remap.h"
 #include "vek/resize.h"
 #include "vek/set.h"
 #include "vek/statistics.h"
