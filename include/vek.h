@@ -39,5 +39,6 @@
 #include "vek/transpose.h"
 #include "vek/unary.h"
 #include "vek/warp.h"
+#include "vek/warpbilinear.h"
 
 #endif

@@ -14,81 +14,65 @@
 
 #include "vek/types.h"
 
-VEKAPI(VekStatus) vekiRemap_16s_AC4R(const int16_t* src, VekImageSize srcSize, int32_t srcStride,
-    VekImageRect srcRoi, const float* xMap, int32_t xMapStride, const float* yMap,
-    int32_t yMapStride, int16_t* dst, int32_t dstStride, VekImageSize dstSize,
-    int32_t interpolation);
-VEKAPI(VekStatus) vekiRemap_16s_C1R(const int16_t* src, VekImageSize srcSize, int32_t srcStride,
-    VekImageRect srcRoi, const float* xMap, int32_t xMapStride, const float* yMap,
-    int32_t yMapStride, int16_t* dst, int32_t dstStride, VekImageSize dstSize,
-    int32_t interpolation);
-VEKAPI(VekStatus) vekiRemap_16s_C3R(const int16_t* src, VekImageSize srcSize, int32_t srcStride,
-    VekImageRect srcRoi, const float* xMap, int32_t xMapStride, const float* yMap,
-    int32_t yMapStride, int16_t* dst, int32_t dstStride, VekImageSize dstSize,
-    int32_t interpolation);
-VEKAPI(VekStatus) vekiRemap_16s_C4R(const int16_t* src, VekImageSize srcSize, int32_t srcStride,
-    VekImageRect srcRoi, const float* xMap, int32_t xMapStride, const float* yMap,
-    int32_t yMapStride, int16_t* dst, int32_t dstStride, VekImageSize dstSize,
-    int32_t interpolation);
+VEKAPI(VekStatus) vekiRemap_16s_AC4R(const int16_t* src, VekImageSize srcSize, int32_t srcStride, VekImageRect srcRoi,
+    const float* xMap, int32_t xMapStride, const float* yMap, int32_t yMapStride, int16_t* dst, int32_t dstStride,
+    VekImageSize dstSize, int32_t interpolation);
+VEKAPI(VekStatus) vekiRemap_16s_C1R(const int16_t* src, VekImageSize srcSize, int32_t srcStride, VekImageRect srcRoi,
+    const float* xMap, int32_t xMapStride, const float* yMap, int32_t yMapStride, int16_t* dst, int32_t dstStride,
+    VekImageSize dstSize, int32_t interpolation);
+VEKAPI(VekStatus) vekiRemap_16s_C3R(const int16_t* src, VekImageSize srcSize, int32_t srcStride, VekImageRect srcRoi,
+    const float* xMap, int32_t xMapStride, const float* yMap, int32_t yMapStride, int16_t* dst, int32_t dstStride,
+    VekImageSize dstSize, int32_t interpolation);
+VEKAPI(VekStatus) vekiRemap_16s_C4R(const int16_t* src, VekImageSize srcSize, int32_t srcStride, VekImageRect srcRoi,
+    const float* xMap, int32_t xMapStride, const float* yMap, int32_t yMapStride, int16_t* dst, int32_t dstStride,
+    VekImageSize dstSize, int32_t interpolation);
 VEKAPI(VekStatus) vekiRemap_16u_AC4R(const uint16_t* src, VekImageSize srcSize, int32_t srcStride,
-    VekImageRect srcRoi, const float* xMap, int32_t xMapStride, const float* yMap,
-    int32_t yMapStride, uint16_t* dst, int32_t dstStride, VekImageSize dstSize,
-    int32_t interpolation);
-VEKAPI(VekStatus) vekiRemap_16u_C1R(const uint16_t* src, VekImageSize srcSize, int32_t srcStride,
-    VekImageRect srcRoi, const float* xMap, int32_t xMapStride, const float* yMap,
-    int32_t yMapStride, uint16_t* dst, int32_t dstStride, VekImageSize dstSize,
-    int32_t interpolation);
-VEKAPI(VekStatus) vekiRemap_16u_C3R(const uint16_t* src, VekImageSize srcSize, int32_t srcStride,
-    VekImageRect srcRoi, const float* xMap, int32_t xMapStride, const float* yMap,
-    int32_t yMapStride, uint16_t* dst, int32_t dstStride, VekImageSize dstSize,
-    int32_t interpolation);
-VEKAPI(VekStatus) vekiRemap_16u_C4R(const uint16_t* src, VekImageSize srcSize, int32_t srcStride,
-    VekImageRect srcRoi, const float* xMap, int32_t xMapStride, const float* yMap,
-    int32_t yMapStride, uint16_t* dst, int32_t dstStride, VekImageSize dstSize,
-    int32_t interpolation);
-VEKAPI(VekStatus) vekiRemap_32f_AC4R(const float* src, VekImageSize srcSize, int32_t srcStride,
-    VekImageRect srcRoi, const float* xMap, int32_t xMapStride, const float* yMap,
-    int32_t yMapStride, float* dst, int32_t dstStride, VekImageSize dstSize, int32_t interpolation);
-VEKAPI(VekStatus) vekiRemap_32f_C1R(const float* src, VekImageSize srcSize, int32_t srcStride,
-    VekImageRect srcRoi, const float* xMap, int32_t xMapStride, const float* yMap,
-    int32_t yMapStride, float* dst, int32_t dstStride, VekImageSize dstSize, int32_t interpolation);
-VEKAPI(VekStatus) vekiRemap_32f_C3R(const float* src, VekImageSize srcSize, int32_t srcStride,
-    VekImageRect srcRoi, const float* xMap, int32_t xMapStride, const float* yMap,
-    int32_t yMapStride, float* dst, int32_t dstStride, VekImageSize dstSize, int32_t interpolation);
-VEKAPI(VekStatus) vekiRemap_32f_C4R(const float* src, VekImageSize srcSize, int32_t srcStride,
-    VekImageRect srcRoi, const float* xMap, int32_t xMapStride, const float* yMap,
-    int32_t yMapStride, float* dst, int32_t dstStride, VekImageSize dstSize, int32_t interpolation);
-VEKAPI(VekStatus) vekiRemap_64f_AC4R(const double* src, VekImageSize srcSize, int32_t srcStride,
-    VekImageRect srcRoi, const double* xMap, int32_t xMapStride, const double* yMap,
-    int32_t yMapStride, double* dst, int32_t dstStride, VekImageSize dstSize,
-    int32_t interpolation);
-VEKAPI(VekStatus) vekiRemap_64f_C1R(const double* src, VekImageSize srcSize, int32_t srcStride,
-    VekImageRect srcRoi, const double* xMap, int32_t xMapStride, const double* yMap,
-    int32_t yMapStride, double* dst, int32_t dstStride, VekImageSize dstSize,
-    int32_t interpolation);
-VEKAPI(VekStatus) vekiRemap_64f_C3R(const double* src, VekImageSize srcSize, int32_t srcStride,
-    VekImageRect srcRoi, const double* xMap, int32_t xMapStride, const double* yMap,
-    int32_t yMapStride, double* dst, int32_t dstStride, VekImageSize dstSize,
-    int32_t interpolation);
-VEKAPI(VekStatus) vekiRemap_64f_C4R(const double* src, VekImageSize srcSize, int32_t srcStride,
-    VekImageRect srcRoi, const double* xMap, int32_t xMapStride, const double* yMap,
-    int32_t yMapStride, double* dst, int32_t dstStride, VekImageSize dstSize,
-    int32_t interpolation);
-VEKAPI(VekStatus) vekiRemap_8u_AC4R(const uint8_t* src, VekImageSize srcSize, int32_t srcStride,
-    VekImageRect srcRoi, const float* xMap, int32_t xMapStride, const float* yMap,
-    int32_t yMapStride, uint8_t* dst, int32_t dstStride, VekImageSize dstSize,
-    int32_t interpolation);
-VEKAPI(VekStatus) vekiRemap_8u_C1R(const uint8_t* src, VekImageSize srcSize, int32_t srcStride,
-    VekImageRect srcRoi, const float* xMap, int32_t xMapStride, const float* yMap,
-    int32_t yMapStride, uint8_t* dst, int32_t dstStride, VekImageSize dstSize,
-    int32_t interpolation);
-VEKAPI(VekStatus) vekiRemap_8u_C3R(const uint8_t* src, VekImageSize srcSize, int32_t srcStride,
-    VekImageRect srcRoi, const float* xMap, int32_t xMapStride, const float* yMap,
-    int32_t yMapStride, uint8_t* dst, int32_t dstStride, VekImageSize dstSize,
-    int32_t interpolation);
-VEKAPI(VekStatus) vekiRemap_8u_C4R(const uint8_t* src, VekImageSize srcSize, int32_t srcStride,
-    VekImageRect srcRoi, const float* xMap, int32_t xMapStride, const float* yMap,
-    int32_t yMapStride, uint8_t* dst, int32_t dstStride, VekImageSize dstSize,
-    int32_t interpolation);
+    VekImageRect srcRoi, const float* xMap, int32_t xMapStride, const float* yMap, int32_t yMapStride, uint16_t* dst,
+    int32_t dstStride, VekImageSize dstSize, int32_t interpolation);
+VEKAPI(VekStatus) vekiRemap_16u_C1R(const uint16_t* src, VekImageSize srcSize, int32_t srcStride, VekImageRect srcRoi,
+    const float* xMap, int32_t xMapStride, const float* yMap, int32_t yMapStride, uint16_t* dst, int32_t dstStride,
+    VekImageSize dstSize, int32_t interpolation);
+VEKAPI(VekStatus) vekiRemap_16u_C3R(const uint16_t* src, VekImageSize srcSize, int32_t srcStride, VekImageRect srcRoi,
+    const float* xMap, int32_t xMapStride, const float* yMap, int32_t yMapStride, uint16_t* dst, int32_t dstStride,
+    VekImageSize dstSize, int32_t interpolation);
+VEKAPI(VekStatus) vekiRemap_16u_C4R(const uint16_t* src, VekImageSize srcSize, int32_t srcStride, VekImageRect srcRoi,
+    const float* xMap, int32_t xMapStride, const float* yMap, int32_t yMapStride, uint16_t* dst, int32_t dstStride,
+    VekImageSize dstSize, int32_t interpolation);
+VEKAPI(VekStatus) vekiRemap_32f_AC4R(const float* src, VekImageSize srcSize, int32_t srcStride, VekImageRect srcRoi,
+    const float* xMap, int32_t xMapStride, const float* yMap, int32_t yMapStride, float* dst, int32_t dstStride,
+    VekImageSize dstSize, int32_t interpolation);
+VEKAPI(VekStatus) vekiRemap_32f_C1R(const float* src, VekImageSize srcSize, int32_t srcStride, VekImageRect srcRoi,
+    const float* xMap, int32_t xMapStride, const float* yMap, int32_t yMapStride, float* dst, int32_t dstStride,
+    VekImageSize dstSize, int32_t interpolation);
+VEKAPI(VekStatus) vekiRemap_32f_C3R(const float* src, VekImageSize srcSize, int32_t srcStride, VekImageRect srcRoi,
+    const float* xMap, int32_t xMapStride, const float* yMap, int32_t yMapStride, float* dst, int32_t dstStride,
+    VekImageSize dstSize, int32_t interpolation);
+VEKAPI(VekStatus) vekiRemap_32f_C4R(const float* src, VekImageSize srcSize, int32_t srcStride, VekImageRect srcRoi,
+    const float* xMap, int32_t xMapStride, const float* yMap, int32_t yMapStride, float* dst, int32_t dstStride,
+    VekImageSize dstSize, int32_t interpolation);
+VEKAPI(VekStatus) vekiRemap_64f_AC4R(const double* src, VekImageSize srcSize, int32_t srcStride, VekImageRect srcRoi,
+    const double* xMap, int32_t xMapStride, const double* yMap, int32_t yMapStride, double* dst, int32_t dstStride,
+    VekImageSize dstSize, int32_t interpolation);
+VEKAPI(VekStatus) vekiRemap_64f_C1R(const double* src, VekImageSize srcSize, int32_t srcStride, VekImageRect srcRoi,
+    const double* xMap, int32_t xMapStride, const double* yMap, int32_t yMapStride, double* dst, int32_t dstStride,
+    VekImageSize dstSize, int32_t interpolation);
+VEKAPI(VekStatus) vekiRemap_64f_C3R(const double* src, VekImageSize srcSize, int32_t srcStride, VekImageRect srcRoi,
+    const double* xMap, int32_t xMapStride, const double* yMap, int32_t yMapStride, double* dst, int32_t dstStride,
+    VekImageSize dstSize, int32_t interpolation);
+VEKAPI(VekStatus) vekiRemap_64f_C4R(const double* src, VekImageSize srcSize, int32_t srcStride, VekImageRect srcRoi,
+    const double* xMap, int32_t xMapStride, const double* yMap, int32_t yMapStride, double* dst, int32_t dstStride,
+    VekImageSize dstSize, int32_t interpolation);
+VEKAPI(VekStatus) vekiRemap_8u_AC4R(const uint8_t* src, VekImageSize srcSize, int32_t srcStride, VekImageRect srcRoi,
+    const float* xMap, int32_t xMapStride, const float* yMap, int32_t yMapStride, uint8_t* dst, int32_t dstStride,
+    VekImageSize dstSize, int32_t interpolation);
+VEKAPI(VekStatus) vekiRemap_8u_C1R(const uint8_t* src, VekImageSize srcSize, int32_t srcStride, VekImageRect srcRoi,
+    const float* xMap, int32_t xMapStride, const float* yMap, int32_t yMapStride, uint8_t* dst, int32_t dstStride,
+    VekImageSize dstSize, int32_t interpolation);
+VEKAPI(VekStatus) vekiRemap_8u_C3R(const uint8_t* src, VekImageSize srcSize, int32_t srcStride, VekImageRect srcRoi,
+    const float* xMap, int32_t xMapStride, const float* yMap, int32_t yMapStride, uint8_t* dst, int32_t dstStride,
+    VekImageSize dstSize, int32_t interpolation);
+VEKAPI(VekStatus) vekiRemap_8u_C4R(const uint8_t* src, VekImageSize srcSize, int32_t srcStride, VekImageRect srcRoi,
+    const float* xMap, int32_t xMapStride, const float* yMap, int32_t yMapStride, uint8_t* dst, int32_t dstStride,
+    VekImageSize dstSize, int32_t interpolation);
 
 #endif

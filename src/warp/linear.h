@@ -162,7 +162,7 @@ VEK_INLINE void linearFour(const RowOffsets& top, const RowOffsets& bottom, cons
 }
 
 // Points behind the last were read from memory that holds anything; their places are limited all the same.
-template <class T, int channels>
+template <class T, int channels, class Order = ColumnsFirst>
 void sampleLinearInner(const SampledImage& src, const double* x, const double* y, int count, void* dst) {
   constexpr int pixelSize = channels * sizeof(T);
   const Window w = src.window;
@@ -172,8 +172,8 @@ void sampleLinearInner(const SampledImage& src, const double* x, const double* y
     const InnerPlace column = innerPlace<T>(x + i, w.x0, w.x1), row = innerPlace<T>(y + i, w.y0, w.y1);
     int32_t offset[4];
     store(offset, row.index * stride + column.index * pixelSize);
-    linearFour<T, channels>({src.pixels.data, offset}, {src.pixels.data + src.pixels.stride, offset}, column.fraction,
-                            row.fraction, [](auto&, auto) {}, to, count - i);
+    linearFour<T, channels, Order>({src.pixels.data, offset}, {src.pixels.data + src.pixels.stride, offset},
+                                   column.fraction, row.fraction, [](auto&, auto) {}, to, count - i);
   }
 }
 

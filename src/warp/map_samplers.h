@@ -9,6 +9,9 @@
 
 namespace vek {
 
+// Of Catmull-Rom and Lanczos.
+inline constexpr double tapLift = 1e-7;
+
 template <class T>
 using MapCoordinate = std::conditional_t<sizeof(T) == 8, double, float>;
 
@@ -30,7 +33,7 @@ constexpr MapSampler<MapCoordinate<T>> mappedLinear() {
     return mappedDifferences<T, channels>();
   } else {
     using Order = std::conditional_t<channels == 1, RowsWeighted, RowsFirst>;
-    if constexpr (sizeof(T) == 1) return {.sample = sampleMappedLinear8u<channels>, .staysInRegion = true};
+    if constexpr (sizeof(T) == 1) return {.sample = sampleMappedLinear8u<channels, 33, float>, .staysInRegion = true};
     else return {.sample = sampleMappedLinear<T, channels, Order>, .staysInRegion = true};
   }
 }
@@ -51,16 +54,16 @@ template <class T, int channels>
 constexpr MapSampler<MapCoordinate<T>> mappedCatmullRom() {
   using P = MapCoordinate<T>;
   constexpr SampleMapped<P>* edge = sampleMappedEdge<T, channels, CatmullRomEdge, P>;
-  if constexpr (sizeof(T) == 8) return {sampleMappedCubic64f<channels, CatmullRom>, edge, 2};
-  else return {sampleMappedCubic<T, channels, CatmullRom>, edge, 2};
+  if constexpr (sizeof(T) == 8) return {sampleMappedCubic64f<channels, CatmullRom>, edge, 2, tapLift};
+  else return {sampleMappedCubic<T, channels, CatmullRom>, edge, 2, tapLift};
 }
 
 template <class T, int channels>
 constexpr MapSampler<MapCoordinate<T>> mappedLanczos() {
   using P = MapCoordinate<T>;
   constexpr SampleMapped<P>* edge = sampleMappedEdge<T, channels, LanczosEdge, P>;
-  if constexpr (sizeof(T) == 8) return {edge};
-  else return {sampleMappedLanczos<T, channels>, edge, 3};
+  if constexpr (sizeof(T) == 8) return {.sample = edge, .lift = tapLift};
+  else return {sampleMappedLanczos<T, channels>, edge, 3, tapLift};
 }
 
 }  // namespace vek

@@ -11,8 +11,6 @@ namespace vek {
 // The cubic through four pixels, in two forms whose last bits differ. t is how far a point lies behind the second tap,
 // on either side of it.
 struct LagrangeFactored {
-  static constexpr double lift = 0;
-
   template <class V>
   VEK_INLINE static void weights(const V& t, V (&w)[4]) {
     constexpr double sixth = 0.16666666666666666, third = 0.3333333333333333;
@@ -24,8 +22,6 @@ struct LagrangeFactored {
   }
 };
 struct LagrangePowers {
-  static constexpr double lift = 0;
-
   template <class V>
   VEK_INLINE static void weights(const V& t, V (&w)[4]) {
     constexpr double sixth = 0.16666666666666666, third = 0.3333333333333333;
@@ -37,8 +33,6 @@ struct LagrangePowers {
   }
 };
 struct CatmullRom {
-  static constexpr double lift = tapLift;
-
   template <class V>
   VEK_INLINE static void weights(const V& t, V (&w)[4]) {
     const V h = t * 0.5, q = t * t, m = t - 1, a = m * h;
@@ -55,9 +49,9 @@ struct MappedTaps {
   int32_t first[4];
   float weights[4][4];
 
-  VEK_INLINE MappedTaps(const float* p, int32_t last) {
+  VEK_INLINE MappedTaps(const float* p, int32_t last, double lift) {
     const auto at = load<4>(p);
-    const auto tap = limited(truncateToInt(at + Method::lift) - 1, 0, last - 3);
+    const auto tap = limited(truncateToInt(at + (float)lift) - 1, 0, last - 3);
     store(first, tap);
     Lanes<float, 4> w[4];
     Method::weights(at - toFloat(tap + 1), w);
@@ -87,7 +81,7 @@ template <class T, int channels, class Method, bool isCrosswise = false>
 void sampleMappedCubic(const SampledImage& src, const float* x, const float* y, int count, void* dst) {
   constexpr int pixelSize = channels * sizeof(T);
   sampleFours<pixelSize>(count, dst, [&](int i, uint8_t* to) __attribute__((always_inline)) {
-    const MappedTaps<Method> columns(x + i, src.window.x1), rows(y + i, src.window.y1);
+    const MappedTaps<Method> columns(x + i, src.window.x1, src.lift), rows(y + i, src.window.y1, src.lift);
     const auto pixel = [&](int k) __attribute__((always_inline)) {
       const uint8_t* const first = src.pixels.row(rows.first[k]) + (ptrdiff_t)columns.first[k] * pixelSize;
       const auto wx = load<4>(columns.weights[k]), wy = load<4>(rows.weights[k]);
@@ -131,8 +125,8 @@ void sampleMappedCubic64f(const SampledImage& src, const double* x, const double
     return channels == 1 ? inPairs(a, c, b, d) : inTurn(a, b, c, d);
   };
   for (int i = 0; i < count; ++i, to += channels) {
-    const auto firstTap = [](double at, int32_t last) {
-      return std::clamp((int32_t)(at + Method::lift) - 1, 0, last - 3);
+    const auto firstTap = [&](double at, int32_t last) {
+      return std::clamp((int32_t)(at + src.lift) - 1, 0, last - 3);
     };
     const int32_t column = firstTap(x[i], src.window.x1), row = firstTap(y[i], src.window.y1);
     double wx[4], wy[4], result[channels];

@@ -63,15 +63,15 @@ void sampleMappedEdge(const SampledImage& src, const P* x, const P* y, int count
     int32_t index[taps];
     double weights[taps];
 
-    Axis(P at, int32_t last) {
-      const int32_t before = (int32_t)(at + (P)tapLift);
+    Axis(P at, int32_t last, double lift) {
+      const int32_t before = (int32_t)(at + (P)lift);
       for (int k = 0; k < taps; ++k) index[k] = std::clamp(before + k + 1 - taps / 2, 0, last);
       Method::weights(at - (P)before, weights);
     }
   };
   uint8_t* to = static_cast<uint8_t*>(dst);
   for (int i = 0; i < count; ++i, to += channels * sizeof(T)) {
-    const Axis columns(x[i], src.window.x1), rows(y[i], src.window.y1);
+    const Axis columns(x[i], src.window.x1, src.lift), rows(y[i], src.window.y1, src.lift);
     T result[channels];
     for (int c = 0; c < channels; ++c) {
       const auto row = [&](int r) {

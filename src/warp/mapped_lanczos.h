@@ -12,9 +12,9 @@ struct LanczosTaps {
   int32_t first[4];
   float weights[2][4][4];  // of the first four taps of each point; then of the last two, and two that are 0
 
-  VEK_INLINE LanczosTaps(const float* p, int32_t last) {
+  VEK_INLINE LanczosTaps(const float* p, int32_t last, double lift) {
     const auto at = load<4>(p);
-    const auto before = limited(truncateToInt(at + tapLift), 2, last - 3);
+    const auto before = limited(truncateToInt(at + (float)lift), 2, last - 3);
     store(first, before - 2);
     // A point that doesn't count may be anything.
     const auto start = min(max((at - toFloat(before)) * -1 - 2, -3), -1);
@@ -44,7 +44,7 @@ template <class T, int channels>
 void sampleMappedLanczos(const SampledImage& src, const float* x, const float* y, int count, void* dst) {
   constexpr int pixelSize = channels * sizeof(T);
   sampleFours<pixelSize>(count, dst, [&](int i, uint8_t* to) __attribute__((always_inline)) {
-    const LanczosTaps columns(x + i, src.window.x1), rows(y + i, src.window.y1);
+    const LanczosTaps columns(x + i, src.window.x1, src.lift), rows(y + i, src.window.y1, src.lift);
     for (int k = 0; k < 4; ++k, to += pixelSize) {
       const uint8_t* const first = src.pixels.row(rows.first[k]) + (ptrdiff_t)columns.first[k] * pixelSize;
       // f(row) with the rows' weights.

@@ -15,6 +15,14 @@ struct RowsWeighted {
   }
 };
 
+struct ColumnsWeighted {
+  template <class V>
+  VEK_INLINE static V of(const V& topLeft, const V& topRight, const V& bottomLeft, const V& bottomRight, const V& fx,
+                         const V& fy) {
+    return RowsWeighted::of(topLeft, bottomLeft, topRight, bottomRight, fy, fx);
+  }
+};
+
 // The pixels before four points, and how far the points lie behind them. A point on the last pixel lies a whole pixel
 // behind the one before, if there is one.
 template <class P>
@@ -86,8 +94,9 @@ void sampleMappedLinear64f(const SampledImage& src, const double* x, const doubl
 // --- 8u in whole numbers: weights have 14 bits ------------------------------------------------------------------
 
 // A point's two weights, side by side for products of neighbours.
-VEK_INLINE Lanes<int32_t, 4> weightPairs(const Lanes<float, 4>& fraction) {
-  const auto second = roundToInt(fraction * 16384.0f);
+template <class P>
+VEK_INLINE Lanes<int32_t, 4> weightPairs(const Lanes<P, 4>& fraction) {
+  const auto second = roundToInt(fraction * 16384);
   return (second << 16) - second + 16384;
 }
 
@@ -119,15 +128,14 @@ VEK_INLINE Lanes<int32_t, 4> lane(const Lanes<int32_t, 4>& a) {
   return {(Vector<int32_t>)_mm_shuffle_epi32((__m128i)a.v, k * 0x55)};
 }
 
-template <int channels, int rounding>
-VEK_INLINE void linearFour8u(const uint8_t* top, const uint8_t* bottom, const int32_t offset[4],
-                             const Lanes<float, 4>& fx, const Lanes<float, 4>& fy, uint8_t* to) {
-  const auto wx = weightPairs(fx), wy = weightPairs(fy);
+template <int channels, int rounding, class P>
+VEK_INLINE void linearFour8u(const MappedCell<channels, P>& cell, uint8_t* to) {
+  const auto wx = weightPairs(cell.fx), wy = weightPairs(cell.fy);
   if constexpr (channels == 1) {
     const auto row = [&](const uint8_t* from) {
       const auto pair = [=](int k) {
         uint16_t both;
-        std::memcpy(&both, from + offset[k], 2);
+        std::memcpy(&both, from + cell.offset[k], 2);
         return both;
       };
       auto pairs = _mm_cvtsi32_si128(pair(0));
@@ -136,14 +144,14 @@ VEK_INLINE void linearFour8u(const uint8_t* top, const uint8_t* bottom, const in
       pairs = _mm_insert_epi16(pairs, pair(3), 3);
       return pairSums(_mm_cvtepu8_epi16(pairs), wx);
     };
-    const Lanes<int32_t, 4> result = {(Vector<int32_t>)betweenRows<rounding>(row(top), row(bottom), wy)};
+    const Lanes<int32_t, 4> result = {(Vector<int32_t>)betweenRows<rounding>(row(cell.top), row(cell.bottom), wy)};
     store(to, narrow<uint8_t>(narrow<int16_t>(result)));
   } else {
     const auto pixel = [&]<int k>(std::integral_constant<int, k>) __attribute__((always_inline)) {
-      const auto w = lane<k>(wx);
-      return Lanes<int32_t, 4>{(Vector<int32_t>)betweenRows<rounding>(
-          pairSums(channelPairs<channels>(top + offset[k]), w), pairSums(channelPairs<channels>(bottom + offset[k]), w),
-          lane<k>(wy))};
+      const auto row = [&](const uint8_t* from) __attribute__((always_inline)) {
+        return pairSums(channelPairs<channels>(from + cell.offset[k]), lane<k>(wx));
+      };
+      return Lanes<int32_t, 4>{(Vector<int32_t>)betweenRows<rounding>(row(cell.top), row(cell.bottom), lane<k>(wy))};
     };
     const Lanes<int32_t, 16> pixels = {
         {pixel(std::integral_constant<int, 0>()), pixel(std::integral_constant<int, 1>())},
@@ -152,12 +160,11 @@ VEK_INLINE void linearFour8u(const uint8_t* top, const uint8_t* bottom, const in
   }
 }
 
-// Results are rounded down.
-template <int channels>
-void sampleMappedLinear8u(const SampledImage& src, const float* x, const float* y, int count, void* dst) {
+// With 33 as rounding, results are rounded down.
+template <int channels, int rounding, class P>
+void sampleMappedLinear8u(const SampledImage& src, const P* x, const P* y, int count, void* dst) {
   sampleFours<channels>(count, dst, [&](int i, uint8_t* to) __attribute__((always_inline)) {
-    const MappedCell<channels, float> cell(src, x + i, y + i);
-    linearFour8u<channels, 33>(cell.top, cell.bottom, cell.offset, cell.fx, cell.fy, to);
+    linearFour8u<channels, rounding>(MappedCell<channels, P>(src, x + i, y + i), to);
   });
 }
 

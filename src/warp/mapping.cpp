@@ -68,6 +68,7 @@ PointMapping<P>::PointMapping(Image<const uint8_t> pixels, VekImageSize size, Wi
                               BlendMapped<P>* blend)
     : src{pixels, {0, 0, size.width - 1, size.height - 1}, nullptr, nullptr}, region(region), sampler(sampler),
       channels(channels), colours(colours), elementSize(elementSize), blend(blend) {
+  src.lift = sampler.lift;
   if (!sampler.staysInRegion) return;
   const int32_t lastColumn = src.window.x1;
   src.window = region;
@@ -84,13 +85,15 @@ void PointMapping<P>::operator()(const P* x, const P* y, int count, uint8_t* dst
   Block<P> points;
   std::memcpy(points.x, x, count * sizeof(P));
   std::memcpy(points.y, y, count * sizeof(P));
+  for (P* const p : {points.x, points.y}) store(p + count, broadcast<4>((P)0));  // raises no exceptions
   const uint64_t inside = pointsWithin(points, count, region, (P)0);
   const uint64_t beside = blend ? pointsWithin(points, count, region, (P)1) & ~inside : 0;
   uint64_t inner = inside;
   if (sampler.sampleEdge) {
     const int32_t x1 = src.window.x1 - sampler.reach, y1 = src.window.y1 - sampler.reach, low = sampler.reach - 1;
+    const P lift = (P)sampler.lift;
     inner &= pointsWhere(points, count, [=](const auto& x, const auto& y) {
-      const auto column = truncateToInt(x + tapLift), row = truncateToInt(y + tapLift);
+      const auto column = truncateToInt(x + lift), row = truncateToInt(y + lift);
       return (column >= low) & (column <= x1) & (row >= low) & (row <= y1);
     });
   }

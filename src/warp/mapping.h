@@ -20,14 +20,12 @@ struct MapSampler {
   // For methods that have another formula for points with taps beyond the window, how far taps reach behind a point.
   SampleMapped<P>* sampleEdge = nullptr;
   int reach = 0;
+  double lift = 0;              // how close before a pixel a point counts as on it
   P offset = 0;                 // that points are given before
   bool staysInRegion = false;   // taps are the region's; otherwise they are any of the image's
 };
 
 inline constexpr int mapBlock = 64;
-
-// Points this close before a pixel may count as on it.
-inline constexpr double tapLift = 1e-7;
 
 template <class P>
 struct PointMapping {

@@ -18,6 +18,7 @@ struct SampledImage {
   const void* border;   // a pixel, for points that reach beyond the window with vekBorderConstant
   const void* weights;  // of the method
   int32_t onlyColumn = -1;  // that counts where the window had to be two columns wide
+  double lift = 0;          // how close before a pixel a point counts as on it
 };
 
 using SamplePoints = void(const SampledImage& src, const double* x, const double* y, int count, void* dst);
