@@ -24,6 +24,7 @@
 #include "vek/edges.h"
 #include "vek/filter.h"
 #include "vek/gradient.h"
+#include "vek/hog.h"
 #include "vek/lbp.h"
 #include "vek/logic.h"
 #include "vek/mirror.h"

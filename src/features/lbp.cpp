@@ -17,10 +17,11 @@ namespace {
 // The pixels of an image, and for sides that are not in memory the nearest ones. No mode has another meaning here.
 class Sides {
  public:
-  Sides(VekImageSize size, VekBorderMode mode) : size_(size), mode_(isAllInMemory(mode) ? 0xF0 : mode) {}
+  Sides(VekImageSize size, VekBorderMode mode)
+      : size_(size), mode_(vekBorderReplicate | (isAllInMemory(mode) ? 0xF0 : mode & 0xF0)) {}
 
-  int32_t row(int32_t y) const { return clamp(y, size_.height, vekBorderTopFromMemory, vekBorderBottomFromMemory); }
-  int32_t column(int32_t x) const { return clamp(x, size_.width, vekBorderLeftFromMemory, vekBorderRightFromMemory); }
+  int32_t row(int32_t y) const { return sourceRow(y, size_.height, mode_); }
+  int32_t column(int32_t x) const { return sourceColumn(x, size_.width, mode_); }
 
   // The columns around which `reach` columns to either side are in memory: from firstInner on, to before endInner.
   int32_t firstInner(int32_t reach) const {
@@ -31,11 +32,6 @@ class Sides {
   }
 
  private:
-  int32_t clamp(int32_t i, int32_t n, int32_t before, int32_t after) const {
-    if (i < 0) return mode_ & before ? i : 0;
-    return i < n || mode_ & after ? i : n - 1;
-  }
-
   VekImageSize size_;
   VekBorderMode mode_;
 };

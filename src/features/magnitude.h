@@ -1,10 +1,8 @@
 // The length of gradients, from their components.
 #pragma once
 
-#include <cmath>
-
-#include "frame/fp_control.h"
-#include "frame/rows.h"
+#include "arith/root.h"
+#include "frame/lanes.h"
 
 namespace vek {
 
@@ -34,16 +32,16 @@ struct MagnitudeL2 {
   }
 };
 
-// dst = the magnitudes of any integers times 2 to the power of -scaleShift, halves to the even one, at most 32767.
-inline void magnitudeL2Scaled(const int16_t* x, const int16_t* y, int16_t* dst, size_t n, int32_t scaleShift) {
-  const double scale = std::ldexp(1.0, -std::clamp(scaleShift, -64, 64));
-  const auto scaled = [=](const auto& a, const auto& b) {
-    // The one sum that does not fit is 2 to the power of 31 with the wrong sign.
-    const auto square = magnitude(toDouble(widenedProduct(a, a) + widenedProduct(b, b)));
-    return narrow<int16_t>(roundToInt(min(squareRoot(square) * scale, 32767.0)));
-  };
-  const HiddenExceptions nearest(roundToNearest);
-  mapRow<C1, 4>(scaled, dst, n, RowSource<int16_t>{x}, RowSource<int16_t>{y});
-}
+// The same for any integers, times `scale`, a power of two; halves to the even one.
+struct ScaledMagnitudeL2 {
+  double scale;
+
+  template <int N>
+  VEK_INLINE auto operator()(const Lanes<int16_t, N>& x, const Lanes<int16_t, N>& y) const {
+    const auto square = widenedProduct(x, x) + widenedProduct(y, y);
+    // One sum does not fit; it is as good as the largest that does.
+    return narrow<int16_t>(scaledRoot(square ^ (square < 0), scale));
+  }
+};
 
 }  // namespace vek
