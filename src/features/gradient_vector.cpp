@@ -52,6 +52,10 @@ struct Gradients {
   VekNormKind norm;
   Image<float> angle;
 
+  bool isWritten(const void* image) const {
+    return image == x.data || image == y.data || image == magnitude.data || image == angle.data;
+  }
+
   // n gradients of row `row`, from pixel `first` on.
   void put(const D* gx, const D* gy, size_t n, int32_t row, size_t first) const {
     if (x.data) copyBytes(gx, x.row(row) + first, n * sizeof(D));
@@ -84,26 +88,27 @@ template <class Operator, int taps, class Layout, class T>
 void findGradients(Image<const T> src, const Gradients<Component<T>>& dst, VekImageSize roi, Border border,
                    void* workBuffer) {
   using D = Component<T>;
-  using Smoothing = typename Operator::template Smoothing<T, Layout::channels>;
-  BorderedRows<T> rows(src, roi, Layout::channels, reachOfTaps<taps>, border, workBuffer);
-  WindowColumns<T, taps, Layout::channels> smoothed, differences;
-  constexpr size_t spare = 16 / sizeof(D);  // takeLongest works in whole registers
-  constexpr size_t piece = smoothed.piece;
-  D gx[piece + 3 * spare], gy[piece + 3 * spare];
+  constexpr int channels = Layout::channels;
+  using Smoothing = typename Operator::template Smoothing<T, channels>;
+  WindowRows<T, taps, channels> rows(src, roi, border, workBuffer, dst.isWritten(src.data));
+  WindowColumns<Smoothing, T, taps, channels> smoothed(rows);
+  WindowColumns<Rise, T, taps, channels> differences(rows);
+  constexpr int32_t piece = smoothed.piece;
+  constexpr size_t room = (piece + 16 / sizeof(D)) * channels;  // takeLongest works in whole registers
+  D gx[room], gy[room];
   const auto across = [](const auto&... x) { return saturateTo<D>(typename Operator::Across()(x...)); };
   const auto smooth = [](const auto&... x) { return saturateTo<D>(Smoothing()(x...)); };
 
-  const size_t n = (size_t)roi.width * Layout::channels;
   for (int32_t y = 0; y < roi.height; ++y) {
-    const WindowRows<taps, T> window(rows, y);
-    for (size_t i = 0; i < n; i += piece) {
-      const size_t count = std::min(piece, n - i);
-      smoothed.template combine<Smoothing>(window.rows, i, count);
-      differences.template combine<Rise>(window.rows, i, count);
+    rows.moveTo(y);
+    for (int32_t x = 0; x < roi.width; x += piece) {
+      const int32_t count = std::min(piece, roi.width - x);
+      smoothed.combine(rows, x, count);
+      differences.combine(rows, x, count);
       smoothed.template map<C1>(across, gx, count);
       differences.template map<C1>(smooth, gy, count);
-      if constexpr (Layout::channels == 3) takeLongest(gx, gy, gx, gy, count / 3);
-      dst.put(gx, gy, count / Layout::channels, y, i / Layout::channels);
+      if constexpr (channels == 3) takeLongest(gx, gy, gx, gy, count);
+      dst.put(gx, gy, count, y, x);
     }
   }
 }

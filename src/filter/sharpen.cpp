@@ -96,7 +96,7 @@ void filterLaplace5x5(Image<const T> src, Image<T> dst, VekImageSize roi, Border
   const ProductRows<S, 5> outer = {memory.take<S>(5 * pitch), pitch};
   const ProductRows<S, 4> inner = {memory.take<S>(4 * pitch), pitch};
   const ProductRows<S, 3> centre = {memory.take<S>(3 * pitch), pitch};
-  BorderedRows<T> rows(src, roi, Layout::channels, reachOfTaps<5>, border, memory.take<T>(0), 1);
+  BorderedRows<T> rows(src, roi, Layout::channels, {2, 2, 2, 2}, border, memory.take<T>(0), 1);
 
   const auto sum = [](const auto&... x) { return saturateTo<T>(Sum()(x...)); };
   for (int32_t y = -2; y < roi.height + 2; ++y) {

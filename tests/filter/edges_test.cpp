@@ -195,4 +195,146 @@ TEST(Sharpening, IsDoneOnLongRows) {
   forEachSharpening([](const auto& filter) { expectFilters(filter, {600, 3, 0, GuardedMemory::endsAtGuard}, vekBorderReplicate); });
 }
 
+// Sums of floats round in the order of the columns, whatever the place in the row and also in place.
+TEST(Derivatives, AddTheColumnsOfFloatsFirst) {
+  constexpr int width = 21;
+  const float big = 16777216;  // to which 1 can't be added
+  // Each column is big, 1, 0 or big, 0, 0 from top to bottom.
+  for (const bool inPlace : {false, true}) {
+    float src[3][width] = {}, dst[width] = {};
+    for (int x = 0; x < width; ++x) src[0][x] = big, src[1][x] = x % 4 < 2;
+    const VekImageSize roi = {width, 1};
+    std::vector<uint8_t> work(4096);
+    float* const to = inPlace ? src[1] : dst;
+    EXPECT_EQ(vekiFilterPrewittVertBorder_32f_C1R(src[1], sizeof(src[0]), to, sizeof(src[0]), roi, 33,
+                                                  vekBorderReplicate | 0x30, 0, work.data()), vekStatusOk);
+    for (int x = 0; x < width; ++x) EXPECT_EQ(to[x], 0) << x << (inPlace ? " in place" : "");
+  }
+}
+
+TEST(Sharpening, RoundsFloatsInTheOrderOfTheLayout) {
+  std::vector<uint8_t> work(4096);
+  // The upper neighbours and the pixel itself; all other neighbours are 0.
+  const auto laplace = [&](auto filter, int channels, float left, float middle, float right, float centre) {
+    float src[36] = {}, dst[4];
+    src[0] = left, src[channels] = middle, src[2 * channels] = right, src[4 * channels] = centre;
+    filter(src + 4 * channels, 3 * channels * (int)sizeof(float), dst, 16, VekImageSize{1, 1}, 33, vekBorderFromMemory, {},
+           work.data());
+    return dst[0];
+  };
+  const float big = 16777216;  // to which 1 can't be added, and 9 not to twice as much
+#define EXPECT_ORDER(layout, channels, first, second)                                                                \
+  EXPECT_EQ(laplace(vekiFilterLaplaceBorder_32f_##layout##R, channels, 1, big, -big, 0), first) << #layout;          \
+  EXPECT_EQ(laplace(vekiFilterLaplaceBorder_32f_##layout##R, channels, -2 * big, 2 * big, 0, 1), second) << #layout;
+  EXPECT_ORDER(C1, 1, 0, 8)     // ((x - left) - middle) - right
+  EXPECT_ORDER(C3, 3, 0, 9)     // (x - (left + middle)) - right
+  EXPECT_ORDER(C4, 4, -1, 9)    // x - (left + (middle + right))
+  EXPECT_ORDER(AC4, 4, -1, 8)   // (x - left) - (middle + right)
+}
+
+TEST(Sharpening, KeepsWhatIsNotUnderTheMaskOut) {
+  const kit::Shape shape = {30, 20, 0, GuardedMemory::endsAtGuard};
+  kit::Picture<float> src(shape, 1), dst = src;
+  src.forEach([](int, int, int, float& value) { value = 0; });
+  src.set(9, 8, 0, INFINITY);
+  std::vector<uint8_t> work(20000);
+  EXPECT_EQ(vekiFilterHipassBorder_32f_C1R(src.data(), src.stride(), dst.data(), dst.stride(), shape.size(), 55,
+                                           vekBorderReplicate, 0, work.data()), vekStatusOk);
+  dst.forEach([](int x, int y, int, float& value) {
+    const bool isUnderMask = std::abs(x - 9) <= 2 && std::abs(y - 8) <= 2;
+    EXPECT_EQ(isUnderMask, value != 0) << x << ", " << y;
+  });
+}
+
+// --- Checks -------------------------------------------------------------------------------------------------------
+
+TEST(Derivatives, CheckTheirArgumentsInThisOrder) {
+  int16_t image[16] = {};
+  uint8_t work[1024];
+  const auto run = [&](int16_t* dst, VekImageSize roi, int srcStride, int dstStride, VekFixedMask mask, VekBorderMode mode) {
+    return vekiFilterSobelVertBorder_16s_C1R(image, srcStride, dst, dstStride, roi, mask, mode, 0, work);
+  };
+  EXPECT_EQ(run(nullptr, {0, 0}, 3, 2, 13, 5), vekStatusNullPointer);
+  EXPECT_EQ(run(image, {0, 1}, 3, 2, 13, 5), vekStatusInvalidSize);
+  EXPECT_EQ(run(image, {1, 1}, 3, 2, 13, 5), vekStatusMisalignedStep);
+  EXPECT_EQ(run(image, {1, 1}, 2, 3, 13, 5), vekStatusMisalignedStep);
+  EXPECT_EQ(run(image, {1, 1}, 2, 2, 13, 5), vekStatusInvalidMask);
+  for (const VekBorderMode mode : {2, 5, 7, 0x106, -1, -10}) EXPECT_EQ(run(image, {1, 1}, 2, 2, 55, mode), vekStatusInvalidArgument);
+  const uint8_t pixel = 0;
+  EXPECT_EQ(vekiFilterSobelVertBorder_8u16s_C1R(&pixel, 3, image, 2, {1, 1}, 33, 1, 0, work), vekStatusOk);
+  EXPECT_EQ(vekiFilterScharrVertMaskBorder_16s_C1R(image, 2, image, 2, {1, 1}, 55, 1, 0, work), vekStatusInvalidMask);
+  EXPECT_EQ(vekiFilterSobelVertBorder_16s_C1R(image, 2, image, 2, {1, 1}, 33, 1, 0, nullptr), vekStatusNullPointer);
+}
+
+TEST(Sharpening, ChecksItsArgumentsInThisOrder) {
+  int16_t image[16] = {};
+  uint8_t work[1024];
+  const auto run = [&](int16_t* dst, VekImageSize roi, VekFixedMask mask, VekBorderMode mode, const int16_t* value) {
+    return vekiFilterSharpenBorder_16s_C3R(image, 3, dst, 3, roi, mask, mode, value, work);
+  };
+  EXPECT_EQ(run(nullptr, {0, 0}, 55, 3, nullptr), vekStatusNullPointer);
+  EXPECT_EQ(run(image, {1, 0}, 55, 3, nullptr), vekStatusInvalidSize);
+  EXPECT_EQ(run(image, {1, 1}, 55, 3, nullptr), vekStatusInvalidMask);
+  for (const VekBorderMode mode : {3, 4, 5, 7, 0x106, -1, -10, 0x100})
+    EXPECT_EQ(run(image, {1, 1}, 33, mode, nullptr), vekStatusBadBorderType);
+  EXPECT_EQ(run(image, {1, 1}, 33, 0x70, nullptr), vekStatusNullPointer);
+  EXPECT_EQ(run(image, {1, 1}, 33, vekBorderReplicate, nullptr), vekStatusOk);
+}
+
+// Images with their last row first, or one row over and over.
+TEST(Sharpening, TakesAnyStride) {
+  const uint8_t src[] = {0, 0, 0, 0, 9, 0, 0, 0, 0};
+  uint8_t dst[9], reversed[9], repeated[9], work[1024];
+  const auto run = [&](const uint8_t* from, int srcStride, uint8_t* to) {
+    EXPECT_EQ(vekiFilterLaplaceBorder_8u_C1R(from, srcStride, to, 3, {3, 3}, 33, vekBorderReplicate, 0, work), vekStatusOk);
+  };
+  run(src, 3, dst);
+  run(src + 6, -3, reversed);
+  EXPECT_TRUE(std::equal(dst, dst + 9, reversed));
+  run(src + 3, 0, repeated);
+  for (int i = 0; i < 9; ++i) EXPECT_EQ(repeated[i], i % 3 == 1 ? 54 : 0);
+}
+
+TEST(EdgeFilters, TellTheSizeOfTheirWorkBuffer) {
+  const struct { Query query; VekImageSize roi; VekFixedMask mask; VekElementType src, dst; int channels, size; } cases[] = {
+      {vekiFilterSobelVertBorderGetBufferSize, {100, 50}, 33, 7, 7, 1, 2112},
+      {vekiFilterSobelHorizBorderGetBufferSize, {100, 50}, 55, 7, 7, 1, 4384},
+      {vekiFilterScharrVertMaskBorderGetBufferSize, {100, 50}, 33, 13, 13, 1, 3328},
+      {vekiFilterSobelNegVertBorderGetBufferSize, {100, 50}, 55, 1, 7, 1, 768},
+      {vekiFilterRobertsUpBorderGetBufferSize, {1, 1}, 33, 7, 7, 1, 160},
+      {vekiFilterSobelVertSecondBorderGetBufferSize, {640, 480}, 55, 13, 13, 1, 46240},
+      {vekiFilterLaplaceBorderGetBufferSize, {100, 50}, 33, 1, 1, 1, 576},
+      {vekiFilterLaplaceBorderGetBufferSize, {100, 50}, 55, 1, 1, 1, 3360},
+      {vekiFilterSharpenBorderGetBufferSize, {100, 50}, 33, 7, 7, 3, 3136},
+      {vekiFilterLaplaceBorderGetBufferSize, {320, 240}, 55, 13, 13, 4, 92576},
+      {vekiFilterHipassBorderGetBufferSize, {3, 100}, 33, 1, 1, 1, 576},
+      {vekiFilterHipassBorderGetBufferSize, {100, 50}, 55, 13, 13, 4, 11680},
+      {vekiFilterHipassBorderGetBufferSize, {5, 5}, 55, 1, 1, 1, 160},
+  };
+  int32_t size = 0;
+  for (const auto& c : cases) {
+    EXPECT_EQ(c.query(c.roi, c.mask, c.src, c.dst, c.channels, &size), vekStatusOk);
+    EXPECT_EQ(size, c.size);
+  }
+}
+
+TEST(EdgeFilters, RefuseSizesInThisOrder) {
+  int32_t size = 5;
+  for (const Query query : {vekiFilterSobelVertBorderGetBufferSize, vekiFilterLaplaceBorderGetBufferSize}) {
+    EXPECT_EQ(query({0, 0}, 13, 2, 2, 2, nullptr), vekStatusNullPointer);
+    EXPECT_EQ(query({0, 1}, 13, 2, 2, 2, &size), vekStatusInvalidSize);
+    EXPECT_EQ(query({1, 1}, 13, 2, 2, 2, &size), vekStatusInvalidMask);
+    EXPECT_EQ(query({1, 1}, 55, 13, 1, 2, &size), vekStatusUnsupportedDataType);
+    EXPECT_EQ(query({1, 1}, 55, 13, 13, 2, &size), vekStatusUnsupportedChannelCount);
+    EXPECT_EQ(query({INT32_MAX, INT32_MAX}, 55, 13, 13, 1, &size), vekStatusBufferSizeTooLarge);
+  }
+  EXPECT_EQ(vekiFilterLaplaceBorderGetBufferSize({16000000, 1}, 55, 13, 13, 4, &size), vekStatusBufferSizeTooLarge);
+  // What a filter does not take comes before everything else.
+  for (const Query query : {vekiFilterPrewittVertBorderGetBufferSize, vekiFilterSharpenBorderGetBufferSize})
+    EXPECT_EQ(query({0, 0}, 55, 0, 0, 0, nullptr), vekStatusInvalidMask);
+  EXPECT_EQ(vekiFilterHipassBorderGetBufferSize({0, 0}, 13, 0, 0, 0, nullptr), vekStatusInvalidMask);
+  EXPECT_EQ(vekiFilterSobelHorizSecondBorderGetBufferSize({0, 0}, 0, 7, 0, 0, nullptr), vekStatusUnsupportedDataType);
+  EXPECT_EQ(size, 5);
+}
+
 }  // namespace
