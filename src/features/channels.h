@@ -1,48 +1,47 @@
 // Gradients of three channels that become one.
 #pragma once
 
-#include "frame/lanes.h"
+#include "features/magnitude.h"
 
 namespace vek {
 
-// One register of each channel, from three of whole pixels.
+// A register of each channel, from three registers of pixels.
 template <class T>
-struct Planes {
+class Planes {
+ public:
   static constexpr int N = 16 / sizeof(T);
-  Lanes<T, N> channel[3];
 
-  explicit Planes(const T* pixels) {
-    const __m128i part[3] = {readRegister(pixels), readRegister(pixels + N), readRegister(pixels + 2 * N)};
-    VEK_UNROLL for (int c = 0; c < 3; ++c) {
-      auto plane = _mm_setzero_si128();
-      VEK_UNROLL for (int i = 0; i < 3; ++i)
-        plane = _mm_or_si128(plane, _mm_shuffle_epi8(part[i], readRegister(order.bytes[c][i])));
-      channel[c] = {(Vector<T>)plane};
-    }
+  explicit Planes(const T* pixels)
+      : part_{readRegister(pixels), readRegister(pixels + N), readRegister(pixels + 2 * N)} {}
+
+  template <int channel>
+  VEK_INLINE Lanes<T, N> get() const {
+    // In each place, one of the three registers has this channel.
+    const auto any = _mm_blend_epi16(_mm_blend_epi16(part_[0], part_[1], (places<channel, 1>)), part_[2],
+                                     (places<channel, 2>));
+    return {(Vector<T>)_mm_shuffle_epi8(any, readRegister(order<channel>.bytes))};
   }
 
  private:
-  // Where the bytes of each plane are in each part.
+  template <int channel, int part>
+  static constexpr int places = [] {
+    int mask = 0;
+    for (int i = 0; i < 8; ++i) mask |= ((N * part + i * 2 / (int)sizeof(T)) % 3 == channel) << i;
+    return mask;
+  }();
   struct Order {
-    alignas(16) uint8_t bytes[3][3][16] = {};
-    constexpr Order() {
-      for (int c = 0; c < 3; ++c)
-        for (int part = 0; part < 3; ++part)
-          for (int i = 0; i < 16; ++i) {
-            const int from = (i / (int)sizeof(T) * 3 + c) * (int)sizeof(T) + i % (int)sizeof(T) - 16 * part;
-            bytes[c][part][i] = from >= 0 && from < 16 ? (uint8_t)from : 0x80;
-          }
-    }
+    alignas(16) uint8_t bytes[16];
   };
-  static constexpr Order order = {};
-};
+  template <int channel>
+  static constexpr Order order = [] {
+    Order order{};
+    for (int i = 0; i < 16; ++i)
+      order.bytes[i] = (uint8_t)((i / sizeof(T) * 3 + channel) % N * sizeof(T) + i % sizeof(T));
+    return order;
+  }();
 
-// The square of a gradient's length; exact for integers whose sum fits.
-template <class T, int N>
-VEK_INLINE auto squaredLength(const Lanes<T, N>& x, const Lanes<T, N>& y) {
-  if constexpr (std::is_integral_v<T>) return widenedProduct(x, x) + widenedProduct(y, y);
-  else return x * x + y * y;
-}
+  __m128i part_[3];
+};
 
 // Of each pixel's three gradients the longest, and the first of equals. Works in place, in whole registers: up to 16
 // bytes beyond the n results are written, and 48 beyond the n pixels read.
@@ -51,18 +50,20 @@ template <class T>
   constexpr int N = Planes<T>::N;
   for (size_t i = 0; i < n; i += N) {
     const Planes<T> xs(x3 + 3 * i), ys(y3 + 3 * i);
-    auto bestX = xs.channel[0], bestY = ys.channel[0];
+    auto bestX = xs.template get<0>(), bestY = ys.template get<0>();
     auto longest = squaredLength(bestX, bestY);
-    VEK_UNROLL for (int c = 1; c < 3; ++c) {
-      const auto length = squaredLength(xs.channel[c], ys.channel[c]);
+    const auto compare = [&](const auto& otherX, const auto& otherY) {
+      const auto length = squaredLength(otherX, otherY);
       const auto isLonger = length > longest;
-      longest = select(isLonger, length, longest);
+      longest = max(length, longest);  // the old one where either is no number
       Mask<T, N> taken;
       if constexpr (sizeof(T) == 2) taken = narrow<int16_t>(isLonger);
       else taken = isLonger;
-      bestX = select(taken, xs.channel[c], bestX);
-      bestY = select(taken, ys.channel[c], bestY);
-    }
+      bestX = select(taken, otherX, bestX);
+      bestY = select(taken, otherY, bestY);
+    };
+    compare(xs.template get<1>(), ys.template get<1>());
+    compare(xs.template get<2>(), ys.template get<2>());
     store(x + i, bestX);
     store(y + i, bestY);
   }

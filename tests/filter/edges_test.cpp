@@ -188,11 +188,18 @@ void expectFiltersWithBorders(auto forEach, const std::vector<VekBorderMode>& ki
 TEST(Derivatives, AreTakenWithEveryBorderAndSize) { expectFiltersWithBorders([](auto f) { forEachDerivative(f); }, {0, 1, 3, 4, 6}); }
 TEST(Sharpening, IsDoneWithEveryBorderAndSize) { expectFiltersWithBorders([](auto f) { forEachSharpening(f); }, {0, 1, 6}); }
 
+// Rows are worked on in pieces; borders may come from the one before the last.
 TEST(Derivatives, AreTakenOfLongRows) {
-  forEachDerivative([](const auto& filter) { expectFilters(filter, {1700, 3, 0, GuardedMemory::endsAtGuard}, vekBorderReplicate); });
+  for (const int width : {767, 769, 770, 1700})
+    forEachDerivative([=](const auto& filter) {
+      expectFilters(filter, {width, 3, 0, GuardedMemory::endsAtGuard}, vekBorderMirrorSkipEdge);
+    });
 }
 TEST(Sharpening, IsDoneOnLongRows) {
-  forEachSharpening([](const auto& filter) { expectFilters(filter, {600, 3, 0, GuardedMemory::endsAtGuard}, vekBorderReplicate); });
+  for (const int width : {193, 257, 769})
+    forEachSharpening([=](const auto& filter) {
+      expectFilters(filter, {width, 3, 0, GuardedMemory::endsAtGuard}, vekBorderReplicate);
+    });
 }
 
 // Sums of floats round in the order of the columns, whatever the place in the row and also in place.
