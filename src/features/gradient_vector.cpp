@@ -96,8 +96,6 @@ void findGradients(Image<const T> src, const Gradients<Component<T>>& dst, VekIm
   constexpr int32_t piece = smoothed.piece;
   constexpr size_t room = (piece + 16 / sizeof(D)) * channels;  // takeLongest works in whole registers
   D gx[room], gy[room];
-  const auto across = [](const auto&... x) { return saturateTo<D>(typename Operator::Across()(x...)); };
-  const auto smooth = [](const auto&... x) { return saturateTo<D>(Smoothing()(x...)); };
 
   for (int32_t y = 0; y < roi.height; ++y) {
     rows.moveTo(y);
@@ -105,8 +103,8 @@ void findGradients(Image<const T> src, const Gradients<Component<T>>& dst, VekIm
       const int32_t count = std::min(piece, roi.width - x);
       smoothed.combine(rows, x, count);
       differences.combine(rows, x, count);
-      smoothed.template map<C1>(across, gx, count);
-      differences.template map<C1>(smooth, gy, count);
+      smoothed.template map<C1>(LimitedTo<typename Operator::Across, D>(), gx, count);
+      differences.template map<C1>(LimitedTo<Smoothing, D>(), gy, count);
       if constexpr (channels == 3) takeLongest(gx, gy, gx, gy, count);
       dst.put(gx, gy, count, y, x);
     }

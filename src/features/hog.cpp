@@ -126,6 +126,10 @@ struct Votes {
   }
 };
 
+struct Difference {
+  VEK_INLINE auto operator()(const auto& before, const auto& after) const { return saturateTo<float>(after - before); }
+};
+
 template <class Layout, class T>
 void findVotes(Image<const T> src, Border border, int32_t binCount, const Votes& votes) {
   constexpr int channels = Layout::channels, piece = 256;
@@ -138,9 +142,6 @@ void findVotes(Image<const T> src, Border border, int32_t binCount, const Votes&
   constexpr int room = piece + 4;
   float gx[room * channels] = {}, gy[room * channels] = {}, lower[room], upper[room];
   Bins bins[room];
-  const auto difference = [](const auto& before, const auto& after) {
-    return saturateTo<float>(toSums(after) - toSums(before));
-  };
 
   for (int32_t y = 0; y < height; ++y) {
     const auto rowFrom = [&](int32_t row, int32_t first) -> const T* {
@@ -158,8 +159,8 @@ void findVotes(Image<const T> src, Border border, int32_t binCount, const Votes&
       copyPixel(first - 1, centre);
       std::memcpy((void*)(centre + channels), rowFrom(y, first), n * sizeof(T));
       copyPixel(first + count, centre + channels + n);
-      mapRow<C1, windowLanes<T>>(difference, gx, n, RowSource<T>{centre}, RowSource<T>{centre + 2 * channels});
-      mapRow<C1, windowLanes<T>>(difference, gy, n, RowSource<T>{rowFrom(y - 1, first)},
+      mapRow<C1, windowLanes<T>>(OnSums<Difference>(), gx, n, RowSource<T>{centre}, RowSource<T>{centre + 2 * channels});
+      mapRow<C1, windowLanes<T>>(OnSums<Difference>(), gy, n, RowSource<T>{rowFrom(y - 1, first)},
                                  RowSource<T>{rowFrom(y + 1, first)});
       if constexpr (channels == 3) takeLongest(gx, gy, gx, gy, count);
       voter.vote(gx, gy, count, bins, lower, upper);

@@ -9,26 +9,26 @@ namespace vek {
 
 namespace {
 
+template <class Across>
+struct IgnoringCentre {
+  VEK_INLINE auto operator()(const auto& a, const auto& b, const auto& c, const auto&) const { return Across()(a, b, c); }
+  VEK_INLINE auto operator()(const auto& a, const auto& b, const auto& c, const auto& d, const auto& e,
+                             const auto&) const {
+    return Across()(a, b, c, d, e);
+  }
+};
+
 // A derivative is what is done down the columns of its window, and what along the row with these.
 template <class Down, class Across>
 struct Separable {
-  struct IgnoringCentre {
-    template <int N, class Sum, class T>
-    VEK_INLINE auto operator()(const Lanes<Sum, N>& a, const Lanes<Sum, N>& b, const Lanes<Sum, N>& c,
-                               const Lanes<T, N>&) const {
-      return Across()(a, b, c);
-    }
-    template <int N, class Sum, class T>
-    VEK_INLINE auto operator()(const Lanes<Sum, N>& a, const Lanes<Sum, N>& b, const Lanes<Sum, N>& c,
-                               const Lanes<Sum, N>& d, const Lanes<Sum, N>& e, const Lanes<T, N>&) const {
-      return Across()(a, b, c, d, e);
-    }
-  };
-
   template <int taps, class T, class D>
   static void run(Image<const T> src, Image<D> dst, VekImageSize roi, Border border, void* workBuffer) {
-    filterByColumns<C1, taps, Down, IgnoringCentre>(src, dst, roi, border, workBuffer);
+    filterByColumns<C1, taps, Down, IgnoringCentre<Across>>(src, dst, roi, border, workBuffer);
   }
+};
+
+struct Subtract {
+  VEK_INLINE auto operator()(const auto& a, const auto& b) const { return a - b; }
 };
 
 // Each pixel minus its neighbour in the row above, `side` pixels to the right.
@@ -37,12 +37,9 @@ struct Roberts {
   template <int, class T, class D>
   static void run(Image<const T> src, Image<D> dst, VekImageSize roi, Border border, void* workBuffer) {
     BorderedRows<T> rows(src, roi, 1, {side < 0, 1, side > 0, 0}, border, workBuffer);
-    const auto subtract = [](const auto& pixel, const auto& neighbour) {
-      return saturateTo<D>(toSums(pixel) - toSums(neighbour));
-    };
     for (int32_t y = 0; y < roi.height; ++y) {
       const T *const above = rows[y - 1], *const row = rows[y];
-      mapRow<C1, windowLanes<T>>(subtract, dst.row(y), roi.width, RowSource<T>{row}, RowSource<T>{above + side});
+      mapRow<C1, windowLanes<T>>(OnSums<LimitedTo<Subtract, D>>(), dst.row(y), roi.width, RowSource<T>{row}, RowSource<T>{above + side});
     }
   }
 };

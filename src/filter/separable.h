@@ -32,6 +32,17 @@ VEK_INLINE Lanes<T, N> times(const Lanes<T, N>& x) {
   else return times<lowest>(x) + times<factor - lowest>(x);
 }
 
+// Operations on elements that are summed, and on sums whose results are elements again. As types of their own they are
+// there once for all layouts.
+template <class Op>
+struct OnSums {
+  VEK_INLINE auto operator()(const auto&... elements) const { return Op()(toSums(elements)...); }
+};
+template <class Op, class D>
+struct LimitedTo {
+  VEK_INLINE auto operator()(const auto&... sums) const { return saturateTo<D>(Op()(sums...)); }
+};
+
 // Lanes per block of a row of T that is worked on as sums.
 template <class T>
 inline constexpr int windowLanes = std::is_floating_point_v<T> ? 8 : 16;
@@ -127,8 +138,7 @@ class WindowColumns {
   static constexpr int reach = taps / 2;
 
   static void combine(SumOf<T>* to, size_t n, const RowSource<T> (&sources)[taps]) {
-    const auto down = [](const auto&... elements) { return Down()(toSums(elements)...); };
-    mapRowFrom<C1, windowLanes<T>>(down, to, n, sources);
+    mapRowFrom<C1, windowLanes<T>>(OnSums<Down>(), to, n, sources);
   }
 
   alignas(16) SumOf<T> values_[(piece + 2 * reach) * channels];
@@ -141,14 +151,14 @@ void filterByColumns(Image<const T> src, Image<D> dst, VekImageSize roi, Border 
   constexpr int channels = Layout::channels;
   WindowRows<T, taps, channels> rows(src, roi, border, workBuffer, (const void*)src.data == dst.data);
   WindowColumns<Down, T, taps, channels> columns(rows);
-  const auto across = [](const auto&... x) { return saturateTo<D>(Across()(x...)); };
   for (int32_t y = 0; y < roi.height; ++y) {
     rows.moveTo(y);
     for (int32_t x = 0; x < roi.width; x += columns.piece) {
       const int32_t count = std::min(columns.piece, roi.width - x);
       const size_t i = (size_t)x * channels;
       columns.combine(rows, x, count);
-      columns.template map<Layout>(across, dst.row(y) + i, count, RowSource<T>{rows.row[taps / 2] + i});
+      columns.template map<Layout>(LimitedTo<Across, D>(), dst.row(y) + i, count,
+                                    RowSource<T>{rows.row[taps / 2] + i});
     }
   }
 }

@@ -55,12 +55,9 @@ struct Hipass5x5 {
 // The mask's row that lies `distance` from its centre, times a row of the image.
 template <class Order, int distance>
 struct LaplaceRow {
-  VEK_INLINE auto operator()(const auto&... x) const { return product(toSums(x)...); }
-
- private:
   template <class S, int N>
-  VEK_INLINE static auto product(const Lanes<S, N>& a, const Lanes<S, N>& b, const Lanes<S, N>& c, const Lanes<S, N>& d,
-                                 const Lanes<S, N>& e) {
+  VEK_INLINE auto operator()(const Lanes<S, N>& a, const Lanes<S, N>& b, const Lanes<S, N>& c, const Lanes<S, N>& d,
+                             const Lanes<S, N>& e) const {
     const auto outer = Lanes<S, N>{} - (a + e), inner3 = times<3>(b + d), c3 = times<3>(c);
     if constexpr (distance == 1) {
       return times<3>(outer) + times<2>(c3);
@@ -98,17 +95,16 @@ void filterLaplace5x5(Image<const T> src, Image<T> dst, VekImageSize roi, Border
   const ProductRows<S, 3> centre = {memory.take<S>(3 * pitch), pitch};
   BorderedRows<T> rows(src, roi, Layout::channels, {2, 2, 2, 2}, border, memory.take<T>(0), 1);
 
-  const auto sum = [](const auto&... x) { return saturateTo<T>(Sum()(x...)); };
   for (int32_t y = -2; y < roi.height + 2; ++y) {
     RowSource<T> row[5];
     for (int j = 0; j < 5; ++j) row[j] = {rows[y] + (j - 2) * Layout::channels};
-    mapRowFrom<C1, N>(LaplaceRow<Order, 2>(), outer[y], n, row);
-    mapRowFrom<C1, N>(LaplaceRow<Order, 1>(), inner[y], n, row);
-    mapRowFrom<C1, N>(LaplaceRow<Order, 0>(), centre[y], n, row);
+    mapRowFrom<C1, N>(OnSums<LaplaceRow<Order, 2>>(), outer[y], n, row);
+    mapRowFrom<C1, N>(OnSums<LaplaceRow<Order, 1>>(), inner[y], n, row);
+    mapRowFrom<C1, N>(OnSums<LaplaceRow<Order, 0>>(), centre[y], n, row);
     const int32_t to = y - 2;
     if (to < 0) continue;
     const RowSource<S> products[] = {{outer[to - 2]}, {inner[to - 1]}, {centre[to]}, {inner[to + 1]}, {outer[to + 2]}};
-    mapRowFrom<Layout, N>(sum, dst.row(to), n, products);
+    mapRowFrom<Layout, N>(LimitedTo<Sum, T>(), dst.row(to), n, products);
   }
 }
 
