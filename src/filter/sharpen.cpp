@@ -75,6 +75,14 @@ struct LaplaceRow {
   }
 };
 
+// The five rows' products together. Those of the centre, for integers, are twice the difference of the others.
+struct LaplaceSum {
+  VEK_INLINE auto operator()(const auto& above2, const auto& above, const auto& outer, const auto& inner,
+                             const auto& below, const auto& below2) const {
+    return ((above2 + below2) + (above + below)) + times<2>(inner - outer);
+  }
+};
+
 // The last rows of products at one distance, each kept as long as a window needs it.
 template <class S, int kept>
 struct ProductRows {
@@ -100,11 +108,18 @@ void filterLaplace5x5(Image<const T> src, Image<T> dst, VekImageSize roi, Border
     for (int j = 0; j < 5; ++j) row[j] = {rows[y] + (j - 2) * Layout::channels};
     mapRowFrom<C1, N>(OnSums<LaplaceRow<Order, 2>>(), outer[y], n, row);
     mapRowFrom<C1, N>(OnSums<LaplaceRow<Order, 1>>(), inner[y], n, row);
-    mapRowFrom<C1, N>(OnSums<LaplaceRow<Order, 0>>(), centre[y], n, row);
     const int32_t to = y - 2;
-    if (to < 0) continue;
-    const RowSource<S> products[] = {{outer[to - 2]}, {inner[to - 1]}, {centre[to]}, {inner[to + 1]}, {outer[to + 2]}};
-    mapRowFrom<Layout, N>(LimitedTo<Sum, T>(), dst.row(to), n, products);
+    if constexpr (std::is_floating_point_v<T>) {
+      mapRowFrom<C1, N>(OnSums<LaplaceRow<Order, 0>>(), centre[y], n, row);
+      if (to < 0) continue;
+      const RowSource<S> products[] = {{outer[to - 2]}, {inner[to - 1]}, {centre[to]}, {inner[to + 1]}, {outer[to + 2]}};
+      mapRowFrom<Layout, N>(LimitedTo<Sum, T>(), dst.row(to), n, products);
+    } else {
+      if (to < 0) continue;
+      const RowSource<S> products[] = {{outer[to - 2]}, {inner[to - 1]}, {outer[to]},
+                                       {inner[to]},     {inner[to + 1]}, {outer[to + 2]}};
+      mapRowFrom<Layout, N>(LimitedTo<LaplaceSum, T>(), dst.row(to), n, products);
+    }
   }
 }
 
