@@ -13,15 +13,15 @@ template <class D>
 std::vector<D> destination(pixels);
 
 // One result alone: gx, gy and magnitude are written at the cost of a copy each, the angle at more.
-#define GRADIENT(types, S, D, element, layout, channels, value)                                                     \
-  const bool magnitude##types##layout = bench::add<S>(                                                              \
-      "gradient magnitude " #types " " #layout, channels, [](const bench::Images<S>& i) {                           \
-        int32_t size = 0;                                                                                           \
-        vekiGradientVectorGetBufferSize(bench::size, 33, element, channels, &size);                                 \
-        static std::vector<uint8_t> buffer(size);                                                                   \
-        vekiGradientVectorSobel_##types##_##layout##R(i.src1, i.stride, nullptr, 0, nullptr, 0, destination<D>.data(),   \
-            bench::size.width * (int)sizeof(D), nullptr, 0, bench::size, 33, vekNormKindL2, vekBorderReplicate,     \
-            value, buffer.data());                                                                                  \
+#define GRADIENT(types, S, D, element, layout, channels, value)                                                      \
+  const bool magnitude##types##layout = bench::add<S>(                                                               \
+      "gradient magnitude " #types " " #layout, channels, [](const bench::Images<S>& i) {                            \
+        int32_t size = 0;                                                                                            \
+        vekiGradientVectorGetBufferSize(bench::size, 33, element, channels, &size);                                  \
+        static std::vector<uint8_t> buffer(size);                                                                    \
+        vekiGradientVectorSobel_##types##_##layout##R(                                                               \
+            i.src1, i.stride, nullptr, 0, nullptr, 0, destination<D>.data(), bench::size.width * (int)sizeof(D),     \
+            nullptr, 0, bench::size, 33, vekNormKindL2, vekBorderReplicate, value, buffer.data());                   \
       }, pixels * sizeof(D));
 GRADIENT(8u16s, uint8_t, int16_t, vekElement8u, C1, 1, 0)
 GRADIENT(8u16s, uint8_t, int16_t, vekElement8u, C3C1, 3, i.src1)
@@ -36,10 +36,11 @@ const bool angle = bench::add("gradient angle 8u C1", 1, [](const bench::Images<
                                     buffer.data());
 }, pixels * 4);
 
-#define LBP(window, types, S, D)                                                                                    \
-  const bool lbp##window##types = bench::add<S>("lbp " #window " " #types, 1, [](const bench::Images<S>& i) {       \
-    vekiLBPImageMode##window##_##types##_C1R(i.src1, i.stride, destination<D>.data(), bench::size.width * (int)sizeof(D), \
-                                             bench::size, vekLbpFromLeftClockwise, vekBorderReplicate, 0);          \
+#define LBP(window, types, S, D)                                                                                     \
+  const bool lbp##window##types = bench::add<S>("lbp " #window " " #types, 1, [](const bench::Images<S>& i) {        \
+    vekiLBPImageMode##window##_##types##_C1R(i.src1, i.stride, destination<D>.data(),                                \
+                                             bench::size.width * (int)sizeof(D), bench::size,                        \
+                                             vekLbpFromLeftClockwise, vekBorderReplicate, 0);                        \
   }, pixels * sizeof(D));
 LBP(3x3, 8u, uint8_t, uint8_t)
 LBP(3x3, 32f8u, float, uint8_t)
@@ -47,10 +48,10 @@ LBP(5x5, 8u, uint8_t, uint8_t)
 LBP(5x5, 8u16u, uint8_t, uint16_t)
 LBP(5x5, 32f16u, float, uint16_t)
 
-#define CORRELATION(type, T)                                                                                        \
-  const bool correlation##type = bench::add<T>("lbp correlation " #type, 1, [](const bench::Images<T>& i) {         \
-    vekiLBPImageHorizCorr_##type##_C1R(i.src1, i.stride, i.src2, i.stride, i.dst, i.stride, bench::size, 5,         \
-                                       vekBorderReplicate, 0);                                                      \
+#define CORRELATION(type, T)                                                                                         \
+  const bool correlation##type = bench::add<T>("lbp correlation " #type, 1, [](const bench::Images<T>& i) {          \
+    vekiLBPImageHorizCorr_##type##_C1R(i.src1, i.stride, i.src2, i.stride, i.dst, i.stride, bench::size, 5,          \
+                                       vekBorderReplicate, 0);                                                       \
   });
 CORRELATION(8u, uint8_t)
 CORRELATION(16u, uint16_t)

@@ -10,13 +10,13 @@
 #include "types.h"
 
 /* Derivatives of one-channel images. "Vert" filters find vertical edges: they give left minus right for Sobel and
-   Prewitt, right minus left for Scharr and "SobelNegVert". "Horiz" filters give lower minus upper rows. "Second" ones are
-   second derivatives. Roberts gives each pixel minus its neighbour on the upper left ("Down") or upper right ("Up").
-   16-bit results are limited to their range.
+   Prewitt, right minus left for Scharr and "SobelNegVert". "Horiz" filters give lower minus upper rows. "Second" ones
+   are second derivatives. Roberts gives each pixel minus its neighbour on the upper left ("Down") or upper right
+   ("Up"). 16-bit results are limited to their range.
 
-   Masks are vekMask3x3 and, for Sobel, vekMask5x5. All border modes but vekBorderUnchanged are taken; borderValue is for
-   vekBorderConstant alone. Refuses, in this order: null pointers, sizes below 1, strides that are no multiple of the
-   element size (8u sources may have any), other masks and other modes. */
+   Masks are vekMask3x3 and, for Sobel, vekMask5x5. All border modes but vekBorderUnchanged are taken; borderValue is
+   for vekBorderConstant alone. Refuses, in this order: null pointers, sizes below 1, strides that are no multiple of
+   the element size (8u sources may have any), other masks and other modes. */
 VEKAPI(VekStatus) vekiFilterPrewittHorizBorder_16s_C1R(const int16_t* src, int32_t srcStride,
     int16_t* dst, int32_t dstStride, VekImageSize roi, VekFixedMask mask, VekBorderMode borderMode,
     int16_t borderValue, uint8_t* workBuffer);
@@ -157,8 +157,8 @@ VEKAPI(VekStatus) vekiFilterSobel_8u16s_C1R(const uint8_t* src, int32_t srcStrid
      sharpen, 3x3                 16 times the pixel minus its 8 neighbours, over 8, halves to the even integer
 
    Border modes are vekBorderConstant, vekBorderReplicate and vekBorderFromMemory; borderValue, needed for the first
-   alone, has a value for each channel that is filtered. Refuses, in this order: null pointers, sizes below 1, other masks
-   and modes, a missing borderValue. Strides may be any. */
+   alone, has a value for each channel that is filtered. Refuses, in this order: null pointers, sizes below 1, other
+   masks and modes, a missing borderValue. Strides may be any. */
 VEKAPI(VekStatus) vekiFilterHipassBorder_16s_AC4R(const int16_t* src, int32_t srcStride,
     int16_t* dst, int32_t dstStride, VekImageSize roi, VekFixedMask mask, VekBorderMode borderMode,
     const int16_t* borderValue, uint8_t* workBuffer);

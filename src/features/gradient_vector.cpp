@@ -150,8 +150,8 @@ VekStatus gradientVector(Image<const T> src, const Gradients<Component<T>>& dst,
 
 // The magnitude alone.
 template <class T>
-VekStatus filterSobel(Image<const T> src, Image<Component<T>> dst, VekImageSize roi, VekFixedMask mask, VekNormKind norm,
-                      VekBorderMode mode, const T* value, void* workBuffer) {
+VekStatus filterSobel(Image<const T> src, Image<Component<T>> dst, VekImageSize roi, VekFixedMask mask,
+                      VekNormKind norm, VekBorderMode mode, const T* value, void* workBuffer) {
   const int32_t kind = kindOf(mode);
   if (Check check = Check()
                         .pointers(src.data, dst.data, workBuffer)

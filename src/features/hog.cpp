@@ -16,7 +16,7 @@ struct VekHogSpec {
   VekHogConfig config;
   int32_t cellsAcross, cellsDown;
   int32_t blockLength, descriptorLength;  // in floats
-  // For each pixel of a block, row by row, how much it counts in the cells top left, bottom left, top right, bottom right.
+  // How much each pixel of a block counts in its cells: top left, bottom left, top right, bottom right.
   float cellWeights[][4];
 };
 
@@ -159,7 +159,8 @@ void findVotes(Image<const T> src, Border border, int32_t binCount, const Votes&
       copyPixel(first - 1, centre);
       std::memcpy((void*)(centre + channels), rowFrom(y, first), n * sizeof(T));
       copyPixel(first + count, centre + channels + n);
-      mapRow<C1, windowLanes<T>>(OnSums<Difference>(), gx, n, RowSource<T>{centre}, RowSource<T>{centre + 2 * channels});
+      mapRow<C1, windowLanes<T>>(OnSums<Difference>(), gx, n, RowSource<T>{centre},
+                                 RowSource<T>{centre + 2 * channels});
       mapRow<C1, windowLanes<T>>(OnSums<Difference>(), gy, n, RowSource<T>{rowFrom(y - 1, first)},
                                  RowSource<T>{rowFrom(y + 1, first)});
       if constexpr (channels == 3) takeLongest(gx, gy, gx, gy, count);
@@ -274,8 +275,8 @@ class Windows {
   float* descriptor_;
 };
 
-// Windows that overlap share blocks. Mostly they come row by row: then all but one block of a window are also in the one
-// before it or in the one above.
+// Windows that overlap share blocks. Mostly they come row by row: then all but one block of a window are also in the
+// one before it or in the one above.
 void describe(Windows window, const Votes& votes, const VekHogSpec& spec) {
   const VekHogConfig& c = spec.config;
   Windows previous = window, above = window, rowStart = window;
@@ -343,7 +344,8 @@ VEK_EXPORT vekiHOGInit(const VekHogConfig* config, VekHogSpec* spec) {
   if (Check check = Check().pointers(config, spec)) return check;
   if (Check check = checkConfig(config)) return check;
   const int32_t cells = config->blockSide / config->cellSide, blockLength = cells * cells * config->binCount;
-  const int64_t blocks = (int64_t)blocksAlong(config->windowWidth, *config) * blocksAlong(config->windowHeight, *config);
+  const int64_t blocks =
+      (int64_t)blocksAlong(config->windowWidth, *config) * blocksAlong(config->windowHeight, *config);
   if (blocks > INT32_MAX / (int)sizeof(float) / blockLength) return vekStatusBufferSizeTooLarge;
   spec->tag = hogTag;
   spec->config = *config;

@@ -11,7 +11,9 @@ namespace {
 
 template <class Across>
 struct IgnoringCentre {
-  VEK_INLINE auto operator()(const auto& a, const auto& b, const auto& c, const auto&) const { return Across()(a, b, c); }
+  VEK_INLINE auto operator()(const auto& a, const auto& b, const auto& c, const auto&) const {
+    return Across()(a, b, c);
+  }
   VEK_INLINE auto operator()(const auto& a, const auto& b, const auto& c, const auto& d, const auto& e,
                              const auto&) const {
     return Across()(a, b, c, d, e);
@@ -39,7 +41,8 @@ struct Roberts {
     BorderedRows<T> rows(src, roi, 1, {side < 0, 1, side > 0, 0}, border, workBuffer);
     for (int32_t y = 0; y < roi.height; ++y) {
       const T *const above = rows[y - 1], *const row = rows[y];
-      mapRow<C1, windowLanes<T>>(OnSums<LimitedTo<Subtract, D>>(), dst.row(y), roi.width, RowSource<T>{row}, RowSource<T>{above + side});
+      mapRow<C1, windowLanes<T>>(OnSums<LimitedTo<Subtract, D>>(), dst.row(y), roi.width, RowSource<T>{row},
+                                 RowSource<T>{above + side});
     }
   }
 };
@@ -60,8 +63,9 @@ template <class T, class D>
 VekStatus check(Image<const T> src, Image<D> dst, VekImageSize roi, bool isMaskValid, VekBorderMode mode,
                 const void* workBuffer) {
   const int32_t kind = kindOf(mode);
-  const bool isBorderValid = kind == vekBorderConstant || kind == vekBorderReplicate || kind == vekBorderMirrorSkipEdge ||
-                             kind == vekBorderMirrorWithEdge || kind == vekBorderFromMemory;
+  const bool isBorderValid = kind == vekBorderConstant || kind == vekBorderReplicate ||
+                             kind == vekBorderMirrorSkipEdge || kind == vekBorderMirrorWithEdge ||
+                             kind == vekBorderFromMemory;
   return Check()
       .pointers(src.data, dst.data, workBuffer)
       .size(roi)

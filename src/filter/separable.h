@@ -2,7 +2,7 @@
 //
 //   filterByColumns<C1, 3, Smooth, Fall>(src, dst, roi, border, workBuffer);
 //
-// Each column's value is made once and serves all windows that hold it. They lie on the stack, a piece of a row at a time.
+// Each column's value is made once and serves all windows that hold it. They lie on the stack, for a piece of a row.
 #pragma once
 
 #include "frame/bordered_rows.h"
@@ -47,8 +47,8 @@ struct LimitedTo {
 template <class T>
 inline constexpr int windowLanes = std::is_floating_point_v<T> ? 8 : 16;
 
-// The rows under windows of taps x taps pixels. They are those of the image itself, or copies with their borders where the
-// image is written meanwhile.
+// The rows under windows of taps x taps pixels. They are those of the image itself, or copies with their borders where
+// the image is written meanwhile.
 template <class T, int taps, int channels>
 class WindowRows {
  public:

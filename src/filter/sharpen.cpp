@@ -49,8 +49,8 @@ struct Hipass5x5 {
 };
 
 // --- Laplace 5x5 ------------------------------------------------------------------------------------------------
-// Its mask has three different rows. Each row of the image is multiplied with all of them once, and these products serve
-// the windows of five rows.
+// Its mask has three different rows. Each row of the image is multiplied with them once, and these products serve the
+// windows of five rows.
 
 // The mask's row that lies `distance` from its centre, times a row of the image.
 template <class Order, int distance>
@@ -112,7 +112,8 @@ void filterLaplace5x5(Image<const T> src, Image<T> dst, VekImageSize roi, Border
     if constexpr (std::is_floating_point_v<T>) {
       mapRowFrom<C1, N>(OnSums<LaplaceRow<Order, 0>>(), centre[y], n, row);
       if (to < 0) continue;
-      const RowSource<S> products[] = {{outer[to - 2]}, {inner[to - 1]}, {centre[to]}, {inner[to + 1]}, {outer[to + 2]}};
+      const RowSource<S> products[] = {
+          {outer[to - 2]}, {inner[to - 1]}, {centre[to]}, {inner[to + 1]}, {outer[to + 2]}};
       mapRowFrom<Layout, N>(LimitedTo<Sum, T>(), dst.row(to), n, products);
     } else {
       if (to < 0) continue;

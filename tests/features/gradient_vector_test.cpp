@@ -74,7 +74,8 @@ void expectGradients(const GradientVector<S, D, channels>& op, const kit::Shape&
           }
         const volatile float x2 = (float)(sumX * sumX), y2 = (float)(sumY * sumY);
         const float length = sizeof(S) == 1 ? 0 : x2 + y2;
-        const bool isLonger = sizeof(S) == 1 ? sumX * sumX + sumY * sumY > bestX * bestX + bestY * bestY : length > longest;
+        const bool isLonger =
+            sizeof(S) == 1 ? sumX * sumX + sumY * sumY > bestX * bestX + bestY * bestY : length > longest;
         if (c == 0 || isLonger) longest = length, bestX = sumX, bestY = sumY;
       }
       const double length = norm == vekNormKindL1 ? std::abs(bestX) + std::abs(bestY) : std::hypot(bestX, bestY);
@@ -166,8 +167,9 @@ TEST(GradientVector, ChecksItsArgumentsInThisOrder) {
 
 TEST(GradientVectorGetBufferSize, TellsTheSize) {
   const struct { VekImageSize roi; VekFixedMask mask; VekElementType type; int channels, size; } cases[] = {
-      {{640, 480}, 33, vekElement8u, 1, 4486}, {{640, 480}, 55, vekElement32f, 3, 51488}, {{3, 2}, 33, vekElement8u, 1, 32},
-      {{480, 640}, 33, vekElement8u, 1, 3846}, {{1, 1}, 55, vekElement16s, 1, 58},        {{1, 1}, 33, vekElement8u, 1, 13},
+      {{640, 480}, 33, vekElement8u, 1, 4486}, {{640, 480}, 55, vekElement32f, 3, 51488},
+      {{3, 2}, 33, vekElement8u, 1, 32},       {{480, 640}, 33, vekElement8u, 1, 3846},
+      {{1, 1}, 55, vekElement16s, 1, 58},      {{1, 1}, 33, vekElement8u, 1, 13},
       {{2, 100}, 33, vekElement16s, 1, 832},
   };
   int32_t size = 0;
@@ -188,7 +190,8 @@ TEST(FilterSobel, GivesTheMagnitude) {
   const uint8_t src[] = {0, 0, 0, 0, 9, 0, 0, 0, 0};
   int16_t dst[9];
   int32_t size = 0;
-  EXPECT_EQ(vekiFilterSobelGetBufferSize({3, 3}, 33, vekNormKindL1, vekElement8u, vekElement16s, 1, &size), vekStatusOk);
+  EXPECT_EQ(vekiFilterSobelGetBufferSize({3, 3}, 33, vekNormKindL1, vekElement8u, vekElement16s, 1, &size),
+            vekStatusOk);
   std::vector<uint8_t> work(size);
   const auto run = [&](int dstStride, VekFixedMask mask, VekNormKind norm, VekBorderMode mode) {
     return vekiFilterSobel_8u16s_C1R(src, 3, dst, dstStride, {3, 3}, mask, norm, mode, 0, work.data());

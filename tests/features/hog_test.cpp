@@ -63,11 +63,13 @@ double direction(double x, double y) {
 }
 
 std::vector<double> describe(const VekHogConfig& c, VekImagePoint window, auto gradient) {
-  const int across = (c.windowWidth - c.blockSide) / c.blockStep + 1, down = (c.windowHeight - c.blockSide) / c.blockStep + 1;
+  const int across = (c.windowWidth - c.blockSide) / c.blockStep + 1,
+            down = (c.windowHeight - c.blockSide) / c.blockStep + 1;
   std::vector<double> result(across * down * 4 * c.binCount);
   for (int row = 0; row < down; ++row)
     for (int column = 0; column < across; ++column) {
-      double* const block = &result[(c.columnMajorBlocks ? column * down + row : row * across + column) * 4 * c.binCount];
+      double* const block =
+          &result[(c.columnMajorBlocks ? column * down + row : row * across + column) * 4 * c.binCount];
       for (int y = 0; y < c.blockSide; ++y)
         for (int x = 0; x < c.blockSide; ++x) {
           const auto [gx, gy] = gradient(window.x + column * c.blockStep + x, window.y + row * c.blockStep + y);
@@ -126,9 +128,10 @@ void expectDescriptors(const Hog<T, channels>& hog, const VekHogConfig& config, 
   }
   const GuardedMemory dst(expected.size() * sizeof(float), GuardedMemory::endsAtGuard);
   const float* const result = (const float*)dst.begin();
-  ASSERT_EQ(hog.run(src.data(), src.stride(), shape.size(), locations.data(), (int)locations.size(), (float*)dst.begin(),
-                    spec.get(), mode, kit::perChannel<channels>((const T*)src.value), work.begin()),
-            vekStatusOk);
+  ASSERT_EQ(
+      hog.run(src.data(), src.stride(), shape.size(), locations.data(), (int)locations.size(), (float*)dst.begin(),
+              spec.get(), mode, kit::perChannel<channels>((const T*)src.value), work.begin()),
+      vekStatusOk);
   for (size_t i = 0; i < expected.size(); ++i)
     ASSERT_NEAR(result[i], expected[i], 2e-5) << "in descriptor " << i / spec.descriptorLength << ", value "
                                               << i % spec.descriptorLength;
@@ -136,7 +139,8 @@ void expectDescriptors(const Hog<T, channels>& hog, const VekHogConfig& config, 
 
 TEST(Hog, DescribesWindowsInAnyOrder) {
   const VekHogConfig small = {1, 2, 4, 2, 4, 3, 0.3f, 8, 6}, odd = {0, 3, 6, 6, 5, 2, 0.2f, 12, 18};
-  std::vector<VekImagePoint> grid, scattered = {{5, 3}, {-1, 0}, {1, 1}, {100, 0}, {3, 5}, {1, 1}, {INT32_MAX, 0}, {0, 0}};
+  std::vector<VekImagePoint> grid,
+      scattered = {{5, 3}, {-1, 0}, {1, 1}, {100, 0}, {3, 5}, {1, 1}, {INT32_MAX, 0}, {0, 0}};
   for (int y = 0; y < 12; y += 2)
     for (int x = -2; x < 14; x += 2) grid.push_back({x, y});
   int i = 0;
@@ -222,7 +226,8 @@ TEST(Hog, ChecksItsArgumentsInThisOrder) {
   int16_t src[16] = {};
   float dst[8] = {-1};
   uint8_t work[12 * 16];
-  const auto run = [&](const void* s, int stride, VekImageSize roi, int count, VekBorderMode mode, const int16_t* value) {
+  const auto run = [&](const void* s, int stride, VekImageSize roi, int count, VekBorderMode mode,
+                       const int16_t* value) {
     return vekiHOG_16s32f_C3R(src, stride, roi, nullptr, count, dst, (const VekHogSpec*)s, mode, value, work);
   };
   EXPECT_EQ(run(nullptr, 0, {0, 0}, 0, 2, src), vekStatusNullPointer);
@@ -233,7 +238,8 @@ TEST(Hog, ChecksItsArgumentsInThisOrder) {
   EXPECT_EQ(run(spec.get(), 8, {3, 4}, 0, 2, src), vekStatusInvalidSize);
   EXPECT_EQ(run(spec.get(), 8, {4, 4}, 0, 2, src), vekStatusInvalidArgument);
   EXPECT_EQ(run(spec.get(), 8, {4, 4}, 2, 2, src), vekStatusNullPointer);
-  for (const VekBorderMode mode : {2, 4, 7}) EXPECT_EQ(run(spec.get(), 8, {4, 4}, 1, mode, src), vekStatusBadBorderType);
+  for (const VekBorderMode mode : {2, 4, 7})
+    EXPECT_EQ(run(spec.get(), 8, {4, 4}, 1, mode, src), vekStatusBadBorderType);
   EXPECT_EQ(dst[0], -1);
 }
 

@@ -31,7 +31,9 @@ void forEachPattern(auto f) {
 }
 
 // As the functions take it: sides are in memory or replicated.
-VekBorderMode replicated(VekBorderMode mode) { return (mode & 15) == vekBorderFromMemory ? mode : (mode & 0xF0) | vekBorderReplicate; }
+VekBorderMode replicated(VekBorderMode mode) {
+  return (mode & 15) == vekBorderFromMemory ? mode : (mode & 0xF0) | vekBorderReplicate;
+}
 
 constexpr VekBorderMode borders[] = {0x00, 0x11, 0x23, 0x44, 0x87, 0x06, 0xF0, 0x51, 0xA0};
 
@@ -40,9 +42,11 @@ void expectPatterns(const Patterns<S, D>& patterns, const kit::Shape& shape, Vek
   const int r = patterns.reach, size = (int)patterns.ring.size();
   kit::BorderedPicture<S> src(shape, 1, r, r, r, r, replicated(border), 3);
   // Many equal neighbours.
-  src.memory.forEach([](int x, int y, int, S& value) { value = (S)((x * x + 3 * y + (int)std::abs((float)value)) % 5); });
+  src.memory.forEach(
+      [](int x, int y, int, S& value) { value = (S)((x * x + 3 * y + (int)std::abs((float)value)) % 5); });
   auto dst = kit::Picture<D>::random(shape, 1, 2), expected = dst;
-  ASSERT_EQ(patterns.run(src.data(), src.stride(), dst.data(), dst.stride(), shape.size(), mode, border, 0), vekStatusOk);
+  ASSERT_EQ(patterns.run(src.data(), src.stride(), dst.data(), dst.stride(), shape.size(), mode, border, 0),
+            vekStatusOk);
   expected.forEach([&](int x, int y, int, D& value) {
     value = 0;
     for (int k = 0; k < size; ++k) {
@@ -115,7 +119,8 @@ TEST(LbpImageHorizCorr, CountsDifferingBits) {
       expectCorrelation<uint16_t>(vekiLBPImageHorizCorr_16u_C1R, shape, shift, border);
     }
   expectCorrelation<uint8_t>(vekiLBPImageHorizCorr_8u_C1R, {2100, 2, 0, kit::GuardedMemory::endsAtGuard}, 1030, 0);
-  expectCorrelation<uint16_t>(vekiLBPImageHorizCorr_16u_C1R, {2100, 2, 0, kit::GuardedMemory::endsAtGuard}, -1030, 0x40);
+  expectCorrelation<uint16_t>(vekiLBPImageHorizCorr_16u_C1R, {2100, 2, 0, kit::GuardedMemory::endsAtGuard}, -1030,
+                              0x40);
 }
 
 }  // namespace

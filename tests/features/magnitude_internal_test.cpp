@@ -38,7 +38,8 @@ TEST(ScaledMagnitudeL2, RoundsHalvesToTheEvenIntegerAndSaturates) {
     const double scale = std::ldexp(1.0, -shift);
     mapRow<C1, 8>(ScaledMagnitudeL2{scale}, result, count, RowSource<int16_t>{x}, RowSource<int16_t>{y});
     for (int i = 0; i < count; ++i)
-      ASSERT_EQ(result[i], std::min(std::rint(std::hypot(x[i], y[i]) * scale), 32767.0)) << x[i] << ", " << y[i] << ", " << shift;
+      ASSERT_EQ(result[i], std::min(std::rint(std::hypot(x[i], y[i]) * scale), 32767.0))
+          << x[i] << ", " << y[i] << ", " << shift;
   }
 }
 

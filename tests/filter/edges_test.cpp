@@ -75,8 +75,9 @@ struct Filter {
 
 template <class F>
 void forEachDerivative(F f) {
-#define DERIVATIVE(name, S, D, types, mask, ...)                                                                     \
-  f(Filter<S, D, 1>{vekiFilter##name##Border_##types##_C1R, vekiFilter##name##BorderGetBufferSize, 1, 1, mask, __VA_ARGS__});
+#define DERIVATIVE(name, S, D, types, mask, ...)                                                               \
+  f(Filter<S, D, 1>{vekiFilter##name##Border_##types##_C1R, vekiFilter##name##BorderGetBufferSize, 1, 1, mask, \
+                    __VA_ARGS__});
 #define FLOATS_AND_BYTES(name, ...)                                                                                  \
   DERIVATIVE(name, uint8_t, int16_t, 8u16s, __VA_ARGS__) DERIVATIVE(name, float, float, 32f, __VA_ARGS__)
 #define ALL_TYPES(name, ...) FLOATS_AND_BYTES(name, __VA_ARGS__) DERIVATIVE(name, int16_t, int16_t, 16s, __VA_ARGS__)
@@ -100,9 +101,9 @@ void forEachDerivative(F f) {
 
 template <class F>
 void forEachSharpening(F f) {
-#define SHARPENING(name, T, type, layout, channels, colours, divisor, mask, kernel)                                  \
-  f(Filter<T, T, channels>{vekiFilter##name##Border_##type##_##layout##R, vekiFilter##name##BorderGetBufferSize, colours, \
-                           divisor, mask, kernel});
+#define SHARPENING(name, T, type, layout, channels, colours, divisor, mask, kernel)                              \
+  f(Filter<T, T, channels>{vekiFilter##name##Border_##type##_##layout##R, vekiFilter##name##BorderGetBufferSize, \
+                           colours, divisor, mask, kernel});
 #define ALL_LAYOUTS(name, T, type, ...)                                                                              \
   SHARPENING(name, T, type, C1, 1, 1, __VA_ARGS__) SHARPENING(name, T, type, C3, 3, 3, __VA_ARGS__)                  \
   SHARPENING(name, T, type, C4, 4, 4, __VA_ARGS__) SHARPENING(name, T, type, AC4, 4, 3, __VA_ARGS__)
@@ -119,7 +120,8 @@ void forEachSharpening(F f) {
 // --- The model ----------------------------------------------------------------------------------------------------
 
 template <class S, class D, int channels>
-void expectPixel(const Filter<S, D, channels>& filter, const kit::BorderedPicture<S>& src, int x, int y, int c, D result) {
+void expectPixel(const Filter<S, D, channels>& filter, const kit::BorderedPicture<S>& src, int x, int y, int c,
+                 D result) {
   double sum = 0, magnitudes = 0;
   for (int dy = -2; dy <= 2; ++dy)
     for (int dx = -2; dx <= 2; ++dx)
@@ -131,7 +133,8 @@ void expectPixel(const Filter<S, D, channels>& filter, const kit::BorderedPictur
   if constexpr (std::is_same_v<D, float>)
     ASSERT_NEAR(result, expected, magnitudes * 1e-6);
   else
-    ASSERT_EQ(result, std::clamp<double>(std::rint(expected), std::numeric_limits<D>::min(), std::numeric_limits<D>::max()));
+    ASSERT_EQ(result,
+              std::clamp<double>(std::rint(expected), std::numeric_limits<D>::min(), std::numeric_limits<D>::max()));
 }
 
 template <class S, class D, int channels>
@@ -185,8 +188,12 @@ void expectFiltersWithBorders(auto forEach, const std::vector<VekBorderMode>& ki
       });
 }
 
-TEST(Derivatives, AreTakenWithEveryBorderAndSize) { expectFiltersWithBorders([](auto f) { forEachDerivative(f); }, {0, 1, 3, 4, 6}); }
-TEST(Sharpening, IsDoneWithEveryBorderAndSize) { expectFiltersWithBorders([](auto f) { forEachSharpening(f); }, {0, 1, 6}); }
+TEST(Derivatives, AreTakenWithEveryBorderAndSize) {
+  expectFiltersWithBorders([](auto f) { forEachDerivative(f); }, {0, 1, 3, 4, 6});
+}
+TEST(Sharpening, IsDoneWithEveryBorderAndSize) {
+  expectFiltersWithBorders([](auto f) { forEachSharpening(f); }, {0, 1, 6});
+}
 
 // Rows are worked on in pieces; borders may come from the one before the last.
 TEST(Derivatives, AreTakenOfLongRows) {
@@ -225,8 +232,8 @@ TEST(Sharpening, RoundsFloatsInTheOrderOfTheLayout) {
   const auto laplace = [&](auto filter, int channels, float left, float middle, float right, float centre) {
     float src[36] = {}, dst[4];
     src[0] = left, src[channels] = middle, src[2 * channels] = right, src[4 * channels] = centre;
-    filter(src + 4 * channels, 3 * channels * (int)sizeof(float), dst, 16, VekImageSize{1, 1}, 33, vekBorderFromMemory, {},
-           work.data());
+    filter(src + 4 * channels, 3 * channels * (int)sizeof(float), dst, 16, VekImageSize{1, 1}, 33, vekBorderFromMemory,
+           {}, work.data());
     return dst[0];
   };
   const float big = 16777216;  // to which 1 can't be added, and 9 not to twice as much
@@ -258,7 +265,8 @@ TEST(Sharpening, KeepsWhatIsNotUnderTheMaskOut) {
 TEST(Derivatives, CheckTheirArgumentsInThisOrder) {
   int16_t image[16] = {};
   uint8_t work[1024];
-  const auto run = [&](int16_t* dst, VekImageSize roi, int srcStride, int dstStride, VekFixedMask mask, VekBorderMode mode) {
+  const auto run = [&](int16_t* dst, VekImageSize roi, int srcStride, int dstStride, VekFixedMask mask,
+                       VekBorderMode mode) {
     return vekiFilterSobelVertBorder_16s_C1R(image, srcStride, dst, dstStride, roi, mask, mode, 0, work);
   };
   EXPECT_EQ(run(nullptr, {0, 0}, 3, 2, 13, 5), vekStatusNullPointer);
@@ -266,7 +274,8 @@ TEST(Derivatives, CheckTheirArgumentsInThisOrder) {
   EXPECT_EQ(run(image, {1, 1}, 3, 2, 13, 5), vekStatusMisalignedStep);
   EXPECT_EQ(run(image, {1, 1}, 2, 3, 13, 5), vekStatusMisalignedStep);
   EXPECT_EQ(run(image, {1, 1}, 2, 2, 13, 5), vekStatusInvalidMask);
-  for (const VekBorderMode mode : {2, 5, 7, 0x106, -1, -10}) EXPECT_EQ(run(image, {1, 1}, 2, 2, 55, mode), vekStatusInvalidArgument);
+  for (const VekBorderMode mode : {2, 5, 7, 0x106, -1, -10})
+    EXPECT_EQ(run(image, {1, 1}, 2, 2, 55, mode), vekStatusInvalidArgument);
   const uint8_t pixel = 0;
   EXPECT_EQ(vekiFilterSobelVertBorder_8u16s_C1R(&pixel, 3, image, 2, {1, 1}, 33, 1, 0, work), vekStatusOk);
   EXPECT_EQ(vekiFilterScharrVertMaskBorder_16s_C1R(image, 2, image, 2, {1, 1}, 55, 1, 0, work), vekStatusInvalidMask);
@@ -293,7 +302,8 @@ TEST(Sharpening, TakesAnyStride) {
   const uint8_t src[] = {0, 0, 0, 0, 9, 0, 0, 0, 0};
   uint8_t dst[9], reversed[9], repeated[9], work[1024];
   const auto run = [&](const uint8_t* from, int srcStride, uint8_t* to) {
-    EXPECT_EQ(vekiFilterLaplaceBorder_8u_C1R(from, srcStride, to, 3, {3, 3}, 33, vekBorderReplicate, 0, work), vekStatusOk);
+    EXPECT_EQ(vekiFilterLaplaceBorder_8u_C1R(from, srcStride, to, 3, {3, 3}, 33, vekBorderReplicate, 0, work),
+              vekStatusOk);
   };
   run(src, 3, dst);
   run(src + 6, -3, reversed);
@@ -303,7 +313,13 @@ TEST(Sharpening, TakesAnyStride) {
 }
 
 TEST(EdgeFilters, TellTheSizeOfTheirWorkBuffer) {
-  const struct { Query query; VekImageSize roi; VekFixedMask mask; VekElementType src, dst; int channels, size; } cases[] = {
+  const struct {
+    Query query;
+    VekImageSize roi;
+    VekFixedMask mask;
+    VekElementType src, dst;
+    int channels, size;
+  } cases[] = {
       {vekiFilterSobelVertBorderGetBufferSize, {100, 50}, 33, 7, 7, 1, 2112},
       {vekiFilterSobelHorizBorderGetBufferSize, {100, 50}, 55, 7, 7, 1, 4384},
       {vekiFilterScharrVertMaskBorderGetBufferSize, {100, 50}, 33, 13, 13, 1, 3328},
