@@ -42,7 +42,9 @@
 #include "vek/threshold.h"
 #include "vek/transpose.h"
 #include "vek/unary.h"
+#include "vek/video.h"
 #include "vek/warp.h"
 #include "vek/warpbilinear.h"
+#include "vek/windowsum.h"
 
 #endif
