@@ -23,6 +23,7 @@
 #include "vek/dotprod.h"
 #include "vek/edges.h"
 #include "vek/filter.h"
+#include "vek/filter64.h"
 #include "vek/gradient.h"
 #include "vek/hog.h"
 #include "vek/lbp.h"
