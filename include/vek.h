@@ -24,6 +24,7 @@
 #include "vek/filter.h"
 #include "vek/logic.h"
 #include "vek/mirror.h"
+#include "vek/morphology.h"
 #include "vek/multiply.h"
 #include "vek/noise.h"
 #include "vek/resize.h"
