@@ -23,6 +23,7 @@
 #include "vek/dotprod.h"
 #include "vek/filter.h"
 #include "vek/logic.h"
+#include "vek/median.h"
 #include "vek/mirror.h"
 #include "vek/morphology.h"
 #include "vek/multiply.h"
