@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "filter/median_counts.h"
 #include "filter/median_rows.h"
 #include "frame/bordered_rows.h"
 #include "frame/exports.h"
@@ -20,10 +21,12 @@ constexpr bool isOdd(VekImageSize mask) {
 // Both have
 //   row(i)      row i of the image from the first pixel of the first window on, where the mask's first row is row 0
 //   windows(y)  the rows under the windows of row y, in any order
+//   band        how many rows of windows there can be at a time; row(i) is there until one of a later band is asked for
 
 template <class T>
 struct RowsInMemory {
   Image<const T> first;
+  int32_t band;
 
   const T* row(int32_t i) { return first.row(i); }
   WindowRows<T> windows(int32_t y) { return {first.row(y), first.stride}; }
@@ -32,67 +35,78 @@ struct RowsInMemory {
 template <class Layout, class T>
 class RowsWithBorder {
  public:
-  RowsWithBorder(Image<const T> src, VekImageSize roi, VekImageSize mask, Border border, void* memory)
-      : reach_(reachOf(mask)), rows_(src, roi, Layout::channels, reach_, border, memory),
+  // `memory` holds the rows of `band` rows of windows.
+  RowsWithBorder(Image<const T> src, VekImageSize roi, VekImageSize mask, Border border, void* memory, int32_t band)
+      : band(band), reach_(reachOf(mask)),
+        rows_(src, roi, Layout::channels, reach_, border, memory, band + mask.height - 1),
         kept_{static_cast<const T*>(memory), (ptrdiff_t)((roi.width + mask.width - 1) * pixelSize)} {}
 
+  static constexpr size_t pixelSize = Layout::channels * sizeof(T);
+  const int32_t band;
+
   const T* row(int32_t i) { return rows_[i - reach_.top] - reach_.left * Layout::channels; }
-  // The rows that are kept are these very ones.
+  // For a band of one row, all the rows that are kept.
   WindowRows<T> windows(int32_t y) {
     row(y + 2 * reach_.top);
     return kept_;
   }
 
  private:
-  static constexpr size_t pixelSize = Layout::channels * sizeof(T);
-
   Reach reach_;
   BorderedRows<T> rows_;
   WindowRows<T> kept_;
 };
 
+constexpr int64_t areaOf(VekImageSize mask) { return (int64_t)mask.width * mask.height; }
+
+// Whether the windows' bytes are counted column by column.
+constexpr bool countsColumns(VekImageSize mask) {
+  return mask.width <= ByteCounts<uint16_t>::widestMask && areaOf(mask) <= UINT16_MAX;
+}
+
+template <class Layout, class Count>
+void countedMedians(auto& source, Image<uint8_t> dst, int32_t y, int32_t height, int32_t width, VekImageSize mask) {
+  using Counts = ByteCounts<Count>;
+  constexpr int channels = Layout::channels;
+  source.row(y + height + mask.height - 2);
+  for (int c = 0; c < Layout::colours; ++c)
+    for (int32_t x = 0; x < width; x += Counts::windows) {
+      const auto at = [&](int32_t i) { return source.row(y + i) + (ptrdiff_t)x * channels + c; };
+      Counts counts(mask.width, std::min(Counts::windows, width - x), (int32_t)areaOf(mask) / 2);
+      for (int32_t i = 0; i < mask.height; ++i) counts.add(at(i), channels);
+      for (int32_t i = 0;; ++i) {
+        uint8_t* const medians = dst.row(y + i) + (ptrdiff_t)x * channels + c;
+        counts.find([&](int window, int median, int) { medians[window * channels] = (uint8_t)median; });
+        if (i == height - 1) break;
+        counts.exchange(at(i), at(i + mask.height), channels);
+      }
+    }
+}
+
 template <class Layout, class T>
 void filterMedian(auto source, Image<T> dst, VekImageSize roi, VekImageSize mask) {
-  for (int32_t y = 0; y < roi.height; ++y) {
-    if (!isFixed(mask)) {
-      anyMedians<Layout>(mask, source.windows(y), dst.row(y), roi.width);
-      continue;
+  if (isFixed(mask)) {
+    for (int32_t y = 0; y < roi.height; ++y) {
+      const T* rows[5] = {};
+      for (int32_t j = 0; j < mask.height; ++j) rows[j] = source.row(y + j);
+      fixedMedians<Layout>(mask, rows, dst.row(y), (size_t)roi.width * Layout::channels);
     }
-    const T* rows[5] = {};
-    for (int32_t j = 0; j < mask.height; ++j) rows[j] = source.row(y + j);
-    fixedMedians<Layout>(mask, rows, dst.row(y), (size_t)roi.width * Layout::channels);
+    return;
   }
+  if constexpr (sizeof(T) == 1) {
+    if (countsColumns(mask)) {
+      for (int32_t y = 0; y < roi.height; y += source.band) {
+        const int32_t height = std::min(source.band, roi.height - y);
+        if (areaOf(mask) <= UINT8_MAX) countedMedians<Layout, uint8_t>(source, dst, y, height, roi.width, mask);
+        else countedMedians<Layout, uint16_t>(source, dst, y, height, roi.width, mask);
+      }
+      return;
+    }
+  }
+  for (int32_t y = 0; y < roi.height; ++y) anyMedians<Layout>(mask, source.windows(y), dst.row(y), roi.width);
 }
 
 // --- With borders -------------------------------------------------------------------------------------------------
-
-template <class Layout, class T>
-VekStatus filterMedianBorder(Layout, Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mask,
-                             VekBorderMode mode, const T* value, void* workBuffer) {
-  const int32_t kind = kindOf(mode);
-  const bool aligned = Layout::channels > 1 || ((src.stride | dst.stride) & (sizeof(T) - 1)) == 0;
-  if (Check check = Check()
-                        .pointers(src.data, dst.data, workBuffer)
-                        .size(roi)
-                        .require(aligned, vekStatusMisalignedStep)
-                        .require(isOdd(mask), vekStatusInvalidMask)
-                        .require(kind == vekBorderConstant || kind == vekBorderReplicate || kind == vekBorderFromMemory,
-                                 vekStatusBadBorderType)
-                        .require(kind != vekBorderConstant || isAllInMemory(mode) || value, vekStatusNullPointer))
-    return check;
-
-  if (mask.width == 1 && mask.height == 1) {
-    mapImage<Layout>(Unchanged(), roi, dst, src);
-  } else if (isAllInMemory(mode) && src.data != dst.data) {
-    const Reach reach = reachOf(mask);
-    const Image<const T> first = {src.row(-reach.top) - reach.left * Layout::channels, src.stride};
-    filterMedian<Layout>(RowsInMemory<T>{first}, dst, roi, mask);
-  } else {
-    const BorderPixel<Layout, T> pixel(kind == vekBorderConstant ? value : nullptr);
-    filterMedian<Layout>(RowsWithBorder<Layout, T>(src, roi, mask, {mode, pixel.channel}, workBuffer), dst, roi, mask);
-  }
-  return vekStatusOk;
-}
 
 // The size that callers are told. In double precision, where no product overflows.
 double workBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type, int32_t channels) {
@@ -126,6 +140,41 @@ double workBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type, 
          roundUp(std::max(allColumns * (maskHeight + bottom), allRows * (maskWidth + right)) * elementSize);
 }
 
+template <class Layout, class T>
+VekStatus filterMedianBorder(Layout, Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mask,
+                             VekBorderMode mode, const T* value, void* workBuffer) {
+  const int32_t kind = kindOf(mode);
+  const bool aligned = Layout::channels > 1 || ((src.stride | dst.stride) & (sizeof(T) - 1)) == 0;
+  if (Check check = Check()
+                        .pointers(src.data, dst.data, workBuffer)
+                        .size(roi)
+                        .require(aligned, vekStatusMisalignedStep)
+                        .require(isOdd(mask), vekStatusInvalidMask)
+                        .require(kind == vekBorderConstant || kind == vekBorderReplicate || kind == vekBorderFromMemory,
+                                 vekStatusBadBorderType)
+                        .require(kind != vekBorderConstant || isAllInMemory(mode) || value, vekStatusNullPointer))
+    return check;
+
+  if (mask.width == 1 && mask.height == 1) {
+    mapImage<Layout>(Unchanged(), roi, dst, src);
+  } else if (isAllInMemory(mode) && src.data != dst.data) {
+    const Reach reach = reachOf(mask);
+    const Image<const T> first = {src.row(-reach.top) - reach.left * Layout::channels, src.stride};
+    filterMedian<Layout>(RowsInMemory<T>{first, roi.height}, dst, roi, mask);
+  } else {
+    using Rows = RowsWithBorder<Layout, T>;
+    const BorderPixel<Layout, T> pixel(kind == vekBorderConstant ? value : nullptr);
+    int32_t band = 1;
+    if (sizeof(T) == 1 && !isFixed(mask) && countsColumns(mask)) {
+      const double rowSize = (roi.width + mask.width - 1.0) * Rows::pixelSize;
+      const double rows = workBufferSize(roi, mask, vekElement8u, Layout::channels) / rowSize;
+      band = std::min((int32_t)rows - mask.height + 1, roi.height);
+    }
+    filterMedian<Layout>(Rows(src, roi, mask, {mode, pixel.channel}, workBuffer, band), dst, roi, mask);
+  }
+  return vekStatusOk;
+}
+
 VekStatus reportSize(double size, int32_t* to) { return report((int64_t)std::min(size, 1e18), to); }
 
 // --- With an anchor -----------------------------------------------------------------------------------------------
@@ -150,7 +199,7 @@ VekStatus filterMedianAnchored(Layout, Image<const T> src, Image<T> dst, VekImag
 
   const Image<const T> first = {src.row(-anchor.y) - anchor.x * Layout::channels, src.stride};
   if (isCopy) mapImage<Layout>(Unchanged(), roi, dst, src);
-  else filterMedian<Layout>(RowsInMemory<T>{first}, dst, roi, mask);
+  else filterMedian<Layout>(RowsInMemory<T>{first, roi.height}, dst, roi, mask);
   return vekStatusOk;
 }
 
