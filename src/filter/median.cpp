@@ -64,27 +64,78 @@ constexpr bool countsColumns(VekImageSize mask) {
   return mask.width <= ByteCounts<uint16_t>::widestMask && areaOf(mask) <= UINT16_MAX;
 }
 
-template <class Layout, class Count>
-void countedMedians(auto& source, Image<uint8_t> dst, int32_t y, int32_t height, int32_t width, VekImageSize mask) {
-  using Counts = ByteCounts<Count>;
+// put(row, window, byte, rank) as from ByteCounts, for rows of windows whose bytes lie at rowAt(i), `step` apart.
+template <class Count>
+void countBytes(VekImageSize mask, int windows, int32_t rows, int step, auto rowAt, auto put) {
+  ByteCounts<Count> counts(mask.width, windows, (int32_t)(areaOf(mask) / 2));
+  for (int32_t i = 0; i < mask.height; ++i) counts.add(rowAt(i), step);
+  for (int32_t i = 0;; ++i) {
+    counts.find([&](int window, int byte, int rank) { put(i, window, byte, rank); });
+    if (i == rows - 1) return;
+    counts.exchange(rowAt(i), rowAt(i + mask.height), step);
+  }
+}
+void findBytes(VekImageSize mask, int windows, int32_t rows, int step, auto rowAt, auto put) {
+  if (areaOf(mask) <= UINT8_MAX) countBytes<uint8_t>(mask, windows, rows, step, rowAt, put);
+  else countBytes<uint16_t>(mask, windows, rows, step, rowAt, put);
+}
+
+// f(y, height, x, windows, channel) for parts of the image, from top to bottom.
+template <class Layout>
+void forEachPart(auto& source, VekImageSize roi, VekImageSize mask, int32_t band, auto f) {
+  constexpr int windows = ByteCounts<uint8_t>::windows;
+  for (int32_t y = 0; y < roi.height; y += band) {
+    const int32_t height = std::min(band, roi.height - y);
+    source.row(y + height + mask.height - 2);
+    for (int c = 0; c < Layout::colours; ++c)
+      for (int32_t x = 0; x < roi.width; x += windows) f(y, height, x, std::min(windows, roi.width - x), c);
+  }
+}
+
+template <class Layout>
+void countedMedians(auto& source, Image<uint8_t> dst, VekImageSize roi, VekImageSize mask) {
   constexpr int channels = Layout::channels;
-  source.row(y + height + mask.height - 2);
-  for (int c = 0; c < Layout::colours; ++c)
-    for (int32_t x = 0; x < width; x += Counts::windows) {
-      const auto at = [&](int32_t i) { return source.row(y + i) + (ptrdiff_t)x * channels + c; };
-      Counts counts(mask.width, std::min(Counts::windows, width - x), (int32_t)areaOf(mask) / 2);
-      for (int32_t i = 0; i < mask.height; ++i) counts.add(at(i), channels);
-      for (int32_t i = 0;; ++i) {
-        uint8_t* const medians = dst.row(y + i) + (ptrdiff_t)x * channels + c;
-        counts.find([&](int window, int median, int) { medians[window * channels] = (uint8_t)median; });
-        if (i == height - 1) break;
-        counts.exchange(at(i), at(i + mask.height), channels);
-      }
-    }
+  forEachPart<Layout>(source, roi, mask, source.band, [&](int32_t y, int32_t height, int32_t x, int windows, int c) {
+    const ptrdiff_t first = (ptrdiff_t)x * channels + c;
+    findBytes(mask, windows, height, channels, [&](int32_t i) { return source.row(y + i) + first; },
+              [&](int32_t i, int window, int byte, int) {
+                dst.row(y + i)[first + window * channels] = (uint8_t)byte;
+              });
+  });
+}
+
+// Part of a work buffer.
+struct Memory {
+  void* start;
+  size_t size;
+};
+
+// False where the tiles have no room.
+template <class Layout, class T>
+[[gnu::noinline]] bool tiledMedians(auto& source, Image<T> dst, VekImageSize roi, VekImageSize mask, Memory memory) {
+  using Tile = SortedTile<T>;
+  constexpr int channels = Layout::channels;
+  alignas(16) uint8_t local[48 << 10];
+  if (memory.size < sizeof(local) + 16) memory = {local, sizeof(local) + 16};
+  const int32_t rows = (int32_t)std::min<size_t>((memory.size - 16) / Tile::rowSize, Tile::mostRows);
+  const int32_t band = std::min(source.band, rows - mask.height + 1);
+  if (band < 1) return false;
+
+  Tile tile(memory.start, band + mask.height - 1);
+  forEachPart<Layout>(source, roi, mask, band, [&](int32_t y, int32_t height, int32_t x, int windows, int c) {
+    const ptrdiff_t first = (ptrdiff_t)x * channels + c;
+    tile.sort(windows + mask.width - 1, height + mask.height - 1, channels,
+              [&](int32_t i) { return source.row(y + i) + first; });
+    findBytes(mask, windows, height, 1, [&](int32_t i) { return tile.parts(i); },
+              [&](int32_t i, int window, int part, int rank) {
+                putKey(tile.find(part, rank, window, i, mask), dst.row(y + i) + first + window * channels);
+              });
+  });
+  return true;
 }
 
 template <class Layout, class T>
-void filterMedian(auto source, Image<T> dst, VekImageSize roi, VekImageSize mask) {
+void filterMedian(auto source, Image<T> dst, VekImageSize roi, VekImageSize mask, Memory memory) {
   if (isFixed(mask)) {
     for (int32_t y = 0; y < roi.height; ++y) {
       const T* rows[5] = {};
@@ -93,15 +144,9 @@ void filterMedian(auto source, Image<T> dst, VekImageSize roi, VekImageSize mask
     }
     return;
   }
-  if constexpr (sizeof(T) == 1) {
-    if (countsColumns(mask)) {
-      for (int32_t y = 0; y < roi.height; y += source.band) {
-        const int32_t height = std::min(source.band, roi.height - y);
-        if (areaOf(mask) <= UINT8_MAX) countedMedians<Layout, uint8_t>(source, dst, y, height, roi.width, mask);
-        else countedMedians<Layout, uint16_t>(source, dst, y, height, roi.width, mask);
-      }
-      return;
-    }
+  if (countsColumns(mask)) {
+    if constexpr (sizeof(T) == 1) return countedMedians<Layout>(source, dst, roi, mask);
+    else if (tiledMedians<Layout>(source, dst, roi, mask, memory)) return;
   }
   for (int32_t y = 0; y < roi.height; ++y) anyMedians<Layout>(mask, source.windows(y), dst.row(y), roi.width);
 }
@@ -155,22 +200,27 @@ VekStatus filterMedianBorder(Layout, Image<const T> src, Image<T> dst, VekImageS
                         .require(kind != vekBorderConstant || isAllInMemory(mode) || value, vekStatusNullPointer))
     return check;
 
+  constexpr VekElementType type = sizeof(T) == 1 ? vekElement8u : sizeof(T) == 2 ? vekElement16u : vekElement32f;
+  const double size = workBufferSize(roi, mask, type, Layout::channels);
   if (mask.width == 1 && mask.height == 1) {
     mapImage<Layout>(Unchanged(), roi, dst, src);
   } else if (isAllInMemory(mode) && src.data != dst.data) {
     const Reach reach = reachOf(mask);
     const Image<const T> first = {src.row(-reach.top) - reach.left * Layout::channels, src.stride};
-    filterMedian<Layout>(RowsInMemory<T>{first, roi.height}, dst, roi, mask);
+    filterMedian<Layout>(RowsInMemory<T>{first, roi.height}, dst, roi, mask, {workBuffer, (size_t)size});
   } else {
+    // The rows of as many rows of windows as there is memory for, and tiles of the same height.
     using Rows = RowsWithBorder<Layout, T>;
-    const BorderPixel<Layout, T> pixel(kind == vekBorderConstant ? value : nullptr);
+    const double rowSize = (roi.width + mask.width - 1.0) * Rows::pixelSize;
     int32_t band = 1;
-    if (sizeof(T) == 1 && !isFixed(mask) && countsColumns(mask)) {
-      const double rowSize = (roi.width + mask.width - 1.0) * Rows::pixelSize;
-      const double rows = workBufferSize(roi, mask, vekElement8u, Layout::channels) / rowSize;
-      band = std::min((int32_t)rows - mask.height + 1, roi.height);
+    if (!isFixed(mask) && countsColumns(mask)) {
+      const double rows = size / (rowSize + (sizeof(T) == 1 ? 0 : SortedTile<T>::rowSize));
+      band = (int32_t)std::clamp(rows - mask.height + 1, 1.0, (double)roi.height);
     }
-    filterMedian<Layout>(Rows(src, roi, mask, {mode, pixel.channel}, workBuffer, band), dst, roi, mask);
+    const size_t kept = (size_t)(rowSize * (band + mask.height - 1));
+    const BorderPixel<Layout, T> pixel(kind == vekBorderConstant ? value : nullptr);
+    filterMedian<Layout>(Rows(src, roi, mask, {mode, pixel.channel}, workBuffer, band), dst, roi, mask,
+                         {static_cast<uint8_t*>(workBuffer) + kept, (size_t)size - kept});
   }
   return vekStatusOk;
 }
@@ -181,7 +231,7 @@ VekStatus reportSize(double size, int32_t* to) { return report((int64_t)std::min
 
 template <class Layout, class T>
 VekStatus filterMedianAnchored(Layout, Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mask,
-                               VekImagePoint anchor, const void* workBuffer) {
+                               VekImagePoint anchor, void* workBuffer) {
   constexpr bool isDouble = std::is_same_v<T, double>;
   const int64_t rowSize = ((int64_t)roi.width + mask.width - 1) * Layout::channels * sizeof(T);
   const bool isCopy = mask.width == 1 && mask.height == 1;
@@ -198,8 +248,9 @@ VekStatus filterMedianAnchored(Layout, Image<const T> src, Image<T> dst, VekImag
     return check;
 
   const Image<const T> first = {src.row(-anchor.y) - anchor.x * Layout::channels, src.stride};
+  const Memory memory = {workBuffer, isDouble ? 136 * (size_t)(areaOf(mask) + 1) : 0};
   if (isCopy) mapImage<Layout>(Unchanged(), roi, dst, src);
-  else filterMedian<Layout>(RowsInMemory<T>{first, roi.height}, dst, roi, mask);
+  else filterMedian<Layout>(RowsInMemory<T>{first, roi.height}, dst, roi, mask, memory);
   return vekStatusOk;
 }
 

@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "filter/median_networks.h"
+#include "filter/sorted_tile.h"
 #include "frame/image.h"
 #include "frame/rows.h"
 
@@ -108,27 +109,6 @@ void fixedMedians(VekImageSize mask, const T* const* rows, T* dst, size_t n) {
 
 // --- Masks of any size --------------------------------------------------------------------------------------------
 
-// Elements as unsigned integers in the same order, with -0 below +0 and NaNs at the ends; and back.
-template <class T>
-using KeyOf = UnsignedOf<T>;
-template <class T>
-KeyOf<T> keyOf(const T* element) {
-  using Key = KeyOf<T>;
-  constexpr Key top = Key(1) << (8 * sizeof(T) - 1);
-  Key key;
-  std::memcpy(&key, (const void*)element, sizeof(T));
-  if constexpr (std::is_floating_point_v<T>) return key & top ? ~key : key | top;
-  else return std::is_signed_v<T> ? key ^ top : key;
-}
-template <class T>
-void putKey(KeyOf<T> key, T* element) {
-  using Key = KeyOf<T>;
-  constexpr Key top = Key(1) << (8 * sizeof(T) - 1);
-  if constexpr (std::is_floating_point_v<T>) key = key & top ? key ^ top : ~key;
-  else if (std::is_signed_v<T>) key ^= top;
-  std::memcpy((void*)element, &key, sizeof(T));
-}
-
 // The rows of an image under a row of windows, in any order.
 template <class T>
 using WindowRows = Image<const T>;
@@ -166,7 +146,7 @@ void anyMedians(VekImageSize mask, WindowRows<uint8_t> rows, uint8_t* dst, int32
 template <class Layout, class T>
   requires(sizeof(T) > 1)
 void anyMedians(VekImageSize mask, WindowRows<T> rows, T* dst, int32_t width) {
-  using Key = KeyOf<T>;
+  using Key = UnsignedOf<T>;
   constexpr int channels = Layout::channels;
   for (ptrdiff_t x = 0; x < width; ++x)
     for (int c = 0; c < Layout::colours; ++c) {

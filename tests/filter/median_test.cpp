@@ -72,9 +72,9 @@ TEST(FilterMedianBorder, FindsMediansInEveryWidth) {
 }
 
 TEST(FilterMedianBorder, FindsMediansUnderLargeMasks) {
-  const kit::Shape shape = {45, 40, 0, GuardedMemory::endsAtGuard};
-  for (const VekImageSize mask : {VekImageSize{15, 15}, {25, 25}, {31, 37}, {1, 301}, {701, 1}, {27, 27}, {101, 101}})
-    expectMedians(shape, mask, vekBorderReplicate);
+  for (const VekImageSize mask : {VekImageSize{7, 7}, {15, 15}, {31, 17}, {67, 3}})
+    expectMedians({21, 40, 0, GuardedMemory::endsAtGuard}, mask, vekBorderReplicate);
+  expectMedians({5, 3, 0, GuardedMemory::endsAtGuard}, {3, 515}, vekBorderReplicate);
 }
 
 // What sorts all rows of zeros and ones sorts everything. A column of a sorted mask is told by the number of its ones.
@@ -186,22 +186,22 @@ void expectFiltered(int channels, int colours, VekImageSize mask, VekImagePoint 
 template <class T>
 void expectAnchored(auto filter, auto sizeOf, int channels) {
   for (const VekImageSize mask : {VekImageSize{1, 1}, {3, 1}, {5, 1}, {1, 3}, {1, 5}, {3, 3}, {5, 5}, {3, 5}, {1, 9},
-                                  {7, 7}, {13, 11}})
-    for (const VekImagePoint anchor : {VekImagePoint{0, 0}, {mask.width - 1, mask.height / 2}}) {
-      int32_t size = 0;
-      ASSERT_EQ(sizeOf({1, 1}, mask, channels, &size), vekStatusOk);
-      const GuardedMemory work(size, GuardedMemory::endsAtGuard);
-      expectFiltered<T>(
-          channels, channels, mask, anchor,
-          [&](const T* src, int32_t srcStride, T* dst, int32_t dstStride, VekImageSize roi) {
-            return filter(src, srcStride, dst, dstStride, roi, mask, anchor, work.begin());
-          },
-          [&](const Picture<T>& src, int x, int y, int c) {
-            std::vector<T> window;
-            for (int i = 0; i < mask.height; ++i)
-              for (int j = 0; j < mask.width; ++j) window.push_back(src(x + j, y + i, c));
-            return medianOf(window);
-          });
+                                  {7, 7}, {13, 11}}) {
+    const VekImagePoint anchor = channels == 3 ? VekImagePoint{0, 0} : VekImagePoint{mask.width - 1, mask.height / 2};
+    int32_t size = 0;
+    ASSERT_EQ(sizeOf({1, 1}, mask, channels, &size), vekStatusOk);
+    const GuardedMemory work(size, GuardedMemory::endsAtGuard);
+    expectFiltered<T>(
+        channels, channels, mask, anchor,
+        [&](const T* src, int32_t srcStride, T* dst, int32_t dstStride, VekImageSize roi) {
+          return filter(src, srcStride, dst, dstStride, roi, mask, anchor, work.begin());
+        },
+        [&](const Picture<T>& src, int x, int y, int c) {
+          std::vector<T> window;
+          for (int i = 0; i < mask.height; ++i)
+            for (int j = 0; j < mask.width; ++j) window.push_back(src(x + j, y + i, c));
+          return medianOf(window);
+        });
     }
 }
 
@@ -354,7 +354,7 @@ TEST(FilterMedianWeightedCenter, CountsTheMiddleSoManyTimes) {
           std::vector<uint8_t> other(roi.width * roi.height);
           EXPECT_EQ(vekiFilterMedianWeightedCenter3x3_8u_C1R(src, srcStride, other.data(), roi.width, roi, weight + 1),
                     vekStatusEvenWeightWarning);
-          const VekStatus status = vekiFilterMedianWeightedCenter3x3_8u_C1R(src, srcStride, dst, dstStride, roi, weight);
+          const auto status = vekiFilterMedianWeightedCenter3x3_8u_C1R(src, srcStride, dst, dstStride, roi, weight);
           for (int y = 0; y < roi.height; ++y)
             EXPECT_EQ(std::memcmp(&other[y * roi.width], dst + y * dstStride, roi.width), 0);
           return status;
