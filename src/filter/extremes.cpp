@@ -7,6 +7,7 @@
 #include "filter/row_window.h"
 #include "frame/bordered_rows.h"
 #include "frame/exports.h"
+#include "frame/memory.h"
 #include "frame/spec.h"
 #include "vek/morphology.h"
 
@@ -30,6 +31,12 @@ struct Smallest {
 template <class T>
 using KeyOf = std::conditional_t<std::is_floating_point_v<T>, SignedOf<T>, T>;
 
+template <class T, int N>
+VEK_INLINE auto toKeys(const Lanes<T, N>& x) {
+  if constexpr (std::is_floating_point_v<T>) return sortKeys(x);
+  else return x;
+}
+
 template <class T>
 struct FromKeys {
   VEK_INLINE auto operator()(const auto& keys) const {
@@ -47,14 +54,9 @@ struct Spread {
   size_t distance[Count];
 
   template <int N>
-  VEK_INLINE auto key(size_t i) const {
-    if constexpr (std::is_floating_point_v<T>) return sortKeys(load<N>(row + i));
-    else return load<N>(row + i);
-  }
-  template <int N>
   VEK_INLINE auto at(size_t i) const {
-    auto extreme = key<N>(i);
-    VEK_UNROLL for (int k = 1; k < Count; ++k) extreme = Op()(extreme, key<N>(i + distance[k]));
+    auto extreme = toKeys(load<N>(row + i));
+    VEK_UNROLL for (int k = 1; k < Count; ++k) extreme = Op()(extreme, toKeys(load<N>(row + i + distance[k])));
     return extreme;
   }
 };
@@ -66,32 +68,100 @@ template <class T>
   for (size_t i = 0; i < n; i += N) store(to + i, source.template at<N>(i));
 }
 
-// f(a source of the extremes of `width` pixels), where each element of the row is that of `covered` pixels, more than a
-// quarter of them.
+// f(a source of the extremes of `width` pixels), where each element of the row is that of `covered` pixels, a fifth of
+// them or more.
 template <class Op, class T>
 void withWindows(const T* row, int32_t width, int32_t covered, size_t channels, auto f) {
   const auto distance = [=](int32_t k) { return (size_t)std::min(k * covered, width - covered) * channels; };
+  const size_t d1 = distance(1), d2 = distance(2), d3 = distance(3), d4 = distance(4);
   if (width == covered) f(Spread<T, Op, 1>{row, {0}});
-  else if (width <= 2 * covered) f(Spread<T, Op, 2>{row, {0, distance(1)}});
-  else if (width <= 3 * covered) f(Spread<T, Op, 3>{row, {0, distance(1), distance(2)}});
-  else f(Spread<T, Op, 4>{row, {0, distance(1), distance(2), distance(3)}});
+  else if (width <= 2 * covered) f(Spread<T, Op, 2>{row, {0, d1}});
+  else if (width <= 3 * covered) f(Spread<T, Op, 3>{row, {0, d1, d2}});
+  else if (width <= 4 * covered) f(Spread<T, Op, 4>{row, {0, d1, d2, d3}});
+  else f(Spread<T, Op, 5>{row, {0, d1, d2, d3, d4}});
 }
 
-// The same for windows of any width from 1 on: each round makes them four times as wide. `spare` has room for the row,
+// The same for windows of any width from 1 on: each round makes them five times as wide. `spare` has room for the row,
 // which is n elements and the windows' reach, and up to a register more.
 template <class Op, class T>
 void withAllWindows(const T* row, int32_t width, size_t channels, size_t n, KeyOf<T>* spare, auto f) {
-  if (width <= 4) return withWindows<Op>(row, width, 1, channels, f);
-  int32_t covered = 4;
+  if (width <= 5) return withWindows<Op>(row, width, 1, channels, f);
+  int32_t covered = 5;
   const auto count = [&] { return n + (size_t)(width - covered) * channels; };
-  withWindows<Op>(row, 4, 1, channels, [&](auto windows) { makeKeys(spare, count(), windows); });
+  withWindows<Op>(row, 5, 1, channels, [&](auto windows) { makeKeys(spare, count(), windows); });
   const KeyOf<T>* const keys = spare;
-  while ((width - 1) / 4 >= covered) {
+  while ((width - 1) / 5 >= covered) {
     const int32_t before = covered;
-    covered *= 4;
+    covered *= 5;
     withWindows<Op>(keys, covered, before, channels, [&](auto windows) { makeKeys(spare, count(), windows); });
   }
   withWindows<Op>(keys, width, covered, channels, f);
+}
+
+// --- Low masks ----------------------------------------------------------------------------------------------------
+// The rows under them are combined where they lie in memory, and the result gets its border.
+
+// For the windows of two rows, which have all rows but the first and the last in common.
+template <class Op, int Height, class T>
+[[gnu::flatten, gnu::noinline]] void combineRows(const T* const* rows, size_t n, KeyOf<T>* upper, KeyOf<T>* lower) {
+  constexpr int N = 16 / sizeof(T);
+  const auto combine = [&](size_t i) {
+    const auto row = [&](int j) { return toKeys(load<N>(rows[j] + i)); };
+    auto common = row(1);
+    VEK_UNROLL for (int j = 2; j < Height; ++j) common = Op()(common, row(j));
+    store(upper + i, Op()(row(0), common));
+    store(lower + i, Op()(common, row(Height)));
+  };
+  for (size_t i = 0; i < n - N; i += N) combine(i);
+  combine(n - N);
+}
+
+template <class Layout, class Op, int Height, class T>
+void filterLow(Image<const T> src, Image<T> dst, VekImageSize roi, int32_t maskWidth, Border border, void* workBuffer) {
+  using Key = KeyOf<T>;
+  constexpr size_t channels = Layout::channels, N = 16 / sizeof(T);
+  const Reach reach = reachOf({maskWidth, Height});
+  const auto isInMemory = [&](int flag) { return isAllInMemory(border.mode) || (border.mode & flag) != 0; };
+  const int32_t left = isInMemory(vekBorderLeftFromMemory) ? 0 : reach.left;
+  const int32_t right = isInMemory(vekBorderRightFromMemory) ? 0 : reach.right;
+  const int32_t all = roi.width + maskWidth - 1, found = all - left - right;
+  const size_t pitch = padded(all * channels, N);
+
+  WorkBuffer memory(workBuffer);
+  T* const constants = memory.take<T>(pitch, 16);
+  Key* const combined[] = {memory.take<Key>(pitch), memory.take<Key>(pitch)};
+  const bool replicates = kindOf(border.mode) == vekBorderReplicate;
+  if (!replicates) fillPattern({border.value, channels * sizeof(T)}, constants, pitch * sizeof(T));
+
+  const auto rowAt = [&](int32_t y) -> const T* {
+    const bool isAbove = y < 0 && !isInMemory(vekBorderTopFromMemory);
+    const bool isBelow = y >= roi.height && !isInMemory(vekBorderBottomFromMemory);
+    if ((isAbove || isBelow) && !replicates) return constants;
+    return src.row(isAbove ? 0 : isBelow ? roi.height - 1 : y) - (reach.left - left) * channels;
+  };
+  for (int32_t y = 0; y < roi.height; ++y) {
+    Key* const row = combined[y % 2];
+    if (y % 2 == 0) {
+      const T* rows[Height + 1];
+      for (int j = 0; j < Height; ++j) rows[j] = rowAt(y - reach.top + j);
+      rows[Height] = y + 1 < roi.height ? rowAt(y + 1 + reach.bottom) : rows[0];
+      combineRows<Op, Height>(rows, found * channels, row + left * channels, combined[1] + left * channels);
+    }
+    const auto fill = [&](Key* to, int32_t count, const Key* nearest) {
+      for (size_t i = 0; i < count * channels; i += channels)
+        for (size_t c = 0; c < channels; ++c) {
+          Key constant[4];
+          if (!replicates) store(constant, toKeys(load<4>(static_cast<const T*>(border.value))));
+          to[i + c] = replicates ? nearest[c] : constant[c];
+        }
+    };
+    fill(row, left, row + left * channels);
+    fill(row + (left + found) * channels, right, row + (left + found - 1) * channels);
+    const size_t n = roi.width * channels;
+    withAllWindows<Op>(row, maskWidth, channels, n, row, [&](auto windows) {
+      writeRow<RowLayout<Layout>>(dst.row(y), n, windows, FromKeys<T>());
+    });
+  }
 }
 
 // --- The filter ---------------------------------------------------------------------------------------------------
@@ -102,6 +172,10 @@ void filterExtremes(Image<const T> src, Image<T> dst, VekImageSize roi, VekImage
   using Row = RowLayout<Layout>;
   using Key = KeyOf<T>;
   constexpr size_t channels = Layout::channels, N = 16 / sizeof(T);
+  if (roi.width * channels >= N) {
+    if (mask.height == 3) return filterLow<Layout, Op, 3>(src, dst, roi, mask.width, border, workBuffer);
+    if (mask.height == 5) return filterLow<Layout, Op, 5>(src, dst, roi, mask.width, border, workBuffer);
+  }
   const Reach reach = reachOf(mask);
   // For masks of one row there is memory for half a row and the mask, twice.
   const int32_t columns = mask.height > 1 ? roi.width : std::max(roi.width / 2, 1);
@@ -111,7 +185,7 @@ void filterExtremes(Image<const T> src, Image<T> dst, VekImageSize roi, VekImage
     const size_t n = std::min(columns, roi.width - x) * channels, pitch = padded(n, N);
     WorkBuffer memory(workBuffer);
     T* const row = memory.take<T>(bordered, 16);
-    Key* const spare = mask.width > 4 ? memory.take<Key>(bordered) : nullptr;
+    Key* const spare = mask.width > 5 ? memory.take<Key>(bordered) : nullptr;
     BorderedRows<T> rows(src, roi, channels, reach, border, row, 1, {x, columns});
     const auto forWindows = [&](int32_t y, auto f) {
       withAllWindows<Op>(rows[y] - reach.left * channels, mask.width, channels, n, spare, f);

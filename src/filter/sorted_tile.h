@@ -1,5 +1,5 @@
-// A tile of pixels of any type, sorted once for all the windows in it. It is cut into up to 256 parts by rank, so that a
-// window's median is found as that of bytes, which are the pixels' parts, and then among the few pixels of one part.
+// A tile of pixels of any type, sorted once for all the windows in it. It is cut into up to 256 parts by rank, so that
+// a window's median is found as that of bytes, which are the pixels' parts, and then among the few pixels of one part.
 #pragma once
 
 #include <cstring>
