@@ -25,23 +25,6 @@ struct Plus {
   VEK_INLINE auto operator()(const auto& a, const auto& b) const { return a + b; }
 };
 
-// The window gains a row and loses one.
-template <class Sum, class Total>
-struct SlidingSum {
-  Total* total;
-  const Sum *entering, *leaving;
-
-  template <int N>
-  VEK_INLINE auto at(size_t i) const {
-    const auto change = loadAligned<N>(entering + i) - loadAligned<N>(leaving + i);
-    auto sum = loadAligned<N>(total + i);
-    if constexpr (sizeof(Total) == sizeof(Sum)) sum += change;
-    else sum += widen(bitsAs<SignedOf<Sum>>(change));
-    store(total + i, sum);
-    return sum;
-  }
-};
-
 // `Total` is the type of sums over the whole mask, which may need a wider one than those of a row.
 template <class Sum, class Total>
 using AnySum = std::conditional_t<std::is_floating_point_v<Sum>, AnyRows<Sum, Plus>,
@@ -93,30 +76,22 @@ struct Box {
   // For integers, whose sums are exact.
   template <class Sum, class Total>
   void slide(const Steps<Sum, Total>& steps) {
-    constexpr size_t N = sumLanes<Sum>;
-    const size_t n = length(), pitch = padded(n, N);
+    const size_t n = length();
     const int32_t area = mask.width * mask.height;
-    Sum* const places = reinterpret_cast<Sum*>(memory);
     if (mask.height == 1) {
+      Sum* const sums = reinterpret_cast<Sum*>(memory);
       for (int32_t y = 0; y < roi.height; ++y) {
-        steps.sumWindows(row(y), places, n, mask.width);
-        steps.writeMeans(dst.row(y), n, CombinedRows<Sum, Plus, 1>{{places}}, nullptr, area);
+        steps.sumWindows(row(y), sums, n, mask.width);
+        steps.writeMeans(dst.row(y), n, CombinedRows<Sum, Plus, 1>{{sums}}, nullptr, area);
       }
       return;
     }
 
-    // One place more than the mask has rows: the newest comes before the oldest goes.
-    const size_t allPlaces = (mask.height + 1) * pitch;
-    Total* const total = reinterpret_cast<Total*>(places + allPlaces);
-    std::fill_n(places, allPlaces, Sum(0));
-    std::fill_n(total, pitch, Total(0));
-    int32_t place = 0;
+    SlidingRows<Sum, Total> underMask(memory, n, mask.height);
     for (int32_t y = -reach.top; y < roi.height + reach.bottom; ++y) {
-      Sum* const newest = places + place * pitch;
-      place = place == mask.height ? 0 : place + 1;
-      steps.sumWindows(row(y), newest, n, mask.width);
-      const SlidingSum<Sum, Total> sum = {total, newest, places + place * pitch};
-      if (y < reach.bottom) for (size_t i = 0; i < n; i += N) sum.template at<N>(i);
+      steps.sumWindows(row(y), underMask.next(), n, mask.width);
+      const auto sum = underMask.slide();
+      if (y < reach.bottom) sum.moveOn(n);
       else steps.writeMeans(dst.row(y - reach.bottom), n, sum, nullptr, area);
     }
   }

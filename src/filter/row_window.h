@@ -7,7 +7,7 @@
 //     if (window.isFull()) std::visit([&](auto rows) { writeRow<C1>(dst, n, rows, op); }, window.rows());
 //   }
 //
-// An operation has `nothing`, which changes no value that it is combined with.
+// An operation has `nothing`, which changes no value that it is combined with. Rows begin at multiples of 16 bytes.
 #pragma once
 
 #include <algorithm>
@@ -15,15 +15,9 @@
 
 #include "frame/lanes.h"
 #include "frame/rows.h"
+#include "frame/window_sums.h"
 
 namespace vek {
-
-// N elements of a row that begins at a multiple of 16 bytes, from a multiple of N on.
-template <int N, class T>
-VEK_INLINE Lanes<T, N> loadAligned(const T* from) {
-  if constexpr (oneRegister<T, N>) return {(Vector<T>)_mm_load_si128((const __m128i*)from)};
-  else return {loadAligned<N / 2>(from), loadAligned<N / 2>(from + N / 2)};
-}
 
 template <class T, class Op, int Rows>
 struct CombinedRows {
@@ -31,9 +25,9 @@ struct CombinedRows {
 
   template <int N>
   VEK_INLINE auto at(size_t i) const {
-    auto value = loadAligned<N>(rows[0] + i);
-    if constexpr (Rows > 1) value = Op()(value, loadAligned<N>(rows[1] + i));
-    if constexpr (Rows > 2) value = Op()(value, loadAligned<N>(rows[2] + i));
+    auto value = loadSums<N>(rows[0] + i);
+    if constexpr (Rows > 1) value = Op()(value, loadSums<N>(rows[1] + i));
+    if constexpr (Rows > 2) value = Op()(value, loadSums<N>(rows[2] + i));
     return value;
   }
 };
@@ -47,9 +41,9 @@ struct AdvancingRows {
 
   template <int N>
   VEK_INLINE auto at(size_t i) const {
-    const auto value = Op()(loadAligned<N>(beginning + i), loadAligned<N>(entering + i));
+    const auto value = Op()(loadSums<N>(beginning + i), loadSums<N>(entering + i));
     store(beginning + i, value);
-    return Op()(loadAligned<N>(end + i), value);
+    return Op()(loadSums<N>(end + i), value);
   }
 };
 

@@ -110,6 +110,14 @@ VEK_INLINE void store(T* to, const Lanes<T, N>& a) {
   }
 }
 
+// One element alone.
+template <class T>
+VEK_INLINE T loadOne(const T* from) {
+  T value;
+  std::memcpy(&value, (const void*)from, sizeof(T));
+  return value;
+}
+
 template <int N, class T>
 VEK_INLINE Lanes<T, N> broadcast(T value) {
   if constexpr (!oneRegister<T, N>)

@@ -13,10 +13,16 @@ std::array<float, 4> cubicCoeffsCatmullRom(float fraction);
 std::array<float, 4> cubicCoeffsBSpline(float fraction);
 std::array<float, 4> cubicCoeffsB05C03(float fraction);
 
+// The kernels themselves, at a distance of 0 or more.
+float cubicKernelBC(float distance, float b, float c);
+float lanczosKernel(float distance, int lobes);
+
 // The cubic polynomial through the four pixels.
 std::array<float, 4> cubicWeightsLagrange(float fraction);
 
 std::array<float, 4> lanczosCoeffs2Lobe(float fraction);
 std::array<float, 6> lanczosCoeffs3Lobe(float fraction);
+// The same with the sum of the weights taken in another order.
+std::array<float, 6> lanczosWeights3Lobe(float fraction);
 
 }  // namespace vek

@@ -1,10 +1,10 @@
-#include "convert/mapped.h"
+#include "kit/mapped.h"
 #include "vek/convert.h"
 
 namespace {
 
-using convert_test::clampTo;
-using convert_test::expectMapped;
+using kit::clampTo;
+using kit::expectMapped;
 
 template <class T>
 using ToBytes = VekStatus(VEK_CALL*)(const T*, int32_t, uint8_t*, int32_t, VekImageSize, VekAccuracyHint);
