@@ -21,10 +21,12 @@ struct Median {
 template <class T, int Size>
 class SortedColumns {
  public:
-  static constexpr size_t capacity = 1024 / sizeof(T), reach = (Size - 1) * 4;
+  static constexpr size_t capacity = 2048 / sizeof(T), reach = (Size - 1) * 4;
 
   // n elements of the rows, which have reach(channels) more.
   [[gnu::flatten, gnu::noinline]] void sort(const T* const* rows, size_t begin, size_t n) {
+    // The row drivers read at least a register.
+    if (n < reach + N) for (auto& rank : rank_) std::fill_n(rank, reach + N, T(0));
     if (n >= N) {
       for (size_t i = 0; i < n - N; i += N) sortAt(rows, begin + i, i);
       return sortAt(rows, begin + n - N, n - N);
@@ -67,7 +69,7 @@ class SortedColumns {
     VEK_UNROLL for (int j = 0; j < Size; ++j) store(rank_[j] + to, column[j]);
   }
 
-  alignas(16) T rank_[Size][capacity + reach + N] = {};
+  alignas(16) T rank_[Size][capacity + reach + N];
 };
 
 template <class Layout, int Size, class T>
