@@ -59,9 +59,11 @@ class RowsWithBorder {
 
 constexpr int64_t areaOf(VekImageSize mask) { return (int64_t)mask.width * mask.height; }
 
-// Whether the windows' bytes are counted column by column.
+// Whether the windows' bytes, or the parts of their tile, are counted column by column.
+template <class T>
 constexpr bool countsColumns(VekImageSize mask) {
-  return mask.width <= ByteCounts<uint16_t>::widestMask && areaOf(mask) <= UINT16_MAX;
+  const bool fitsTile = sizeof(T) == 1 || mask.height <= SortedTile<T>::mostRows;
+  return !isFixed(mask) && mask.width <= ByteCounts<uint16_t>::widestMask && areaOf(mask) <= UINT16_MAX && fitsTile;
 }
 
 // put(row, window, byte, rank) as from ByteCounts, for rows of windows whose bytes lie at rowAt(i), `step` apart.
@@ -83,7 +85,7 @@ void findBytes(VekImageSize mask, int windows, int32_t rows, int step, auto rowA
 // f(y, height, x, windows, channel) for parts of the image, from top to bottom.
 template <class Layout>
 void forEachPart(auto& source, VekImageSize roi, VekImageSize mask, int32_t band, auto f) {
-  constexpr int windows = ByteCounts<uint8_t>::windows;
+  const int windows = ByteCounts<uint8_t>::windowsAtOnce(mask.width);
   for (int32_t y = 0; y < roi.height; y += band) {
     const int32_t height = std::min(band, roi.height - y);
     source.row(y + height + mask.height - 2);
@@ -144,7 +146,8 @@ void filterMedian(auto source, Image<T> dst, VekImageSize roi, VekImageSize mask
     }
     return;
   }
-  if (countsColumns(mask)) {
+  // The first two need a band of rows, the last one a single row.
+  if (countsColumns<T>(mask)) {
     if constexpr (sizeof(T) == 1) return countedMedians<Layout>(source, dst, roi, mask);
     else if (tiledMedians<Layout>(source, dst, roi, mask, memory)) return;
   }
@@ -213,7 +216,7 @@ VekStatus filterMedianBorder(Layout, Image<const T> src, Image<T> dst, VekImageS
     using Rows = RowsWithBorder<Layout, T>;
     const double rowSize = (roi.width + mask.width - 1.0) * Rows::pixelSize;
     int32_t band = 1;
-    if (!isFixed(mask) && countsColumns(mask)) {
+    if (countsColumns<T>(mask)) {
       const double rows = size / (rowSize + (sizeof(T) == 1 ? 0 : SortedTile<T>::rowSize));
       band = (int32_t)std::clamp(rows - mask.height + 1, 1.0, (double)roi.height);
     }

@@ -2,6 +2,8 @@
 // is the sum of its columns. Counts are of values up to one's own, so that the median is found by comparing them all.
 #pragma once
 
+#include <algorithm>
+
 #include "frame/lanes.h"
 #include "frame/pixels.h"
 
@@ -23,7 +25,9 @@ inline constexpr Steps<Count> steps;
 template <class Count>
 class ByteCounts {
  public:
-  static constexpr int widestMask = 64, windows = 64;
+  static constexpr int widestMask = 112, columns = 127;  // the windows' columns, up to 64 windows
+
+  static constexpr int windowsAtOnce(int maskWidth) { return std::min(64, columns - maskWidth + 1); }
 
   ByteCounts(int maskWidth, int windowCount, int32_t half)
       : maskWidth_(maskWidth), columnCount_(windowCount + maskWidth - 1), half_((Count)half) {
@@ -83,7 +87,7 @@ class ByteCounts {
 
   int maskWidth_, columnCount_;
   Count half_;
-  Column column_[windows + widestMask - 1];
+  Column column_[columns];
 };
 
 }  // namespace vek

@@ -72,9 +72,9 @@ TEST(FilterMedianBorder, FindsMediansInEveryWidth) {
 }
 
 TEST(FilterMedianBorder, FindsMediansUnderLargeMasks) {
-  for (const VekImageSize mask : {VekImageSize{7, 7}, {15, 15}, {31, 17}, {67, 3}})
+  for (const VekImageSize mask : {VekImageSize{7, 7}, {15, 15}, {31, 17}, {99, 3}, {119, 1}})
     expectMedians({21, 40, 0, GuardedMemory::endsAtGuard}, mask, vekBorderReplicate);
-  expectMedians({5, 3, 0, GuardedMemory::endsAtGuard}, {3, 515}, vekBorderReplicate);
+  expectMedians({2, 530, 0, GuardedMemory::endsAtGuard}, {1, 515}, vekBorderReplicate);
 }
 
 // What sorts all rows of zeros and ones sorts everything. A column of a sorted mask is told by the number of its ones.
