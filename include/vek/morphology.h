@@ -9,7 +9,7 @@
    vekBorderReplicate or vekBorderFromMemory.
 
    The work buffer's size comes from the query, for AC4 images with 4 channels. borderValue, a pixel, is needed for
-   vekBorderConstant alone. Refuses null pointers, sizes below 1 and other modes. */
+   vekBorderConstant alone. The images must not overlap. Refuses null pointers, sizes below 1 and other modes. */
 VEKAPI(VekStatus) vekiFilterMaxBorder_8u_C1R(const uint8_t* src, int32_t srcStride, uint8_t* dst,
     int32_t dstStride, VekImageSize roi, VekImageSize maskSize, VekBorderMode borderMode,
     uint8_t borderValue, uint8_t* workBuffer);

@@ -116,10 +116,11 @@ template <class Op, int Height, class T>
   combine(n - N);
 }
 
-template <class Layout, class Op, int Height, class T>
-void filterLow(Image<const T> src, Image<T> dst, VekImageSize roi, int32_t maskWidth, Border border, void* workBuffer) {
+template <class Row, class Op, int Height, class T>
+void filterLow(size_t channels, Image<const T> src, Image<T> dst, VekImageSize roi, int32_t maskWidth, Border border,
+               void* workBuffer) {
   using Key = KeyOf<T>;
-  constexpr size_t channels = Layout::channels, N = 16 / sizeof(T);
+  constexpr size_t N = 16 / sizeof(T);
   const Reach reach = reachOf({maskWidth, Height});
   const auto isInMemory = [&](int flag) { return isAllInMemory(border.mode) || (border.mode & flag) != 0; };
   const int32_t left = isInMemory(vekBorderLeftFromMemory) ? 0 : reach.left;
@@ -132,6 +133,8 @@ void filterLow(Image<const T> src, Image<T> dst, VekImageSize roi, int32_t maskW
   Key* const combined[] = {memory.take<Key>(pitch), memory.take<Key>(pitch)};
   const bool replicates = kindOf(border.mode) == vekBorderReplicate;
   if (!replicates) fillPattern({border.value, channels * sizeof(T)}, constants, pitch * sizeof(T));
+  Key constant[4];
+  store(constant, toKeys(load<4>(static_cast<const T*>(border.value))));
 
   const auto rowAt = [&](int32_t y) -> const T* {
     const bool isAbove = y < 0 && !isInMemory(vekBorderTopFromMemory);
@@ -148,33 +151,28 @@ void filterLow(Image<const T> src, Image<T> dst, VekImageSize roi, int32_t maskW
       combineRows<Op, Height>(rows, found * channels, row + left * channels, combined[1] + left * channels);
     }
     const auto fill = [&](Key* to, int32_t count, const Key* nearest) {
-      for (size_t i = 0; i < count * channels; i += channels)
-        for (size_t c = 0; c < channels; ++c) {
-          Key constant[4];
-          if (!replicates) store(constant, toKeys(load<4>(static_cast<const T*>(border.value))));
-          to[i + c] = replicates ? nearest[c] : constant[c];
-        }
+      const Key* const pixel = replicates ? nearest : constant;
+      for (size_t i = 0; i < count * channels; i += channels) std::copy_n(pixel, channels, to + i);
     };
     fill(row, left, row + left * channels);
     fill(row + (left + found) * channels, right, row + (left + found - 1) * channels);
     const size_t n = roi.width * channels;
     withAllWindows<Op>(row, maskWidth, channels, n, row, [&](auto windows) {
-      writeRow<RowLayout<Layout>>(dst.row(y), n, windows, FromKeys<T>());
+      writeRow<Row>(dst.row(y), n, windows, FromKeys<T>());
     });
   }
 }
 
 // --- The filter ---------------------------------------------------------------------------------------------------
 
-template <class Layout, class Op, class T>
-void filterExtremes(Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mask, Border border,
-                    void* workBuffer) {
-  using Row = RowLayout<Layout>;
+template <class Row, class Op, class T>
+void filterExtremes(size_t channels, Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mask,
+                    Border border, void* workBuffer) {
   using Key = KeyOf<T>;
-  constexpr size_t channels = Layout::channels, N = 16 / sizeof(T);
+  constexpr size_t N = 16 / sizeof(T);
   if (roi.width * channels >= N) {
-    if (mask.height == 3) return filterLow<Layout, Op, 3>(src, dst, roi, mask.width, border, workBuffer);
-    if (mask.height == 5) return filterLow<Layout, Op, 5>(src, dst, roi, mask.width, border, workBuffer);
+    if (mask.height == 3) return filterLow<Row, Op, 3>(channels, src, dst, roi, mask.width, border, workBuffer);
+    if (mask.height == 5) return filterLow<Row, Op, 5>(channels, src, dst, roi, mask.width, border, workBuffer);
   }
   const Reach reach = reachOf(mask);
   // For masks of one row there is memory for half a row and the mask, twice.
@@ -186,7 +184,7 @@ void filterExtremes(Image<const T> src, Image<T> dst, VekImageSize roi, VekImage
     WorkBuffer memory(workBuffer);
     T* const row = memory.take<T>(bordered, 16);
     Key* const spare = mask.width > 5 ? memory.take<Key>(bordered) : nullptr;
-    BorderedRows<T> rows(src, roi, channels, reach, border, row, 1, {x, columns});
+    BorderedRows<T> rows(src, roi, (int)channels, reach, border, row, 1, {x, columns});
     const auto forWindows = [&](int32_t y, auto f) {
       withAllWindows<Op>(rows[y] - reach.left * channels, mask.width, channels, n, spare, f);
     };
@@ -239,7 +237,7 @@ VekStatus filterBorder(Layout, Image<const T> src, Image<T> dst, VekImageSize ro
     mapImage<Layout>(Unchanged(), roi, dst, src);
   } else {
     const BorderPixel<Layout, T> pixel(kind == vekBorderConstant ? value : nullptr);
-    filterExtremes<Layout, Op>(src, dst, roi, mask, {mode, pixel.channel}, workBuffer);
+    filterExtremes<RowLayout<Layout>, Op>(Layout::channels, src, dst, roi, mask, {mode, pixel.channel}, workBuffer);
   }
   return vekStatusOk;
 }

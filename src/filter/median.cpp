@@ -29,7 +29,7 @@ struct RowsInMemory {
   int32_t band;
 
   const T* row(int32_t i) { return first.row(i); }
-  WindowRows<T> windows(int32_t y) { return {first.row(y), first.stride}; }
+  RowsUnderMask<T> windows(int32_t y) { return {first.row(y), first.stride}; }
 };
 
 template <class Layout, class T>
@@ -46,7 +46,7 @@ class RowsWithBorder {
 
   const T* row(int32_t i) { return rows_[i - reach_.top] - reach_.left * Layout::channels; }
   // For a band of one row, all the rows that are kept.
-  WindowRows<T> windows(int32_t y) {
+  RowsUnderMask<T> windows(int32_t y) {
     row(y + 2 * reach_.top);
     return kept_;
   }
@@ -54,7 +54,7 @@ class RowsWithBorder {
  private:
   Reach reach_;
   BorderedRows<T> rows_;
-  WindowRows<T> kept_;
+  RowsUnderMask<T> kept_;
 };
 
 constexpr int64_t areaOf(VekImageSize mask) { return (int64_t)mask.width * mask.height; }

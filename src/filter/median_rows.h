@@ -113,11 +113,11 @@ void fixedMedians(VekImageSize mask, const T* const* rows, T* dst, size_t n) {
 
 // The rows of an image under a row of windows, in any order.
 template <class T>
-using WindowRows = Image<const T>;
+using RowsUnderMask = Image<const T>;
 
 // One row of medians of bytes: a histogram of the window follows it along the row.
 template <class Layout>
-void anyMedians(VekImageSize mask, WindowRows<uint8_t> rows, uint8_t* dst, int32_t width) {
+void anyMedians(VekImageSize mask, RowsUnderMask<uint8_t> rows, uint8_t* dst, int32_t width) {
   constexpr int channels = Layout::channels;
   const int64_t half = (int64_t)mask.width * mask.height / 2;
   const ptrdiff_t next = (ptrdiff_t)mask.width * channels;
@@ -147,7 +147,7 @@ void anyMedians(VekImageSize mask, WindowRows<uint8_t> rows, uint8_t* dst, int32
 // The same for wider elements: byte by byte from the first, by histograms of those that agree so far.
 template <class Layout, class T>
   requires(sizeof(T) > 1)
-void anyMedians(VekImageSize mask, WindowRows<T> rows, T* dst, int32_t width) {
+void anyMedians(VekImageSize mask, RowsUnderMask<T> rows, T* dst, int32_t width) {
   using Key = UnsignedOf<T>;
   constexpr int channels = Layout::channels;
   for (ptrdiff_t x = 0; x < width; ++x)
