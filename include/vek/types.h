@@ -186,7 +186,8 @@ enum {
   vekInterpCubic = 6,
   vekInterpCubicB50C30 = 7,
   vekInterpSuperSampling = 8,
-  vekInterpLanczos = 16
+  vekInterpLanczos = 16,
+  vekInterpSmoothEdgeFlag = -2147483647 - 1 /* added to a method of remapping and the bilinear warps */
 };
 
 /* Complex numbers, as elements of images with one complex value per channel. */
