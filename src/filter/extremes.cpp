@@ -9,22 +9,21 @@
 #include "frame/exports.h"
 #include "frame/memory.h"
 #include "frame/spec.h"
+#include "stats/extremes.h"
 #include "vek/morphology.h"
 
 namespace vek {
 
 namespace {
 
-struct Largest {
+struct Largest : Larger {
   template <class T>
   static constexpr T nothing = std::numeric_limits<T>::lowest();
-  VEK_INLINE auto operator()(const auto& a, const auto& b) const { return max(a, b); }
 };
 
-struct Smallest {
+struct Smallest : Smaller {
   template <class T>
   static constexpr T nothing = std::numeric_limits<T>::max();
-  VEK_INLINE auto operator()(const auto& a, const auto& b) const { return min(a, b); }
 };
 
 // What elements are compared as.
