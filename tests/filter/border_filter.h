@@ -62,3 +62,21 @@ void expectChosen(const BorderFilter<T>& filter, SizeQuery sizeOf, const kit::Sh
   ASSERT_EQ(run(src.data(), src.stride(), src.data(), src.stride()), vekStatusOk);
   ASSERT_EQ(src.memory, filtered.memory) << "in place";
 }
+
+// An image whose rows lie from the bottom to the top gives the same as any other.
+template <class T>
+void expectSameUpsideDown(const BorderFilter<T>& filter, VekImageSize mask) {
+  const kit::Shape shape = {20, 9, 0, kit::GuardedMemory::endsAtGuard};
+  const auto src = kit::Picture<T>::random(shape, filter.channels, 1);
+  auto flipped = src, dst = src, flippedDst = src;
+  flipped.forEach([&](int x, int y, int c, T& value) { value = src(x, 8 - y, c); });
+  std::vector<uint8_t> work(1 << 16);
+  const T value[4] = {1, 2, 3, 4};
+  filter.run(src.data(), src.stride(), dst.data(), dst.stride(), shape.size(), mask, 0, value, work.data());
+  ASSERT_EQ(filter.run(flipped.data(0, 8), -src.stride(), flippedDst.data(0, 8), -src.stride(), shape.size(), mask, 0,
+                       value, work.data()), vekStatusOk);
+  dst.forEach([&](int x, int y, int c, T& pixel) {
+    if (c >= filter.colours) return;
+    EXPECT_EQ(pixel, flippedDst(x, 8 - y, c)) << x << ", " << y;
+  });
+}

@@ -68,6 +68,11 @@ TEST(FilterExtremes, DependOnNothingButTheWindow) {
   }
 }
 
+TEST(FilterExtremes, TakesImagesUpsideDown) {
+  for (const VekImageSize mask : {VekImageSize{3, 3}, {3, 7}})
+    forEachFilter([&](const auto& filter, bool) { expectSameUpsideDown(filter, mask); });
+}
+
 TEST(FilterExtremes, ChecksPointersSizesMaskModeAndValueInThisOrder) {
   forEachFilter([]<class T>(const BorderFilter<T>& filter, bool) {
     T image[16] = {};

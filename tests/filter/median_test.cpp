@@ -119,6 +119,11 @@ TEST(FilterMedianBorder, OrdersNansAndZerosUnderMasksOfOtherSizes) {
   }
 }
 
+TEST(FilterMedianBorder, TakesImagesUpsideDown) {
+  for (const VekImageSize mask : {VekImageSize{3, 3}, {3, 7}})
+    forEachFilter([&](const auto& filter) { expectSameUpsideDown(filter, mask); });
+}
+
 TEST(FilterMedianBorder, ChecksPointersSizesStridesMaskModeAndValueInThisOrder) {
   forEachFilter([]<class T>(const BorderFilter<T>& filter) {
     T image[16] = {};
