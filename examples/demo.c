@@ -193,6 +193,14 @@ static void filters(Image picture) {
                                   vekBorderReplicate, NULL, work));
   save(smooth, "smoothed.bmp", "with each pixel the mean of the 9 x 9 around it");
   free(work);
+
+  CALL(vekiFilterMedianBorderGetBufferSize(picture.size, mask, vekElement8u, 3, &size));
+  uint8_t* const medianWork = malloc(size);
+  require(medianWork != NULL, "malloc");
+  CALL(vekiFilterMedianBorder_8u_C3R(picture.pixels, picture.stride, smooth.pixels, smooth.stride, picture.size, mask,
+                                     vekBorderReplicate, NULL, medianWork));
+  save(smooth, "median.bmp", "their median instead, which leaves edges sharp");
+  free(medianWork);
   vekiFree(smooth.pixels);
 }
 
