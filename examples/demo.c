@@ -173,6 +173,15 @@ static void arithmetic(Image picture) {
   vekiFree(result.pixels);
 }
 
+static void thresholds(Image picture) {
+  const uint8_t low[3] = {90, 110, 130}, dark[3] = {40, 30, 60}, high[3] = {170, 170, 170}, light[3] = {255, 240, 210};
+  const Image poster = newImage(picture.size.width, picture.size.height);
+  CALL(vekiThreshold_LTValGTVal_8u_C3R(picture.pixels, picture.stride, poster.pixels, poster.stride, poster.size, low,
+                                       dark, high, light));
+  save(poster, "poster.bmp", "like a poster: low and high values of each channel replaced");
+  vekiFree(poster.pixels);
+}
+
 static void filters(Image picture) {
   const VekImageSize mask = {9, 9};
   const Image smooth = newImage(picture.size.width, picture.size.height);
@@ -247,6 +256,7 @@ int main(void) {
   borders(picture);
   mirrors(picture);
   transposition(picture);
+  thresholds(picture);
   filters(picture);
   resizes(picture);
   vekiFree(picture.pixels);

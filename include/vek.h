@@ -23,6 +23,7 @@
 #include "vek/dotprod.h"
 #include "vek/filter.h"
 #include "vek/logic.h"
+#include "vek/minmax.h"
 #include "vek/mirror.h"
 #include "vek/multiply.h"
 #include "vek/noise.h"
@@ -31,6 +32,7 @@
 #include "vek/set.h"
 #include "vek/statistics.h"
 #include "vek/testimage.h"
+#include "vek/threshold.h"
 #include "vek/transpose.h"
 #include "vek/unary.h"
 

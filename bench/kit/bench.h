@@ -76,4 +76,10 @@ bool add(const std::string& name, int channels, F run, size_t dstBytes = 0) {
   return true;
 }
 
+// The same, and beside it a bare loop that does no more than it must: what the machine allows.
+template <class T = uint8_t, class F, class Loop>
+bool addWithLoop(const std::string& name, int channels, F run, Loop loop, size_t dstBytes = 0) {
+  return add<T>(name, channels, run, dstBytes) && add<T>(name + ", bare loop", channels, loop, dstBytes);
+}
+
 }  // namespace bench

@@ -10,7 +10,16 @@ namespace {
       bench::add<T>("and " #type " " #layout, channels, [](const bench::Images<T>& i) {                      \
         vekiAnd_##type##_##layout##R(i.src1, i.stride, i.src2, i.stride, i.dst, i.stride, bench::size);      \
       });
-AND(8u, uint8_t, C1, 1)
+const bool and8uC1 = bench::addWithLoop(
+    "and 8u C1", 1,
+    [](const bench::Images<uint8_t>& i) {
+      vekiAnd_8u_C1R(i.src1, i.stride, i.src2, i.stride, i.dst, i.stride, bench::size);
+    },
+    [](const bench::Images<uint8_t>& i) {
+      const auto at = [](uint8_t* p, size_t n) { return (__m128i*)(p + n); };
+      for (size_t n = 0; n < (size_t)i.stride * bench::size.height; n += 16)
+        _mm_storeu_si128(at(i.dst, n), _mm_and_si128(_mm_loadu_si128(at(i.src1, n)), _mm_loadu_si128(at(i.src2, n))));
+    });
 AND(8u, uint8_t, C3, 3)
 AND(8u, uint8_t, C4, 4)
 AND(8u, uint8_t, AC4, 4)

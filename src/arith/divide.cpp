@@ -49,7 +49,7 @@ VekStatus divideImages(Layout, Image<const uint16_t> src1, Image<const uint16_t>
                        VekImageSize roi, int32_t scaleShift) {
   if (Check check = checkTwoImages<Layout>(src1, src2, dst, roi)) return check;
   if constexpr (std::is_same_v<Layout, AC4>) {
-    const FpScope scope(roundToNearest | exceptionMasks, roundingBits | exceptionMasks);
+    const HiddenExceptions scope(roundToNearest);
     return mapQuotients<AC4>(FixedPointQuotient(quotientFactor<uint16_t>(scaleShift)), src1, src2, dst, roi);
   } else {
     return mapIntegerQuotients<false, Layout>(src1, src2, dst, roi, scaleShift);

@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "arith/unary.h"
+#include "frame/fp_control.h"
 #include "vecmath/vecmath.h"
 #include "vek/unary.h"
 
@@ -14,7 +15,7 @@ namespace {
 template <class T>
 class ScaledExponential {
  public:
-  explicit ScaledExponential(int32_t scaleShift) {
+  [[gnu::noinline]] explicit ScaledExponential(int32_t scaleShift) {
     using Limits = std::numeric_limits<T>;
     // The last input that gives 0. Past 709 a double cannot hold the exponential, and the result is the maximum.
     const double lastZero = std::ceil((scaleShift - 1.0) * 0.6931471805599453) - 1;
@@ -50,6 +51,7 @@ class ScaledExponential {
 template <class Layout, class T>
 VekStatus expImage(Layout, Image<const T> src, Image<T> dst, VekImageSize roi, int32_t scaleShift) {
   if (Check check = checkUnary(src, dst, roi)) return check;
+  const HiddenExceptions scope;
   mapImage<Layout>(ScaledExponential<T>(scaleShift), roi, dst, src);
   return vekStatusOk;
 }
@@ -67,7 +69,7 @@ template <class T>
 class ScaledLogarithm {
  public:
   // Beyond these factors every result is 0 or the maximum.
-  explicit ScaledLogarithm(int32_t scaleShift)
+  [[gnu::noinline]] explicit ScaledLogarithm(int32_t scaleShift)
       : scale_((float)std::ldexp(1.0, -std::clamp(scaleShift, -17, 5))), scaledLn2_(scale_ * 0x1.62E430p-1f) {}
 
   template <int N>
@@ -121,6 +123,7 @@ VekStatus lnImage(Layout, Image<const T> src, Image<T> dst, VekImageSize roi, in
   VekStatus status = vekStatusOk;
   const size_t length = (size_t)roi.width * Layout::channels;
   for (int32_t y = 0; y < roi.height && status == vekStatusOk; ++y) status = logarithmWarning(src.row(y), length);
+  const HiddenExceptions scope;
   mapImage<Layout>(ScaledLogarithm<T>(scaleShift), roi, dst, src);
   return status;
 }

@@ -5,6 +5,7 @@
 
 #include "arith/product.h"
 #include "arith/root.h"
+#include "frame/fp_control.h"
 #include "vek/unary.h"
 
 namespace vek {
@@ -64,6 +65,7 @@ VekStatus statusOf(const auto& root) { return root.negative ? vekStatusNegativeR
 template <class Layout, class T>
 VekStatus sqrtImage(Layout, Image<const T> src, Image<T> dst, VekImageSize roi) {
   if (Check check = checkUnary(src, dst, roi)) return check;
+  const KeptFlags scope;
   Root<Layout, T> root;
   mapImage<Layout>(root, roi, dst, src);
   return statusOf(root);
@@ -72,6 +74,7 @@ VekStatus sqrtImage(Layout, Image<const T> src, Image<T> dst, VekImageSize roi) 
 template <class Layout, class T>
 VekStatus sqrtImage(Layout, Image<const T> src, Image<T> dst, VekImageSize roi, int32_t scaleShift) {
   if (Check check = checkUnary(src, dst, roi)) return check;
+  const HiddenExceptions scope(roundToNearest);
   const auto run = [&](auto root) {
     // From 2^16 on every root but 0 gives the maximum, and from 2^-16 on all are 0.
     root.factor = std::ldexp(1.0, -std::clamp(scaleShift, -16, 16));

@@ -45,6 +45,12 @@ struct FloatsToBytes {
   }
 };
 
+// For a range so narrow that 255 over its width is no float: in units of 2 to the power of -64 all is well.
+struct TinyFloatsToBytes : FloatsToBytes {
+  static constexpr float unit = 0x1p64f;
+  VEK_INLINE auto operator()(auto x) const { return FloatsToBytes::operator()(x * unit); }
+};
+
 // Float is double for a range whose width is beyond single precision.
 template <class Float>
 struct BytesToFloats {
@@ -65,9 +71,14 @@ VekStatus scale(Op op, const S* src, int32_t srcStride, D* dst, int32_t dstStrid
 // Not inlined: the caller sets the rounding mode.
 template <class Layout>
 [[gnu::noinline]] void scaleFloats(Image<const float> src, Image<uint8_t> dst, VekImageSize roi, float min, float max) {
-  const float width = max - min;
-  const float factor = std::isinf(width) ? (float)(255 / ((double)max - min)) : 255 / width;
-  mapImage<Layout>(FloatsToBytes{min, max, factor, -(factor * min)}, roi, dst, src);
+  const auto op = [](float min, float max) {
+    const float width = max - min;
+    const float factor = std::isinf(width) ? (float)(255 / ((double)max - min)) : 255 / width;
+    return FloatsToBytes{min, max, factor, -(factor * min)};
+  };
+  constexpr float unit = TinyFloatsToBytes::unit;
+  if (std::isinf(255 / (max - min))) mapImage<Layout>(TinyFloatsToBytes{op(min * unit, max * unit)}, roi, dst, src);
+  else mapImage<Layout>(op(min, max), roi, dst, src);
 }
 
 Check checkRange(float min, float max) { return Check().require(!(max - min <= 0), vekStatusScaleBoundsReversed); }

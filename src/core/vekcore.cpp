@@ -1,9 +1,15 @@
 #include "core/vekcore.h"
 
 #include <cpuid.h>
+#ifdef _WIN32
+#include <windows.h>
+#else
+#include <unistd.h>
+#endif
 
 #include <cstdint>
 #include <cstdlib>
+#include <utility>
 
 namespace {
 
@@ -24,9 +30,31 @@ Cache largestCache(unsigned leaf) {
   return largest;
 }
 
+// Virtual processors often hide their caches; what runs them tells the operating system.
+#ifdef _WIN32
+Cache largestCacheOfSystem() {
+  SYSTEM_LOGICAL_PROCESSOR_INFORMATION found[256];
+  DWORD bytes = sizeof(found);
+  Cache largest;
+  if (!GetLogicalProcessorInformation(found, &bytes)) return largest;
+  for (DWORD i = 0; i < bytes / sizeof(found[0]); ++i)
+    if (found[i].Relationship == RelationCache && (int64_t)found[i].Cache.Size > largest.size)
+      largest = {found[i].Cache.Size, found[i].Cache.LineSize};
+  return largest;
+}
+#else
+Cache largestCacheOfSystem() {
+  for (const auto& [size, line] : {std::pair(_SC_LEVEL3_CACHE_SIZE, _SC_LEVEL3_CACHE_LINESIZE),
+                                   std::pair(_SC_LEVEL2_CACHE_SIZE, _SC_LEVEL2_CACHE_LINESIZE)})
+    if (sysconf(size) > 0) return {sysconf(size), (int32_t)sysconf(line)};
+  return {};
+}
+#endif
+
 Cache largestCache() {
-  const Cache cache = largestCache(4);
-  return cache.size > 0 ? cache : largestCache(0x8000001D);
+  Cache cache = largestCache(4);
+  if (cache.size == 0) cache = largestCache(0x8000001D);
+  return cache.size > 0 ? cache : largestCacheOfSystem();
 }
 
 VekStatus answer(int64_t value, int32_t* out) {

@@ -16,13 +16,7 @@ namespace vek {
 
 namespace {
 
-// --- Sums over the mask's height: N of them from element i on. Rows of sums begin at multiples of 16 bytes. -----
-
-template <int N, class Sum>
-VEK_INLINE Lanes<Sum, N> loadSums(const Sum* from) {
-  if constexpr (oneRegister<Sum, N>) return {(Vector<Sum>)_mm_load_si128((const __m128i*)from)};
-  else return {loadSums<N / 2>(from), loadSums<N / 2>(from + N / 2)};
-}
+// --- Sums over the mask's height: N of them from element i on ---------------------------------------------------
 
 template <class Sum, int Rows>
 struct SumOfRows {
@@ -33,23 +27,6 @@ struct SumOfRows {
     auto sum = loadSums<N>(rows[0] + i);
     if constexpr (Rows > 1) sum += loadSums<N>(rows[1] + i);
     if constexpr (Rows > 2) sum += loadSums<N>(rows[2] + i);
-    return sum;
-  }
-};
-
-// The window gains a row and loses one.
-template <class Sum, class Total>
-struct SlidingSum {
-  Total* total;
-  const Sum *entering, *leaving;
-
-  template <int N>
-  VEK_INLINE auto at(size_t i) const {
-    const auto change = loadSums<N>(entering + i) - loadSums<N>(leaving + i);
-    auto sum = loadSums<N>(total + i);
-    if constexpr (sizeof(Total) == sizeof(Sum)) sum += change;
-    else sum += widen(bitsAs<SignedOf<Sum>>(change));
-    store(total + i, sum);
     return sum;
   }
 };
@@ -121,30 +98,22 @@ struct Box {
   // For integers, whose sums are exact.
   template <class Sum, class Total>
   void slide(const Steps<Sum, Total>& steps) {
-    constexpr size_t N = sumLanes<Sum>;
-    const size_t n = length(), pitch = padded(n, N);
+    const size_t n = length();
     const int32_t area = mask.width * mask.height;
-    Sum* const places = reinterpret_cast<Sum*>(memory);
     if (mask.height == 1) {
+      Sum* const sums = reinterpret_cast<Sum*>(memory);
       for (int32_t y = 0; y < roi.height; ++y) {
-        steps.sumWindows(row(y), places, n, mask.width);
-        steps.writeMeans(dst.row(y), n, SumOfRows<Sum, 1>{{places}}, nullptr, area);
+        steps.sumWindows(row(y), sums, n, mask.width);
+        steps.writeMeans(dst.row(y), n, SumOfRows<Sum, 1>{{sums}}, nullptr, area);
       }
       return;
     }
 
-    // One place more than the mask has rows: the newest comes before the oldest goes.
-    const size_t allPlaces = (mask.height + 1) * pitch;
-    Total* const total = reinterpret_cast<Total*>(places + allPlaces);
-    std::fill_n(places, allPlaces, Sum(0));
-    std::fill_n(total, pitch, Total(0));
-    int32_t place = 0;
+    SlidingRows<Sum, Total> underMask(memory, n, mask.height);
     for (int32_t y = -reach.top; y < roi.height + reach.bottom; ++y) {
-      Sum* const newest = places + place * pitch;
-      place = place == mask.height ? 0 : place + 1;
-      steps.sumWindows(row(y), newest, n, mask.width);
-      const SlidingSum<Sum, Total> sum = {total, newest, places + place * pitch};
-      if (y < reach.bottom) for (size_t i = 0; i < n; i += N) sum.template at<N>(i);
+      steps.sumWindows(row(y), underMask.next(), n, mask.width);
+      const auto sum = underMask.slide();
+      if (y < reach.bottom) sum.moveOn(n);
       else steps.writeMeans(dst.row(y - reach.bottom), n, sum, nullptr, area);
     }
   }

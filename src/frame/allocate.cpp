@@ -9,7 +9,7 @@ void* allocate(VekImageSize size, int32_t* stride, int bytesPerPixel) {
   *stride = 0;
   if (size.width < 1 || size.height < 1) return nullptr;
   const int64_t step = ((int64_t)size.width * bytesPerPixel + 63) / 64 * 64;
-  if (step * size.height > INT32_MAX) return nullptr;
+  if (step > INT32_MAX / size.height) return nullptr;
   *stride = (int32_t)step;
   return vekMalloc((int32_t)(step * size.height));
 }

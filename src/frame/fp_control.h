@@ -47,6 +47,21 @@ class FpScope {
 class HiddenExceptions : FpScope {
  public:
   HiddenExceptions() : FpScope(exceptionMasks, exceptionMasks) {}
+  explicit HiddenExceptions(uint32_t rounding)
+      : FpScope(rounding | exceptionMasks, roundingBits | exceptionMasks) {}
+};
+
+// For operations whose status tells of invalid operations and divisions by zero: the flags of these stay the caller's.
+class KeptFlags {
+ public:
+  KeptFlags() : previous_(_mm_getcsr()) {}
+  ~KeptFlags() { _mm_setcsr((_mm_getcsr() & ~flags) | (previous_ & flags)); }
+  KeptFlags(const KeptFlags&) = delete;
+  KeptFlags& operator=(const KeptFlags&) = delete;
+
+ private:
+  static constexpr uint32_t flags = _MM_EXCEPT_INVALID | _MM_EXCEPT_DIV_ZERO;
+  uint32_t previous_;
 };
 
 // These look at the bits alone, so a signalling NaN raises nothing.

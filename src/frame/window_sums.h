@@ -12,6 +12,7 @@
 
 #include "frame/image.h"
 #include "frame/lanes.h"
+#include "frame/spec.h"
 
 namespace vek {
 
@@ -168,5 +169,64 @@ void sumWindows(const T* row, Sum* sums, size_t n, int width) {
   if (width == 1) sumFew<1, Channels>(row, sums, n);
   else sumMany<Channels>(row, sums, n, width);
 }
+
+// --- Over the height of a window. Rows of sums begin at multiples of 16 bytes. ----------------------------------
+
+template <int N, class Sum>
+VEK_INLINE Lanes<Sum, N> loadSums(const Sum* from) {
+  if constexpr (oneRegister<Sum, N>) return {(Vector<Sum>)_mm_load_si128((const __m128i*)from)};
+  else return {loadSums<N / 2>(from), loadSums<N / 2>(from + N / 2)};
+}
+
+// The window gains a row and loses one.
+template <class Sum, class Total>
+struct SlidingSum {
+  Total* total;
+  const Sum *entering, *leaving;
+
+  // N totals from element i on, which are moved on by this: once for each element.
+  template <int N>
+  VEK_INLINE auto at(size_t i) const {
+    const auto change = loadSums<N>(entering + i) - loadSums<N>(leaving + i);
+    auto sum = loadSums<N>(total + i);
+    if constexpr (std::is_floating_point_v<Total>) sum += toDouble(change);
+    else if constexpr (sizeof(Total) == sizeof(Sum)) sum += change;
+    else sum += widen(bitsAs<SignedOf<Sum>>(change));
+    store(total + i, sum);
+    return sum;
+  }
+  void moveOn(size_t n) const {
+    for (size_t i = 0; i < n; i += sumLanes<Sum>) at<sumLanes<Sum>>(i);
+  }
+};
+
+// The rows of sums under a window, and their totals, of integers: all is exact. A total may need a wider type than the
+// sums of a row; then changes from one row to another must fit theirs, with the sign.
+template <class Sum, class Total>
+class SlidingRows {
+ public:
+  // `memory`, at a multiple of 16 bytes, holds height + 1 rows of n sums and one of totals, in whole registers of sums.
+  SlidingRows(void* memory, size_t n, int32_t height)
+      : pitch_(padded(n, sumLanes<Sum>)), height_(height), places_(static_cast<Sum*>(memory)),
+        total_(reinterpret_cast<Total*>(places_ + (height + 1) * pitch_)) {
+    std::fill_n(places_, (height + 1) * pitch_, Sum(0));
+    std::fill_n(total_, pitch_, Total(0));
+  }
+
+  // Where the sums of the next row go. The oldest row is still there.
+  Sum* next() const { return places_ + place_ * pitch_; }
+  // Once they are there: the step to the window that ends with this row.
+  SlidingSum<Sum, Total> slide() {
+    const Sum* const entering = next();
+    place_ = place_ == height_ ? 0 : place_ + 1;
+    return {total_, entering, next()};
+  }
+
+ private:
+  size_t pitch_;
+  int32_t height_, place_ = 0;
+  Sum* places_;
+  Total* total_;
+};
 
 }  // namespace vek

@@ -26,11 +26,13 @@ struct BytePlan {
 };
 
 template <int Channels>
-void planBytes(const DstColumns& columns, void* plan) {
+bool planBytes(const DstColumns& columns, void* plan) {
   constexpr size_t group = BytePlan::columns<Channels>;
   const int16_t* const given = static_cast<const int16_t*>(columns.weights);
   BytePlan* to = static_cast<BytePlan*>(plan);
   for (size_t i = 0; i + group <= columns.count; i += group) {
+    const int32_t span = columns.index[i + group - 1] - columns.index[i];
+    if (span < 0 || (span + 2) * Channels > (int32_t)sizeof(__m128i)) return false;
     uint8_t order[16] = {};
     int16_t weights[8] = {};
     for (size_t k = 0; k < group * Channels; ++k) {
@@ -41,6 +43,7 @@ void planBytes(const DstColumns& columns, void* plan) {
     }
     *to++ = {readRegister(order), readRegister(weights)};
   }
+  return true;
 }
 
 template <int Channels>
@@ -66,7 +69,7 @@ void filterBytes(const void* row, const DstColumns& columns, void* filtered) {
   }
 }
 
-inline void combineBytes(const void* const* rows, const void* weights, size_t elements, void* dst) {
+inline void combineBytes(const FilteredRows& rows, const void* weights, size_t elements, void* dst) {
   const int16_t weight = *static_cast<const int16_t*>(weights);
   const void *const above = rows[weight == wholeWeight], *const below = rows[1];
   const __m128i w = _mm_set1_epi16(weight);
@@ -92,7 +95,7 @@ void filterByteBand(const void* row, const DstColumns& columns, void* filtered) 
   }
 }
 
-inline void combineByteBand(const void* const* rows, const void* weights, size_t elements, void* dst) {
+inline void combineByteBand(const FilteredRows& rows, const void* weights, size_t elements, void* dst) {
   const int16_t* const above = static_cast<const int16_t*>(rows[0]);
   const int16_t* const below = static_cast<const int16_t*>(rows[1]);
   const int16_t weight = *static_cast<const int16_t*>(weights);
@@ -102,12 +105,12 @@ inline void combineByteBand(const void* const* rows, const void* weights, size_t
 
 template <class Layout>
 inline constexpr TileMethod byteRows = {
-    .taps = 2,
+    .x = {2, 2},
+    .y = {2, 2},
     .channels = Layout::channels,
     .elementSize = 1,
     .stagedSize = 1,
     .filteredSize = 2,
-    .weightSize = 2,
     .inPlace = true,
     .stage = stageRow<uint8_t, uint8_t>,
     .plan = planBytes<Layout::channels>,

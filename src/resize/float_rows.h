@@ -147,7 +147,7 @@ VEK_INLINE Lanes<T, 16 / sizeof(T)> loadAligned(const void* row, size_t i) {
 }
 
 template <int Taps, Region region, class D, class W>
-void combineRows(const void* const* rows, const void* weights, size_t elements, void* dst) {
+void combineRows(const FilteredRows& rows, const void* weights, size_t elements, void* dst) {
   constexpr int N = 16 / sizeof(W);
   const W* const given = static_cast<const W*>(weights);
   Lanes<W, N> w[weightsFor(Taps)];
@@ -187,12 +187,12 @@ inline constexpr Region columnBands = Taps == 6 ? bandRegion : innerRegion;
 
 template <int Taps, class E, class Layout, class W = float>
 inline constexpr TileMethod floatRows = {
-    .taps = Taps,
+    .x = {Taps, weightsFor(Taps) * sizeof(W)},
+    .y = {Taps, weightsFor(Taps) * sizeof(W)},
     .channels = Layout::channels,
     .elementSize = sizeof(E),
     .stagedSize = sizeof(W),
     .filteredSize = sizeof(W),
-    .weightSize = weightsFor(Taps) * sizeof(W),
     .inPlace = std::is_same_v<E, W>,
     .stage = stageRow<E, W>,
     .plan = nullptr,

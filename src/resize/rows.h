@@ -1,7 +1,9 @@
-// What a method does with rows. The tile operation brings the source pixels of a row into a buffer of its own (stage),
-// makes one pixel for each destination column (filter), and a destination row out of `taps` such rows (combine).
+// What a method does with rows: it brings the source pixels of a row into a buffer (stage), makes one pixel for each
+// destination column (filter), and a destination row out of as many such rows as the method takes (combine).
 #pragma once
 
+#include <algorithm>
+#include <climits>
 #include <cstddef>
 #include <cstdint>
 
@@ -13,22 +15,44 @@ struct DstColumns {
   const int32_t* index;  // where in the source each has its first tap, in pixels
   const void* weights;
   const void* plan;  // what TileMethod::plan made of the columns, or null
+  int taps;
+};
+
+// The filtered rows that make a destination row, from the first tap on.
+struct FilteredRows {
+  const void* memory;
+  size_t rowBytes;
+  int taps;
+  int32_t first, firstTap, lastTap;  // source rows; taps beyond the last two take their values
+
+  // Row y is in the slot that its number gives. It lies at most `slots` rows before the source.
+  static size_t slot(int32_t y, int slots) { return ((uint32_t)y + 2 * (uint32_t)slots) % (uint32_t)slots; }
+
+  const void* operator[](int k) const {
+    const int32_t y = std::clamp(first + k, firstTap, lastTap);
+    return static_cast<const uint8_t*>(memory) + slot(y, taps) * rowBytes;
+  }
 };
 
 struct RowFilter {
   void (*filter)(const void* src, const DstColumns& columns, void* filtered);
-  void (*combine)(const void* const* filtered, const void* weights, size_t elements, void* dst);
+  void (*combine)(const FilteredRows& rows, const void* weights, size_t elements, void* dst);
 
   bool operator==(const RowFilter&) const = default;
 };
 
+// The source pixels, an even number, that make a destination position, and the bytes of their weights.
+struct Taps {
+  int count, weightSize;
+};
+
 struct TileMethod {
-  int taps, channels;
+  Taps x, y;
+  int channels;
   int elementSize, stagedSize, filteredSize;
-  int weightSize;  // of a destination position
-  bool inPlace;    // whether the filter takes source rows as they are, where it may read beyond the taps
+  bool inPlace;  // whether the filter takes source rows as they are, where it may read beyond the taps
   void (*stage)(const void* src, void* staged, size_t elements);
-  void (*plan)(const DstColumns& columns, void* plan);  // for columns at most two source pixels apart; may be null
+  bool (*plan)(const DstColumns& columns, void* plan);  // false where there is none for the columns; may be null
   RowFilter inner;
   RowFilter bands;  // for pixels with taps beyond the source: some methods round these otherwise
 };

@@ -1,3 +1,5 @@
+#include <immintrin.h>
+
 #include <cmath>
 #include <functional>
 #include <limits>
@@ -185,6 +187,30 @@ TEST(Unary, AbsoluteValueKeepsBits) {
 }
 
 // Warnings leave no pixel undone, and alpha raises none.
+// Whatever a caller has set: rounding, exceptions that trap, flags.
+TEST(Unary, CallersKeepTheirFloatingPointState) {
+  const VekImageSize one = {1, 1};
+  uint16_t root = 36840;
+  int16_t exponential = 3, logarithm = 3;
+  float negative = -1;
+
+  const unsigned before = _mm_getcsr(), upward = _MM_ROUND_UP;  // all exceptions trap
+  _mm_setcsr(upward);
+  vekiSqrt_16u_C1IRSfs(&root, 2, one, -3);
+  vekiExp_16s_C1IRSfs(&exponential, 2, one, 0);
+  vekiLn_16s_C1IRSfs(&logarithm, 2, one, -3);
+  const unsigned after = _mm_getcsr();
+  _mm_setcsr(_MM_MASK_MASK);
+  vekiSqrt_32f_C1IR(&negative, 4, one);
+  const unsigned flags = _mm_getcsr() & _MM_EXCEPT_INVALID;
+  _mm_setcsr(before);
+  EXPECT_EQ(after, upward);
+  EXPECT_EQ(root, 1535);
+  EXPECT_EQ(exponential, 20);
+  EXPECT_EQ(logarithm, 9);
+  EXPECT_EQ(flags, 0u);
+}
+
 TEST(Unary, Warnings) {
   int16_t roots[] = {9, -4, 16, 25, 36, 49, 64, -81};
   EXPECT_EQ(vekiSqrt_16s_C1IRSfs(roots, 8, {4, 2}, 0), vekStatusNegativeRootWarning);

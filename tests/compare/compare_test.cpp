@@ -1,31 +1,16 @@
 #include <cmath>
 #include <functional>
 
-#include "kit/picture.h"
+#include "kit/few_values.h"
 #include "vek/compare.h"
 
 namespace {
-
-// Random pictures in which many elements are equal or nearly so.
-template <class T>
-kit::Picture<T> fewValues(const kit::Shape& shape, int channels, unsigned seed) {
-  const T values[4] = {0, 1, (T)(std::is_floating_point_v<T> ? -1.5f : std::numeric_limits<T>::max()),
-                       (T)(std::is_floating_point_v<T> ? NAN : std::numeric_limits<T>::min())};
-  const auto noise = kit::Picture<uint8_t>::random(shape, channels, seed);
-  kit::Picture<T> picture(shape, channels);
-  // Mostly 0, so that whole pixels pass, too.
-  picture.forEach([&](int x, int y, int c, T& value) {
-    const int n = noise(x, y, c);
-    value = n < 160 ? T(0) : values[n % 4];
-  });
-  return picture;
-}
 
 template <class T, int channels, int colours>
 void expectMasks(auto passes, auto how, auto images, auto constant) {
   const T constants[4] = {0, 0, 1, 0};
   for (const kit::Shape& shape : kit::shapes()) {
-    const auto src1 = fewValues<T>(shape, channels, 1), src2 = fewValues<T>(shape, channels, 2);
+    const auto src1 = kit::fewValues<T>(shape, channels, 1), src2 = kit::fewValues<T>(shape, channels, 2);
     const auto expect = [&](auto operand, auto run) {
       auto mask = kit::Picture<uint8_t>::random(shape, 1, 3), expected = mask;
       expected.forEach([&](int x, int y, int, uint8_t& value) {

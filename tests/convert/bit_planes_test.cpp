@@ -1,9 +1,9 @@
-#include "convert/mapped.h"
+#include "kit/mapped.h"
 #include "vek/convert.h"
 
 namespace {
 
-using convert_test::anyValue;
+using kit::anyValue;
 
 template <class T>
 using BitsToGrey = VekStatus(VEK_CALL*)(const uint8_t*, int32_t, int32_t, T*, int32_t, VekImageSize, T, T);

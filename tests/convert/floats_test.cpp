@@ -1,12 +1,12 @@
 #include <xmmintrin.h>
 
-#include "convert/mapped.h"
+#include "kit/mapped.h"
 #include "vek/convert.h"
 
 namespace {
 
-using convert_test::clampTo;
-using convert_test::expectMapped;
+using kit::clampTo;
+using kit::expectMapped;
 
 // What becomes of a NaN depends on the family.
 double rounded(double x, VekRounding rounding, double nan) {

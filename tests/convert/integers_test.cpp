@@ -1,10 +1,10 @@
-#include "convert/mapped.h"
+#include "kit/mapped.h"
 #include "vek/convert.h"
 
 namespace {
 
-using convert_test::clampTo;
-using convert_test::expectMapped;
+using kit::clampTo;
+using kit::expectMapped;
 
 template <class S, class D>
 using Convert = VekStatus(VEK_CALL*)(const S*, int32_t, D*, int32_t, VekImageSize);

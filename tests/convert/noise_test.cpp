@@ -1,4 +1,4 @@
-#include "convert/mapped.h"
+#include "kit/mapped.h"
 #include "vek/noise.h"
 
 namespace {
@@ -44,7 +44,7 @@ void expectNoise(const std::string& layout, AddNoise<T> add, AddNoise<T> addToRo
     expected.forEach([&](int, int, int c, T& value) {
       if (c == colours) return;
       if constexpr (std::is_same_v<T, float>) value += noise[next++];
-      else value = convert_test::clampTo<T>((double)value + noise[next++]);
+      else value = kit::clampTo<T>((double)value + noise[next++]);
     });
     ASSERT_EQ(image, expected) << layout << ", " << shape;
     ASSERT_EQ(seed, rowSeed);

@@ -1,10 +1,10 @@
-#include "convert/mapped.h"
+#include "kit/mapped.h"
 #include "vek/convert.h"
 
 namespace {
 
-using convert_test::clampTo;
-using convert_test::expectMapped;
+using kit::clampTo;
+using kit::expectMapped;
 
 template <class T>
 using ToBytes = VekStatus(VEK_CALL*)(const T*, int32_t, uint8_t*, int32_t, VekImageSize, VekAccuracyHint);
@@ -122,6 +122,14 @@ TEST(Scale, TheWidestRange) {
   float floats[5];
   EXPECT_EQ(vekiScale_8u32f_C1R(bytes, 5, floats, 20, {5, 1}, -max, max), vekStatusOk);
   for (int i = 0; i < 5; ++i) EXPECT_NEAR(floats[i] / max, bytes[i] / 127.5 - 1, 1e-6) << i;
+}
+
+// 255 over the width of this range is no float.
+TEST(Scale, TheNarrowestRanges) {
+  const float src[] = {-1, -0.5e-38f, 0.1e-38f, 0.5e-38f, 1};
+  uint8_t bytes[5];
+  EXPECT_EQ(vekiScale_32f8u_C1R(src, 20, bytes, 5, {5, 1}, -1e-38f, 1e-38f), vekStatusOk);
+  EXPECT_EQ(std::vector(bytes, bytes + 5), (std::vector<uint8_t>{0, 64, 140, 191, 255}));
 }
 
 }  // namespace

@@ -1,9 +1,9 @@
-#include "convert/mapped.h"
+#include "kit/mapped.h"
 #include "vek/testimage.h"
 
 namespace {
 
-using convert_test::clampTo;
+using kit::clampTo;
 
 // draw(dst, stride, size) gives every colour of a pixel the value that `drawOne` gives the one-channel image.
 template <class T, class Draw, class DrawOne>

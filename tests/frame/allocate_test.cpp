@@ -22,7 +22,8 @@ TEST(Allocate, RowsStartAtMultiplesOf64) {
 
 TEST(Allocate, RefusesWhatIsEmptyOrDoesNotFit) {
   EXPECT_EQ(vekiMalloc_8u_C1({1, 1}, nullptr), nullptr);
-  const VekImageSize sizes[] = {{0, 5}, {5, 0}, {-1, 1}, {INT32_MAX, 1}, {1 << 27, 2}, {1 << 26, 1 << 26}};
+  const VekImageSize sizes[] = {{0, 5}, {5, 0}, {-1, 1}, {INT32_MAX, 1}, {1 << 27, 2}, {1 << 26, 1 << 26},
+                                {(1 << 29) + 1, 1 << 30}};
   for (const VekImageSize size : sizes) {
     int32_t stride = 7;
     EXPECT_EQ(vekiMalloc_32fc_C4(size, &stride), nullptr);

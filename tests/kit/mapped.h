@@ -8,7 +8,7 @@
 
 #include "kit/picture.h"
 
-namespace convert_test {
+namespace kit {
 
 // Any magnitude is as likely as any other, and both ends of the range occur. Floats are whole and half numbers and what
 // lies next to them, infinities and NaNs.
@@ -39,11 +39,11 @@ template <class S, class D, class Call, class Model>
 void expectMapped(const std::string& layout, Call call, Model model, int every = 1) {
   const int channels = layout.back() - '0', colours = layout == "AC4" ? 3 : channels;
   std::mt19937 generator(1);
-  for (size_t i = 0; i < kit::shapes().size(); i += every) {
-    const kit::Shape& shape = kit::shapes()[i];
-    kit::Picture<S> src(shape, channels);
+  for (size_t i = 0; i < shapes().size(); i += every) {
+    const Shape& shape = shapes()[i];
+    Picture<S> src(shape, channels);
     src.forEach([&](int, int, int, S& value) { value = anyValue<S>(generator); });
-    auto dst = kit::Picture<D>::random(shape, channels, 2), expected = dst;
+    auto dst = Picture<D>::random(shape, channels, 2), expected = dst;
     EXPECT_EQ(call(src.data(), src.stride(), dst.data(), dst.stride(), shape.size()), vekStatusOk);
     expected.forEach([&](int x, int y, int c, D& value) { if (c < colours) value = model(src(x, y, c)); });
     if (dst == expected) continue;
@@ -59,4 +59,4 @@ void expectMapped(const std::string& layout, Call call, Model model, int every =
   }
 }
 
-}  // namespace convert_test
+}  // namespace kit

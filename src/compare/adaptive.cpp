@@ -1,0 +1,315 @@
+// Adaptive thresholds: each pixel against the mean of the pixels around it, plain or weighted by a Gaussian.
+#include <algorithm>
+#include <cmath>
+
+#include "frame/bordered_rows.h"
+#include "frame/exports.h"
+#include "frame/pixels.h"
+#include "frame/rows.h"
+#include "frame/spec.h"
+#include "frame/window_sums.h"
+#include "vek/set.h"
+#include "vek/threshold.h"
+
+namespace vek {
+
+namespace {
+
+struct Values {
+  uint8_t greater, lessEqual;
+
+  VEK_INLINE auto operator()(const auto& isGreater) const {
+    return select(byteMask(isGreater), broadcast<16>(greater), broadcast<16>(lessEqual));
+  }
+};
+
+// A threshold's arguments but for the weights. The mask is square, with a side of 3 and more.
+struct Work {
+  Image<const uint8_t> src;
+  Image<uint8_t> dst;
+  VekImageSize roi;
+  int32_t maskSide;
+  float delta;
+  Values values;
+  Border border;
+  void* buffer;
+
+  int32_t radius() const { return maskSide / 2; }
+  size_t borderedWidth() const { return (size_t)roi.width + maskSide - 1; }
+
+  // Row y with its borders comes from rows[y] - radius(). A row that the filter has overwritten is not needed again.
+  BorderedRows<uint8_t> rows(void* memory) const {
+    return {src, roi, 1, reachOf({maskSide, maskSide}), border, memory, 1};
+  }
+  // dst = op(pixel, mean) in row y.
+  template <class Mean>
+  void decide(int32_t y, auto op, const Mean* means) const {
+    mapRow<C1, 16>(op, dst.row(y), roi.width, RowSource<uint8_t>{src.row(y)}, RowSource<Mean>{means});
+  }
+};
+
+// --- The plain mean ---------------------------------------------------------------------------------------------
+
+// area * pixel > sum - area * delta. All but the last term are integers, so that it may be rounded up to one.
+template <class Total>
+class AboveMean {
+ public:
+  AboveMean(const Work& work) : values_(work.values) {
+    const int64_t area = (int64_t)work.maskSide * work.maskSide;
+    const auto offset = (int64_t)std::ceil((float)area * work.delta);
+    area_ = (Total)area;
+    toPixel_ = (Total)(sizeof(Total) > 2 ? offset : std::max<int64_t>(offset, 0));
+    toSum_ = (Total)(sizeof(Total) > 2 ? 0 : std::max<int64_t>(-offset, 0));
+  }
+
+  VEK_INLINE auto operator()(const Lanes<uint8_t, 16>& pixel, const Lanes<Total, 16>& sum) const {
+    if constexpr (std::is_same_v<Total, uint16_t>) {
+      // Only one side is raised. Where it does not fit, it is the larger one in any case.
+      return values_(addSaturated(widen(pixel) * area_, broadcast<16>(toPixel_)) >
+                     addSaturated(sum, broadcast<16>(toSum_)));
+    } else if constexpr (std::is_same_v<Total, int32_t>) {
+      return values_(bitsAs<int32_t>(widen32(pixel)) * area_ + toPixel_ > sum);
+    } else {
+      // A difference keeps its sign as a float.
+      return values_(toFloat(toDouble(bitsAs<int32_t>(widen32(pixel))) * area_ + toPixel_ - sum) > 0.0f);
+    }
+  }
+
+ private:
+  Values values_;
+  Total area_, toPixel_, toSum_;
+};
+
+template <class Sum, class Total>
+void thresholdBox(const Work& work) {
+  const int32_t radius = work.radius();
+  const size_t n = work.roi.width;
+  WorkBuffer buffer(work.buffer);
+  // Sums are read from one pixel before the row on, and from a few behind it: those lie where the sums are.
+  BorderedRows<uint8_t> rows = work.rows(buffer.take<uint8_t>(16 + work.borderedWidth(), 16) + 16);
+  SlidingRows<Sum, Total> underMask(buffer.take<Sum>(0, 16), n, work.maskSide);
+  for (int32_t y = -radius; y < work.roi.height + radius; ++y) {
+    sumWindows<1>(rows[y] - radius, underMask.next(), n, work.maskSide);
+    const auto sum = underMask.slide();
+    sum.moveOn(n);
+    if (y >= radius) work.decide(y - radius, AboveMean<Total>(work), sum.total);
+  }
+}
+
+void thresholdBox(const Work& work) {
+  // Totals must have room for twice the area times 255, since `delta` may be as large as a pixel. Those of 16 bits may
+  // be full: they add with saturation. Where they are wider than sums, the change from one row to another must fit.
+  if (work.maskSide <= 15) thresholdBox<uint16_t, uint16_t>(work);
+  else if (work.maskSide <= 128) thresholdBox<uint16_t, int32_t>(work);
+  else if (work.maskSide <= 2051) thresholdBox<int32_t, int32_t>(work);
+  else thresholdBox<int32_t, double>(work);
+}
+
+// --- The mean with Gaussian weights -----------------------------------------------------------------------------
+
+struct AboveWeightedMean {
+  float delta;
+  Values values;
+
+  VEK_INLINE auto operator()(const Lanes<uint8_t, 16>& pixel, const Lanes<float, 16>& mean) const {
+    return values(toFloat(pixel) > mean - delta);
+  }
+};
+
+struct ToFloat {
+  VEK_INLINE auto operator()(auto x) const { return toFloat(x); }
+};
+
+// sums[i] = row(0)[i] * weights[0] + row(1)[i] * weights[1] + ... over 2 * radius + 1 rows, with symmetric weights. On
+// flat ground the order of additions decides what is above the mean. Of 5 rows, the pair `last` is added last.
+template <int N>
+void addWeighted(auto row, const float* weights, int32_t radius, int32_t last, float* sums, size_t& i, size_t n) {
+  for (; i + N <= n; i += N) {
+    const auto pair = [=](int32_t k) { return (load<N>(row(k) + i) + load<N>(row(2 * radius - k) + i)) * weights[k]; };
+    const auto centre = [=] { return load<N>(row(radius) + i) * weights[radius]; };
+    if (radius == 2) {
+      store(sums + i, pair(last) + (centre() + pair(1 - last)));
+      continue;
+    }
+    auto sum = pair(0);
+    for (int32_t k = 1; k < radius; ++k) sum += pair(k);
+    store(sums + i, centre() + sum);
+  }
+}
+
+void thresholdGauss(const Work& work, const void* callersWeights) {
+  const int32_t radius = work.radius();
+  const size_t n = padded(work.roi.width, 4), width = work.borderedWidth();
+  WorkBuffer buffer(work.buffer);
+  float* const row = buffer.take<float>(n + 2 * radius, 16);
+  float* const places = buffer.take<float>(n * work.maskSide, 16);  // for the weighted sums of the rows in the window
+  float* const weights = buffer.take<float>(radius + 1);
+  std::memcpy(weights, callersWeights, (radius + 1) * sizeof(float));
+  std::fill(row + width, row + n + 2 * radius, 0.0f);
+
+  const auto addRows = [=](auto from, int32_t last, float* to) {
+    size_t i = 0;
+    addWeighted<16>(from, weights, radius, last, to, i, n);
+    addWeighted<4>(from, weights, radius, last, to, i, n);
+  };
+  BorderedRows<uint8_t> rows = work.rows(buffer.take<uint8_t>(width));
+  int32_t oldest = 0;  // the place of the row that leaves the window next
+  for (int32_t y = -radius; y < work.roi.height + radius; ++y) {
+    mapRow<C1, 16>(ToFloat(), row, width, RowSource<uint8_t>{rows[y] - radius});
+    addRows([=](int32_t k) { return row + k; }, 1, places + oldest * n);
+    oldest = oldest == 2 * radius ? 0 : oldest + 1;
+    if (y < radius) continue;
+    addRows([=](int32_t k) {
+      const int32_t place = oldest + k;
+      return places + (place > 2 * radius ? place - 2 * radius - 1 : place) * n;
+    }, 0, row);
+    work.decide(y - radius, AboveWeightedMean{work.delta, work.values}, row);
+  }
+}
+
+// --- The spec of the Gaussian form ------------------------------------------------------------------------------
+
+// Begins at the next multiple of 8 above the caller's address, which is 1 to 8 bytes away. The distance is in the first
+// byte, so that the block may be moved to any address. The weights follow.
+struct GaussSpec {
+  uint32_t tag;
+  VekElementType elementType;
+  int32_t channelCount, maskSide;
+  float sigma;
+};
+constexpr uint32_t gaussTag = 0x4B61738E;
+
+void initGauss(uint8_t* block, int32_t maskSide, float sigma) {
+  block[0] = (uint8_t)(8 - reinterpret_cast<uintptr_t>(block) % 8);
+  if (!(sigma > 0)) sigma = ((maskSide - 1) * 0.5f - 1) * 0.3f + 0.8f;
+  auto* const spec = reinterpret_cast<GaussSpec*>(block + block[0]);
+  *spec = {gaussTag, vekElement8u, 1, maskSide, sigma};
+
+  float* const weights = reinterpret_cast<float*>(spec + 1);
+  const float twiceVariance = sigma * (sigma + sigma);
+  float sum = 0;
+  for (int32_t i = 0; i < maskSide; ++i) {
+    const float x = (float)(i - maskSide / 2);
+    weights[i] = (float)std::exp((double)(-(x * x) / twiceVariance));
+    sum += weights[i];
+  }
+  const float scale = 1 / sum;
+  for (int32_t i = 0; i < maskSide; ++i) weights[i] *= scale;
+}
+
+// --- Checks and sizes -------------------------------------------------------------------------------------------
+
+bool isOddSquare(VekImageSize mask) { return mask.width == mask.height && mask.width > 0 && mask.width % 2 == 1; }
+
+bool makesPixels(VekBorderMode mode) {
+  const int32_t kind = kindOf(mode);
+  return kind == vekBorderConstant || kind == vekBorderReplicate || kind == vekBorderFromMemory;
+}
+
+Check checkKind(VekImageSize roi, VekImageSize mask, VekElementType type, int32_t channels) {
+  return Check()
+      .size(roi)
+      .require(isOddSquare(mask), vekStatusInvalidMask)
+      .require(type == vekElement8u, vekStatusUnsupportedDataType)
+      .require(channels == 1, vekStatusUnsupportedChannelCount);
+}
+
+// The size that callers are told.
+int64_t workBufferSize(VekImageSize roi, int64_t side) {
+  if (side * side > INT32_MAX) return side * side;  // it is never less; from here on no product overflows
+  const int64_t width = roi.width, height = roi.height, radius = side / 2;
+  const int64_t rows = padded((padded(width + side - 1, 32) + 4) * side + padded(4 * width, 32) * (side + 1), 32);
+  if (side > width || side > height) return padded((width + side - 1) * (height + side - 1), 32) + rows;
+  return padded((std::max(width, height) + 2 * radius) * 3 * radius, 32) + 2 * padded(radius * width, 32) +
+         2 * padded(radius * height, 32) + rows;
+}
+
+// Where no window can change the result, there is none to look at.
+VekStatus threshold(const Work& work, auto run) {
+  const auto fill = [&](uint8_t value) {
+    return vekiSet_8u_C1R(value, work.dst.data, (int32_t)work.dst.stride, work.roi);
+  };
+  if (work.delta > 255 || (work.maskSide == 1 && work.delta > 0)) return fill(work.values.greater);
+  if (!(work.delta > -255) || work.maskSide == 1) return fill(work.values.lessEqual);  // also for a NaN
+  run();
+  return vekStatusOk;
+}
+
+}  // namespace
+
+}  // namespace vek
+
+using namespace vek;
+
+VEK_EXPORT vekiThresholdAdaptiveBoxGetBufferSize(VekImageSize roi, VekImageSize maskSize, VekElementType elementType,
+                                                 int32_t channelCount, int32_t* bufferSize) {
+  if (Check check = Check().pointers(bufferSize)) return check;
+  if (Check check = checkKind(roi, maskSize, elementType, channelCount)) return check;
+  return report(workBufferSize(roi, maskSize.width), bufferSize);
+}
+
+VEK_EXPORT vekiThresholdAdaptiveBox_8u_C1R(const uint8_t* src, int32_t srcStride, uint8_t* dst, int32_t dstStride,
+                                           VekImageSize roi, VekImageSize maskSize, float delta, uint8_t valueGreater,
+                                           uint8_t valueLessEqual, VekBorderMode borderMode, uint8_t borderValue,
+                                           uint8_t* workBuffer) {
+  if (Check check = Check()
+                        .pointers(src, dst, workBuffer)
+                        .size(roi)
+                        .require(isOddSquare(maskSize), vekStatusInvalidMask)
+                        .require(makesPixels(borderMode), vekStatusBadBorderType)) return check;
+  const Work work = {{src, srcStride}, {dst, dstStride}, roi, maskSize.width, delta, {valueGreater, valueLessEqual},
+                     {borderMode, &borderValue}, workBuffer};
+  return threshold(work, [&] { thresholdBox(work); });
+}
+
+VEK_EXPORT vekiThresholdAdaptiveBox_8u_C1IR(uint8_t* srcDst, int32_t srcDstStride, VekImageSize roi,
+                                            VekImageSize maskSize, float delta, uint8_t valueGreater,
+                                            uint8_t valueLessEqual, VekBorderMode borderMode, uint8_t borderValue,
+                                            uint8_t* workBuffer) {
+  return vekiThresholdAdaptiveBox_8u_C1R(srcDst, srcDstStride, srcDst, srcDstStride, roi, maskSize, delta, valueGreater,
+                                         valueLessEqual, borderMode, borderValue, workBuffer);
+}
+
+VEK_EXPORT vekiThresholdAdaptiveGaussGetBufferSize(VekImageSize roi, VekImageSize maskSize, VekElementType elementType,
+                                                   int32_t channelCount, int32_t* specSize, int32_t* bufferSize) {
+  if (Check check = Check().pointers(specSize)) return check;
+  if (Check check = vekiThresholdAdaptiveBoxGetBufferSize(roi, maskSize, elementType, channelCount, bufferSize))
+    return check;
+  *specSize = maskSize.width * 4 + 32;
+  return vekStatusOk;
+}
+
+VEK_EXPORT vekiThresholdAdaptiveGaussInit(VekImageSize roi, VekImageSize maskSize, VekElementType elementType,
+                                          int32_t channelCount, float sigma, VekAdaptiveGaussSpec* spec) {
+  if (Check check = Check().pointers(spec)) return check;
+  if (Check check = checkKind(roi, maskSize, elementType, channelCount)) return check;
+  initGauss(reinterpret_cast<uint8_t*>(spec), maskSize.width, sigma);
+  return vekStatusOk;
+}
+
+VEK_EXPORT vekiThresholdAdaptiveGauss_8u_C1R(const uint8_t* src, int32_t srcStride, uint8_t* dst, int32_t dstStride,
+                                             VekImageSize roi, float delta, uint8_t valueGreater,
+                                             uint8_t valueLessEqual, VekBorderMode borderMode, uint8_t borderValue,
+                                             const VekAdaptiveGaussSpec* spec, uint8_t* workBuffer) {
+  if (Check check = Check()
+                        .pointers(src, dst, spec, workBuffer)
+                        .size(roi)
+                        .require(makesPixels(borderMode), vekStatusBadBorderType)) return check;
+  const auto* const block = reinterpret_cast<const uint8_t*>(spec);
+  if (block[0] < 1 || block[0] > 8) return vekStatusSpecMismatch;
+  GaussSpec found;
+  std::memcpy(&found, block + block[0], sizeof(found));
+  if (found.tag != gaussTag || found.elementType != vekElement8u || found.channelCount != 1 ||
+      !isOddSquare({found.maskSide, found.maskSide})) return vekStatusSpecMismatch;
+  const Work work = {{src, srcStride}, {dst, dstStride}, roi, found.maskSide, delta, {valueGreater, valueLessEqual},
+                     {borderMode, &borderValue}, workBuffer};
+  return threshold(work, [&] { thresholdGauss(work, block + block[0] + sizeof(found)); });
+}
+
+VEK_EXPORT vekiThresholdAdaptiveGauss_8u_C1IR(uint8_t* srcDst, int32_t srcDstStride, VekImageSize roi, float delta,
+                                              uint8_t valueGreater, uint8_t valueLessEqual, VekBorderMode borderMode,
+                                              uint8_t borderValue, const VekAdaptiveGaussSpec* spec,
+                                              uint8_t* workBuffer) {
+  return vekiThresholdAdaptiveGauss_8u_C1R(srcDst, srcDstStride, srcDst, srcDstStride, roi, delta, valueGreater,
+                                           valueLessEqual, borderMode, borderValue, spec, workBuffer);
+}

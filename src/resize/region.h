@@ -1,0 +1,37 @@
+// Scaling by tables: every destination column and row has a source position and weights, whoever made them. A caller
+// describes both directions and hands over a method, for instance floatRows<4, uint16_t, C3>:
+//
+//   const AxisTables x{columnIndex, columnWeights, width}, y{rowIndex, rowWeights, height};
+//   scaleRegion(method, method.inner, src, dst, x, y, workBuffer);
+//
+// The index is that of the source pixel at or before the sample: of four taps, the second. Indices rise or fall (then
+// the image is mirrored) in even steps, as positions do that were scaled by one factor and rounded. `src` is the source
+// pixel with the indices 0 and 0, `dst` the first pixel to write. Taps lie in memory, or beyond firstTap and lastTap.
+// Tables of four weights start at multiples of 16 bytes.
+#pragma once
+
+#include "frame/image.h"
+#include "resize/rows.h"
+
+namespace vek {
+
+struct AxisTables {
+  const int32_t* index;
+  const void* weights;  // Taps::weightSize bytes for each position
+  int32_t count;
+  int32_t firstTap = INT_MIN, lastTap = INT_MAX;  // taps beyond these source positions take their values
+};
+
+// The work buffer has room for regionWorkSize() bytes from its next multiple of 16 on. Where the method makes a plan,
+// another 4 * channels bytes for each column follow, and 4 more with one channel.
+void scaleRegion(const TileMethod& method, const RowFilter& filter, Image<const void> src, Image<void> dst,
+                 const AxisTables& x, const AxisTables& y, void* workBuffer);
+
+constexpr int64_t filteredRowBytes(const TileMethod& method, int32_t columns) {
+  return (((int64_t)columns * method.channels + filteredSlack) * method.filteredSize + 15) & ~(int64_t)15;
+}
+constexpr int64_t regionWorkSize(const TileMethod& method, int32_t columns) {
+  return method.y.count * filteredRowBytes(method, columns);
+}
+
+}  // namespace vek
