@@ -25,6 +25,7 @@
 #include "vek/logic.h"
 #include "vek/minmax.h"
 #include "vek/mirror.h"
+#include "vek/moments.h"
 #include "vek/multiply.h"
 #include "vek/noise.h"
 #include "vek/norms.h"
