@@ -186,8 +186,8 @@ static void statistics(Image picture, Image other) {
   double mean[3], distance[3];
   CALL(vekiMean_8u_C3R(picture.pixels, picture.stride, picture.size, mean));
   CALL(vekiNormRel_L2_8u_C3R(other.pixels, other.stride, picture.pixels, picture.stride, picture.size, distance));
-  printf("  the picture's mean colour is %.0f, %.0f, %.0f; smoothing changes it by %.1f %%\n", mean[0], mean[1], mean[2],
-         100 * distance[1]);
+  printf("  the mean colour is %.0f, %.0f, %.0f; smoothing changes the picture by %.1f %%\n", mean[0], mean[1],
+         mean[2], 100 * distance[1]);
 }
 
 static void filters(Image picture) {

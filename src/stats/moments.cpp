@@ -80,15 +80,19 @@ struct Moments {
   bool haveSum() const { return std::fabs(values[0]) > 2.220446049250313e-16; }
 };
 
-Check readMoments(const VekMomentState* state, int32_t channel, Moments& moments, int32_t mOrd = 0, int32_t nOrd = 0) {
+// Hands one channel's moments to `answer`, which writes to `result`.
+VekStatus answerFrom(const VekMomentState* state, int32_t mOrd, int32_t nOrd, int32_t channel, const double* result,
+                     auto answer) {
   const bool known = mOrd >= 0 && nOrd >= 0 && (int64_t)mOrd + nOrd <= 3;
+  if (Check check = Check().pointers(state, result)) return check;
   if (Check check = Check().require(tagOf(state) == momentTag, vekStatusSpecMismatch)
                         .require(known, vekStatusInvalidSize)) return check;
   State read;
   std::memcpy(&read, (const void*)state, sizeof(read));
   if (channel < 0 || channel >= read.channels) return vekStatusUnsupportedChannel;
+  Moments moments;
   std::copy_n(read.moments[channel], 16, moments.values);
-  return vekStatusOk;
+  return answer(moments);
 }
 
 // With the coordinates x0 + x and y0 + y.
@@ -157,60 +161,54 @@ MOMENTS_OF(32f)
 
 VEK_EXPORT vekiGetSpatialMoment_64f(const VekMomentState* state, int32_t mOrd, int32_t nOrd, int32_t channel,
                                     VekImagePoint roiOffset, double* value) {
-  Moments moments;
-  if (Check check = Check().pointers(state, value)) return check;
-  if (Check check = readMoments(state, channel, moments, mOrd, nOrd)) return check;
-  *value = spatial(moments, mOrd, nOrd, roiOffset.x, roiOffset.y);
-  return vekStatusOk;
+  return answerFrom(state, mOrd, nOrd, channel, value, [=](const Moments& moments) {
+    *value = spatial(moments, mOrd, nOrd, roiOffset.x, roiOffset.y);
+    return vekStatusOk;
+  });
 }
 
-// Where the sum is 0, the moment itself is left in the result.
 VEK_EXPORT vekiGetNormalizedSpatialMoment_64f(const VekMomentState* state, int32_t mOrd, int32_t nOrd, int32_t channel,
                                               VekImagePoint roiOffset, double* value) {
-  Moments moments;
-  if (Check check = Check().pointers(state, value)) return check;
-  if (Check check = readMoments(state, channel, moments, mOrd, nOrd)) return check;
-  *value = spatial(moments, mOrd, nOrd, roiOffset.x, roiOffset.y);
-  if (!moments.haveSum()) return vekStatusZeroMoment;
-  *value *= normalisation(moments, mOrd, nOrd);
-  return vekStatusOk;
+  return answerFrom(state, mOrd, nOrd, channel, value, [=](const Moments& moments) {
+    *value = spatial(moments, mOrd, nOrd, roiOffset.x, roiOffset.y);
+    if (!moments.haveSum()) return vekStatusZeroMoment;  // with the moment itself as the result
+    *value *= normalisation(moments, mOrd, nOrd);
+    return vekStatusOk;
+  });
 }
 
 VEK_EXPORT vekiGetCentralMoment_64f(const VekMomentState* state, int32_t mOrd, int32_t nOrd, int32_t channel,
                                     double* value) {
-  Moments moments;
-  if (Check check = Check().pointers(state, value)) return check;
-  if (Check check = readMoments(state, channel, moments, mOrd, nOrd)) return check;
-  if (!moments.haveSum()) return vekStatusZeroMoment;
-  *value = central(moments, mOrd, nOrd);
-  return vekStatusOk;
+  return answerFrom(state, mOrd, nOrd, channel, value, [=](const Moments& moments) {
+    if (!moments.haveSum()) return vekStatusZeroMoment;
+    *value = central(moments, mOrd, nOrd);
+    return vekStatusOk;
+  });
 }
 
 VEK_EXPORT vekiGetNormalizedCentralMoment_64f(const VekMomentState* state, int32_t mOrd, int32_t nOrd, int32_t channel,
                                               double* value) {
-  Moments moments;
-  if (Check check = Check().pointers(state, value)) return check;
-  if (Check check = readMoments(state, channel, moments, mOrd, nOrd)) return check;
-  if (!moments.haveSum()) return vekStatusZeroMoment;
-  *value = central(moments, mOrd, nOrd) * normalisation(moments, mOrd, nOrd);
-  return vekStatusOk;
+  return answerFrom(state, mOrd, nOrd, channel, value, [=](const Moments& moments) {
+    if (!moments.haveSum()) return vekStatusZeroMoment;
+    *value = central(moments, mOrd, nOrd) * normalisation(moments, mOrd, nOrd);
+    return vekStatusOk;
+  });
 }
 
 VEK_EXPORT vekiGetHuMoments_64f(const VekMomentState* state, int32_t channel, double* hu) {
-  Moments moments;
-  if (Check check = Check().pointers(state, hu)) return check;
-  if (Check check = readMoments(state, channel, moments)) return check;
-  if (!moments.haveSum()) return vekStatusZeroMoment;
-  const auto eta = [&](int m, int n) { return central(moments, m, n) * normalisation(moments, m, n); };
-  const double n20 = eta(2, 0), n11 = eta(1, 1), n02 = eta(0, 2);
-  const double n30 = eta(3, 0), n21 = eta(2, 1), n12 = eta(1, 2), n03 = eta(0, 3);
-  const double a = n30 + n12, b = n21 + n03, c = n30 - 3 * n12, d = 3 * n21 - n03;
-  hu[0] = n20 + n02;
-  hu[1] = n11 * (4 * n11) + (n20 - n02) * (n20 - n02);
-  hu[2] = c * c + d * d;
-  hu[3] = a * a + b * b;
-  hu[4] = c * a * (a * a - 3 * b * b) + d * b * (3 * a * a - b * b);
-  hu[5] = (n20 - n02) * (a * a - b * b) + 4 * n11 * a * b;
-  hu[6] = d * a * (a * a - 3 * b * b) - c * b * (3 * a * a - b * b);
-  return vekStatusOk;
+  return answerFrom(state, 0, 0, channel, hu, [=](const Moments& moments) {
+    if (!moments.haveSum()) return vekStatusZeroMoment;
+    const auto eta = [&](int m, int n) { return central(moments, m, n) * normalisation(moments, m, n); };
+    const double n20 = eta(2, 0), n11 = eta(1, 1), n02 = eta(0, 2);
+    const double n30 = eta(3, 0), n21 = eta(2, 1), n12 = eta(1, 2), n03 = eta(0, 3);
+    const double a = n30 + n12, b = n21 + n03, c = n30 - 3 * n12, d = 3 * n21 - n03;
+    hu[0] = n20 + n02;
+    hu[1] = n11 * (4 * n11) + (n20 - n02) * (n20 - n02);
+    hu[2] = c * c + d * d;
+    hu[3] = a * a + b * b;
+    hu[4] = c * a * (a * a - 3 * b * b) + d * b * (3 * a * a - b * b);
+    hu[5] = (n20 - n02) * (a * a - b * b) + 4 * n11 * a * b;
+    hu[6] = d * a * (a * a - 3 * b * b) - c * b * (3 * a * a - b * b);
+    return vekStatusOk;
+  });
 }

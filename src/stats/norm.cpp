@@ -58,7 +58,7 @@ class Largest {
 template <class M, int Channels>
 class Total {
  public:
-  static constexpr int N = lanesAtOnce<M, Channels>;
+  static constexpr int N = 16 / sizeof(M);  // sums of two registers of distances would not fit the eight there are
   static constexpr size_t room = Sums<M, Channels>::room;
 
   VEK_INLINE void add(auto phase, int, const Lanes<M, N>& x) { sums_.add(phase(), x); }
@@ -74,7 +74,7 @@ class TotalOfSquares {
   using Square = std::conditional_t<sizeof(M) == 1, uint16_t, uint32_t>;
 
  public:
-  static constexpr int N = lanesAtOnce<M, Channels>;
+  static constexpr int N = 16 / sizeof(M);
   static constexpr size_t room = Sums<Square, Channels>::room / 2;  // squares fill twice the registers
 
   VEK_INLINE void add(auto phase, int, const Lanes<M, N>& x) { sums_.add(2 * phase(), widenedProduct(x, x)); }

@@ -95,7 +95,7 @@ VEK_EXPORT vekiQualityIndexGetBufferSize(VekElementType srcType, VekChannelCode 
                         .require(isInteger || srcType == vekElement32f, vekStatusUnsupportedDataType)
                         .require(hasColours || channelCount == vekChannelsC1, vekStatusUnsupportedChannel))
     return check;
-  // Two rows of floats, for each colour; and one of each colour's integers.
+  // What callers have always been told; only two rows of floats are used.
   const int perPixel = !hasColours ? 8 : srcType == vekElement8u ? 27 : srcType == vekElement16u ? 30 : 24;
   return report(64 + padded(roi.width, 16) * perPixel, bufferSize);
 }
