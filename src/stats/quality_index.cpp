@@ -95,7 +95,7 @@ VEK_EXPORT vekiQualityIndexGetBufferSize(VekElementType srcType, VekChannelCode 
                         .require(isInteger || srcType == vekElement32f, vekStatusUnsupportedDataType)
                         .require(hasColours || channelCount == vekChannelsC1, vekStatusUnsupportedChannel))
     return check;
-  // What callers have always been told; only two rows of floats are used.
+  // Callers may hold buffers of these sizes; two rows of floats are used of them.
   const int perPixel = !hasColours ? 8 : srcType == vekElement8u ? 27 : srcType == vekElement16u ? 30 : 24;
   return report(64 + padded(roi.width, 16) * perPixel, bufferSize);
 }
