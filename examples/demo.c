@@ -182,6 +182,14 @@ static void thresholds(Image picture) {
   vekiFree(poster.pixels);
 }
 
+static void statistics(Image picture, Image other) {
+  double mean[3], distance[3];
+  CALL(vekiMean_8u_C3R(picture.pixels, picture.stride, picture.size, mean));
+  CALL(vekiNormRel_L2_8u_C3R(other.pixels, other.stride, picture.pixels, picture.stride, picture.size, distance));
+  printf("  the mean colour is %.0f, %.0f, %.0f; smoothing changes the picture by %.1f %%\n", mean[0], mean[1],
+         mean[2], 100 * distance[1]);
+}
+
 static void filters(Image picture) {
   const VekImageSize mask = {9, 9};
   const Image smooth = newImage(picture.size.width, picture.size.height);
@@ -192,6 +200,7 @@ static void filters(Image picture) {
   CALL(vekiFilterBoxBorder_8u_C3R(picture.pixels, picture.stride, smooth.pixels, smooth.stride, picture.size, mask,
                                   vekBorderReplicate, NULL, work));
   save(smooth, "smoothed.bmp", "with each pixel the mean of the 9 x 9 around it");
+  statistics(picture, smooth);
   free(work);
 
   CALL(vekiFilterMedianBorderGetBufferSize(picture.size, mask, vekElement8u, 3, &size));

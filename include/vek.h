@@ -33,6 +33,7 @@
 #include "vek/minmax.h"
 #include "vek/mirror.h"
 #include "vek/morphology.h"
+#include "vek/moments.h"
 #include "vek/multiply.h"
 #include "vek/noise.h"
 #include "vek/norms.h"
