@@ -258,33 +258,44 @@ class IntegerFilter {
   bool byTrees_ = false;
 };
 
-// A part of an image, by copies of its rows where not all around it is in memory.
+// An image with all borders in memory.
 template <class Layout>
-void filterFloats(const GeneralKernel& kernel, Image<const float> src, Image<float> dst, VekImageSize roi,
+void filterInMemory(const GeneralKernel& kernel, Image<const float> src, Image<float> dst, VekImageSize roi) {
+  const Reach reach = reachOf(kernel.size);
+  for (int32_t y = 0; y < roi.height; ++y) {
+    const float* const first = src.row(y - reach.top) - reach.left * Layout::channels;
+    sumImageFloats<Layout::channels>(kernel, {reinterpret_cast<const uint8_t*>(first), src.stride},
+                                     (size_t)roi.width * Layout::channels, dst.row(y));
+  }
+}
+
+// An image by copies of its rows.
+template <class Layout>
+void filterCopies(const GeneralKernel& kernel, Image<const float> src, Image<float> dst, VekImageSize roi,
                   Border border, void* workBuffer) {
   constexpr int32_t channels = Layout::channels;
   const Reach reach = reachOf(kernel.size);
   auto* const memory = alignUp<uint8_t>(workBuffer, 64);
-  const bool isInMemory = isAllInMemory(border.mode);
-  const size_t rowSize = ((size_t)roi.width + kernel.size.width - 1) * channels * sizeof(float);
-  const size_t ring = rowSize * kernel.size.height;
-  BorderedRows<float> copies(src, roi, channels, reach, border, memory, kernel.size.height);
+  const size_t pitch = ((size_t)roi.width + kernel.size.width - 1) * channels * sizeof(float);
+  const size_t size = pitch * kernel.size.height;
+  BorderedRows<float> rows(src, roi, channels, reach, border, memory, kernel.size.height);
   for (int32_t y = 0; y < roi.height; ++y) {
-    if (!isInMemory) copies[y + reach.bottom];
-    const float* const first = (isInMemory ? src.row(y - reach.top) : copies[y - reach.top]) - reach.left * channels;
-    WindowRows rows = {reinterpret_cast<const uint8_t*>(first), src.stride};
-    if (!isInMemory) rows = {rows.first, (ptrdiff_t)rowSize, reinterpret_cast<uintptr_t>(memory + ring), ring};
-    sumImageFloats<channels>(kernel, rows, (size_t)roi.width * channels, dst.row(y));
+    rows[y + reach.bottom];
+    const float* const first = rows[y - reach.top] - reach.left * channels;
+    sumImageFloats<channels>(kernel, {reinterpret_cast<const uint8_t*>(first), (ptrdiff_t)pitch,
+                                      reinterpret_cast<uintptr_t>(memory + size), size},
+                             (size_t)roi.width * channels, dst.row(y));
   }
 }
 
-// What no window beyond an edge reaches is read where it lies. Each part is an image with its neighbours in memory.
+// Pixels whose windows reach beyond an edge are parts of their own: images with some of their borders in memory.
 template <class Layout>
-void filterFloatParts(const GeneralKernel& kernel, Image<const float> src, Image<float> dst, VekImageSize roi,
-                      Border border, void* workBuffer) {
+void filterFloats(const GeneralKernel& kernel, Image<const float> src, Image<float> dst, VekImageSize roi,
+                  Border border, void* workBuffer) {
   const Reach reach = reachOf(kernel.size);
-  if (isAllInMemory(border.mode) || roi.width < kernel.size.width || roi.height < kernel.size.height)
-    return filterFloats<Layout>(kernel, src, dst, roi, border, workBuffer);
+  if (isAllInMemory(border.mode)) return filterInMemory<Layout>(kernel, src, dst, roi);
+  if (roi.width < kernel.size.width || roi.height < kernel.size.height)
+    return filterCopies<Layout>(kernel, src, dst, roi, border, workBuffer);
   const int32_t bottom = roi.height - reach.bottom, right = roi.width - reach.right;
   const Range rows[] = {{0, reach.top}, {reach.top, bottom}, {bottom, roi.height}};
   const Range columns[] = {{0, reach.left}, {reach.left, right}, {right, roi.width}};
@@ -314,7 +325,7 @@ template <class Layout, class T>
 void filterGeneral(const GeneralKernel& kernel, Image<const T> src, Image<T> dst, VekImageSize roi, Border border,
                    void* workBuffer) {
   if constexpr (std::is_same_v<T, float>) {
-    filterFloatParts<Layout>(kernel, src, dst, roi, border, workBuffer);
+    filterFloats<Layout>(kernel, src, dst, roi, border, workBuffer);
   } else {
     const FpScope scope(modeFor(kernel) | exceptionMasks, roundingBits | exceptionMasks);
     IntegerFilter<Layout, T, T>(kernel, src, dst, roi, border, workBuffer).run();

@@ -376,10 +376,11 @@ VEK_INLINE auto addGroup(auto a, auto p) {
   }
 }
 
-// One row of a group for n windows. The coefficients stay in registers, as far as these reach, and the running sums in
-// the first cache.
+// One row of a group for n windows: to = sums with the group. The coefficients stay in registers, as far as these
+// reach, and the running sums in the first cache.
 template <int Channels, int Columns>
-[[gnu::flatten]] void addGroups(const float* weights, const float* samples, float* sums, size_t n, bool isFirst) {
+[[gnu::flatten]] void addGroups(const float* weights, const float* samples, const float* sums, float* to, size_t n,
+                               bool isFirst) {
   Lanes<float, 4> weight[Columns];
   VEK_UNROLL for (int c = 0; c < Columns; ++c) weight[c] = weightAt(weights, c);
   const auto add = [&]<int N>(Lanes<float, N> sum, size_t i) {
@@ -388,20 +389,21 @@ template <int Channels, int Columns>
     });
   };
   size_t i = 0;
-  if (isFirst) for (; i + 4 <= n; i += 4) store(sums + i, add(broadcast<4>(-0.0f), i));
-  else for (; i + 4 <= n; i += 4) store(sums + i, add(load<4>(sums + i), i));
-  for (; i < n; ++i) store(sums + i, add(isFirst ? broadcast<1>(-0.0f) : load<1>(sums + i), i));
+  if (isFirst) for (; i + 4 <= n; i += 4) store(to + i, add(broadcast<4>(-0.0f), i));
+  else for (; i + 4 <= n; i += 4) store(to + i, add(load<4>(sums + i), i));
+  for (; i < n; ++i) store(to + i, add(isFirst ? broadcast<1>(-0.0f) : load<1>(sums + i), i));
 }
 
 }  // namespace
 
 template <int Channels>
-void sumImageFloats(const GeneralKernel& kernel, const WindowRows& rows, size_t n, float* sums) {
+void sumImageFloats(const GeneralKernel& kernel, const WindowRows& rows, size_t n, float* dst) {
   constexpr decltype(&addGroups<Channels, 1>) add[] = {
       nullptr,
       addGroups<Channels, 1>, addGroups<Channels, 2>, addGroups<Channels, 3>, addGroups<Channels, 4>,
       addGroups<Channels, 5>, addGroups<Channels, 6>, addGroups<Channels, 7>, addGroups<Channels, 8>};
   constexpr size_t piece = 768;
+  alignas(16) float sums[piece];
   const int32_t width = kernel.size.width, height = kernel.size.height, blocks = width / 8 * 8, rest = width % 8;
   for (size_t i = 0; i < n; i += piece) {
     const size_t count = std::min(piece, n - i);
@@ -410,7 +412,8 @@ void sumImageFloats(const GeneralKernel& kernel, const WindowRows& rows, size_t 
       const float* row = reinterpret_cast<const float*>(rows.first) + i;
       for (int32_t r = 0; r < height; ++r, weights += 4 * width, row = rows.below(row, 1))
         for (int32_t c = begin; c < end; c += group)
-          add[group](weights + 4 * c, row + (ptrdiff_t)c * Channels, sums + i, count, r == 0 && c == 0);
+          add[group](weights + 4 * c, row + (ptrdiff_t)c * Channels, sums,
+                     r == height - 1 && c + group == width ? dst + i : sums, count, r == 0 && c == 0);
     };
     if (blocks > 0) addColumns(0, blocks, 8);
     if (rest > 0) addColumns(blocks, width, rest);

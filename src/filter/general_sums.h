@@ -60,6 +60,6 @@ void sumDoubles(const GeneralKernel& kernel, const WindowRows& rows, int32_t cha
 
 // The same for images of floats, in the order of additions that their layout has. Nothing else is read or written.
 template <int Channels>
-void sumImageFloats(const GeneralKernel& kernel, const WindowRows& rows, size_t n, float* sums);
+void sumImageFloats(const GeneralKernel& kernel, const WindowRows& rows, size_t n, float* dst);
 
 }  // namespace vek
