@@ -213,6 +213,26 @@ static void filters(Image picture) {
   vekiFree(smooth.pixels);
 }
 
+/* With a kernel of one's own: neighbours to one side count against those to the other. */
+static void relief(Image picture) {
+  const int16_t kernel[9] = {-2, -1, 0, -1, 1, 1, 0, 1, 2};
+  const VekImageSize size = {3, 3};
+  const uint8_t unused[3] = {0};
+  const Image embossed = newImage(picture.size.width, picture.size.height);
+  int32_t specSize, workSize;
+  CALL(vekiFilterBorderGetSize(size, picture.size, vekElement8u, vekElement16s, 3, &specSize, &workSize));
+  VekFilterBorderSpec* const spec = malloc(specSize);
+  uint8_t* const work = malloc(workSize);
+  require(spec != NULL && work != NULL, "malloc");
+  CALL(vekiFilterBorderInit_16s(kernel, size, 1, vekElement8u, 3, vekRoundNearestEven, spec));
+  CALL(vekiFilterBorder_8u_C3R(picture.pixels, picture.stride, embossed.pixels, embossed.stride, picture.size,
+                               vekBorderReplicate, unused, spec, work));
+  save(embossed, "relief.bmp", "with its edges raised, by a kernel of this program's own");
+  free(work);
+  free(spec);
+  vekiFree(embossed.pixels);
+}
+
 static void edges(Image picture) {
   const Image found = newImage(picture.size.width, picture.size.height);
   int32_t size = 0;
@@ -363,6 +383,7 @@ int main(void) {
   transposition(picture);
   thresholds(picture);
   filters(picture);
+  relief(picture);
   edges(picture);
   resizes(picture);
   spectrum(picture);
