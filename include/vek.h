@@ -50,6 +50,7 @@
 #include "vek/video.h"
 #include "vek/warp.h"
 #include "vek/warpbilinear.h"
+#include "vek/wiener.h"
 #include "vek/windowsum.h"
 
 #endif
