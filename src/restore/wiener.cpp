@@ -21,8 +21,8 @@ constexpr float leastNoise = 0x1p-23f;
 // Rows are worked on in strips, and wide windows in pieces, whose columns have room on the stack.
 
 template <int Channels>
-constexpr size_t stripLength = Channels == 3 ? 384 : 512;
-constexpr int32_t pieceWidth = 128;
+constexpr size_t stripLength = Channels == 3 ? 192 : 256;
+constexpr int32_t pieceWidth = 64;
 
 struct Value {
   VEK_INLINE auto operator()(const auto& x) const { return x; }
@@ -73,20 +73,6 @@ void slide(Sum* totals, size_t n, Image<const T> windows, VekImageSize mask, ptr
     });
 }
 
-// Those of floats are made afresh in each row, by additions alone: nothing stays behind.
-template <int Channels, class Term>
-void sumAfresh(double* totals, size_t n, Image<const float> windows, VekImageSize mask, ptrdiff_t y, size_t first) {
-  std::fill_n(totals, n, 0.0);
-  addColumns<Channels>(totals, n, mask.width, [=](double* to, size_t i, size_t length) {
-    const auto row = [=](ptrdiff_t r) { return RowSource<float>{windows.row(y + r) + first + i}; };
-    mapRow<C1, 4>([](const auto& a, const auto& b) { return termOf<double, Term>(a) + termOf<double, Term>(b); }, to,
-                  length, row(0), row(1));
-    for (ptrdiff_t r = 2; r < mask.height; ++r)
-      mapRow<C1, 4>([](const auto& sum, const auto& x) { return sum + termOf<double, Term>(x); }, to, length,
-                    RowSource<double>{to}, row(r));
-  });
-}
-
 template <class Sum>
 struct Totals {
   RowSource<Sum> values, squares;
@@ -102,14 +88,74 @@ void scanWindows(Image<const T> windows, VekImageSize roi, VekImageSize mask, ui
   for (ptrdiff_t y = 0; y < roi.height; ++y)
     for (size_t i = 0; i < length; i += stripLength<Channels>) {
       const size_t n = std::min(stripLength<Channels>, length - i);
-      if constexpr (std::is_same_v<T, float>) {
-        sumAfresh<Channels, Value>(values + i, n, windows, mask, y, i);
-        sumAfresh<Channels, Square>(squares + i, n, windows, mask, y, i);
-      } else {
-        slide<Channels, Value>(values + i, n, windows, mask, y, i);
-        slide<Channels, Square>(squares + i, n, windows, mask, y, i);
-      }
+      slide<Channels, Value>(values + i, n, windows, mask, y, i);
+      slide<Channels, Square>(squares + i, n, windows, mask, y, i);
       use(y, i, n, Totals<Sum>{{values + i}, {squares + i}});
+    }
+}
+
+// Those of floats are made by additions alone, so that nothing stays behind where a window has left it. The windows of a
+// few rows have most of their rows in common.
+constexpr int bandHeight = 8;
+
+// The sums of the columns, of N elements, under windows that begin in so many rows, up to the window's height.
+template <class Term, int N>
+VEK_INLINE void sumBand(Lanes<double, N>* sums, int rows, int32_t height, auto at) {
+  const auto term = [=](ptrdiff_t r) { return termOf<double, Term>(at(r)); };
+  auto sum = term(rows - 1);
+  for (ptrdiff_t r = rows; r < height; ++r) sum += term(r);
+  sums[rows - 1] = sum;
+  for (ptrdiff_t r = rows - 2; r >= 0; --r) sums[r] = sum += term(r);
+  Lanes<double, N> below = {};
+  for (ptrdiff_t r = 1; r < rows; ++r) sums[r] += below += term(height - 1 + r);
+}
+
+template <int Channels>
+using Band = double[bandHeight][stripLength<Channels> + 2];
+
+template <int Channels, class Term>
+void sumWindowsOfBand(Band<Channels>& totals, int rows, size_t n, Image<const float> windows, VekImageSize mask) {
+  constexpr size_t behind = 8;
+  alignas(16) double columns[bandHeight][stripLength<Channels> + (pieceWidth - 1) * Channels + behind];
+  for (int32_t first = 0; first < mask.width; first += pieceWidth) {
+    const int32_t count = std::min(pieceWidth, mask.width - first);
+    const size_t length = n + (size_t)(count - 1) * Channels;
+    for (size_t i = 0; i < length; i += 4) {
+      const auto row = [=](ptrdiff_t r) { return RowSource<float>{windows.row(r) + first * Channels + i}; };
+      Lanes<double, 4> sums[bandHeight];
+      if (length - i >= 4) sumBand<Term>(sums, rows, mask.height, [=](ptrdiff_t r) { return row(r).template at<4>(0); });
+      else
+        sumBand<Term>(sums, rows, mask.height, [=](ptrdiff_t r) {
+          return load<4>(row(r).template first<4>(length - i).elements);
+        });
+      for (int r = 0; r < rows; ++r) store(columns[r] + i, sums[r]);
+    }
+    for (int r = 0; r < rows; ++r) {
+      std::fill_n(columns[r] + length, behind, 0.0);
+      if (first == 0) {
+        sumWindows<Channels>(columns[r], totals[r], n, count);
+      } else {
+        double sums[stripLength<Channels> + 2];
+        sumWindows<Channels>(columns[r], sums, n, count);
+        for (size_t i = 0; i < n; ++i) totals[r][i] += sums[i];
+      }
+    }
+  }
+}
+
+template <int Channels, class Sum, class F>
+void scanWindows(Image<const float> windows, VekImageSize roi, VekImageSize mask, uint8_t*, F use) {
+  const size_t length = (size_t)roi.width * Channels;
+  const int32_t band = std::min(bandHeight, mask.height);
+  for (ptrdiff_t y = 0; y < roi.height; y += band)
+    for (size_t i = 0; i < length; i += stripLength<Channels>) {
+      const size_t n = std::min(stripLength<Channels>, length - i);
+      const int rows = (int)std::min<ptrdiff_t>(band, roi.height - y);
+      Band<Channels> values, squares;
+      const Image<const float> strip = {windows.row(y) + i, windows.stride};
+      sumWindowsOfBand<Channels, Value>(values, rows, n, strip, mask);
+      sumWindowsOfBand<Channels, Square>(squares, rows, n, strip, mask);
+      for (int r = 0; r < rows; ++r) use(y + r, i, n, Totals<double>{{values[r]}, {squares[r]}});
     }
 }
 
@@ -167,8 +213,9 @@ void estimateNoise(Image<const T> windows, VekImageSize roi, VekImageSize mask, 
   const size_t length = (size_t)roi.width * channels;
   const double width = roi.width;
   double means[channels] = {};
-  RowSums sums;
-  scanWindows<channels, Sum>(windows, roi, mask, workBuffer, [&](ptrdiff_t, size_t i, size_t n, Totals<Sum> totals) {
+  RowSums sumsOfBand[bandHeight];
+  scanWindows<channels, Sum>(windows, roi, mask, workBuffer, [&](ptrdiff_t y, size_t i, size_t n, Totals<Sum> totals) {
+    RowSums& sums = sumsOfBand[y % bandHeight];
     float spreads[stripLength<channels>];
     mapRow<C1, 4>([=](const auto& values, const auto& squares) {
       return max(spread(toFloat(values), toFloat(squares), inverseArea), 0.0f);
