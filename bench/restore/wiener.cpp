@@ -18,15 +18,15 @@ namespace {
         vekiFilterWiener_##type##_C##channels##R(i.src1, i.stride, i.dst, i.stride, roi, {mask, mask},               \
                                                  {mask - 1, mask - 1}, noise, buffer.data());                        \
       });
-WIENER(8u, uint8_t, 1, 3, 0.01f, )
-WIENER(8u, uint8_t, 1, 5, 0.01f, )
+WIENER(8u, uint8_t, 1, 3, 0.01f, given)
+WIENER(8u, uint8_t, 1, 5, 0.01f, given)
 WIENER(8u, uint8_t, 1, 5, 0, estimated)
-WIENER(8u, uint8_t, 1, 31, 0.01f, )
-WIENER(8u, uint8_t, 3, 5, 0.01f, )
-WIENER(16s, int16_t, 1, 5, 0.01f, )
-WIENER(32f, float, 1, 3, 0.01f, )
-WIENER(32f, float, 1, 5, 0.01f, )
-WIENER(32f, float, 1, 31, 0.01f, )
-WIENER(32f, float, 3, 5, 0.01f, )
+WIENER(8u, uint8_t, 1, 31, 0.01f, given)
+WIENER(8u, uint8_t, 3, 5, 0.01f, given)
+WIENER(16s, int16_t, 1, 5, 0.01f, given)
+WIENER(32f, float, 1, 3, 0.01f, given)
+WIENER(32f, float, 1, 5, 0.01f, given)
+WIENER(32f, float, 1, 31, 0.01f, given)
+WIENER(32f, float, 3, 5, 0.01f, given)
 
 }  // namespace

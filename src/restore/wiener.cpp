@@ -24,13 +24,11 @@ template <int Channels>
 constexpr size_t stripLength = Channels == 3 ? 192 : 256;
 constexpr int32_t pieceWidth = 64;
 
-struct Value {
-  VEK_INLINE auto operator()(const auto& x) const { return x; }
-};
 struct Square {
   VEK_INLINE auto operator()(const auto& x) const { return x * x; }
 };
 
+// What is summed: elements as they are, or their squares.
 template <class Sum, class Term, class T, int N>
 VEK_INLINE Lanes<Sum, N> termOf(const Lanes<T, N>& x) {
   if constexpr (std::is_same_v<T, float>) return Term()(toDouble(x));
@@ -56,7 +54,8 @@ void addColumns(Sum* totals, size_t n, int32_t width, F sumColumns) {
   }
 }
 
-// Totals of whole numbers go down the image: they gain a row and lose one.
+// Totals of whole numbers go down the image: they gain a row and lose one. Doubles hold them exactly, those of squares of
+// 16 bits for up to 8 million pixels.
 template <int Channels, class Term, class Sum, class T>
 void slide(Sum* totals, size_t n, Image<const T> windows, VekImageSize mask, ptrdiff_t y, size_t first) {
   const auto row = [=](ptrdiff_t i) { return RowSource<T>{windows.row(i) + first}; };
@@ -88,7 +87,7 @@ void scanWindows(Image<const T> windows, VekImageSize roi, VekImageSize mask, ui
   for (ptrdiff_t y = 0; y < roi.height; ++y)
     for (size_t i = 0; i < length; i += stripLength<Channels>) {
       const size_t n = std::min(stripLength<Channels>, length - i);
-      slide<Channels, Value>(values + i, n, windows, mask, y, i);
+      slide<Channels, Unchanged>(values + i, n, windows, mask, y, i);
       slide<Channels, Square>(squares + i, n, windows, mask, y, i);
       use(y, i, n, Totals<Sum>{{values + i}, {squares + i}});
     }
@@ -153,7 +152,7 @@ void scanWindows(Image<const float> windows, VekImageSize roi, VekImageSize mask
       const int rows = (int)std::min<ptrdiff_t>(band, roi.height - y);
       Band<Channels> values, squares;
       const Image<const float> strip = {windows.row(y) + i, windows.stride};
-      sumWindowsOfBand<Channels, Value>(values, rows, n, strip, mask);
+      sumWindowsOfBand<Channels, Unchanged>(values, rows, n, strip, mask);
       sumWindowsOfBand<Channels, Square>(squares, rows, n, strip, mask);
       for (int r = 0; r < rows; ++r) use(y + r, i, n, Totals<double>{{values[r]}, {squares[r]}});
     }
