@@ -54,8 +54,8 @@ void addColumns(Sum* totals, size_t n, int32_t width, F sumColumns) {
   }
 }
 
-// Totals of whole numbers go down the image: they gain a row and lose one. Doubles hold them exactly, those of squares of
-// 16 bits for up to 8 million pixels.
+// Totals of whole numbers go down the image: they gain a row and lose one. Doubles hold them exactly, those of the
+// squares of 16 bits for up to 8 million pixels.
 template <int Channels, class Term, class Sum, class T>
 void slide(Sum* totals, size_t n, Image<const T> windows, VekImageSize mask, ptrdiff_t y, size_t first) {
   const auto row = [=](ptrdiff_t i) { return RowSource<T>{windows.row(i) + first}; };
@@ -93,11 +93,12 @@ void scanWindows(Image<const T> windows, VekImageSize roi, VekImageSize mask, ui
     }
 }
 
-// Those of floats are made by additions alone, so that nothing stays behind where a window has left it. The windows of a
-// few rows have most of their rows in common.
+// Those of floats are made by additions alone, so that nothing stays behind where a window has left it. The windows of
+// a few rows have most of their rows in common.
 constexpr int bandHeight = 8;
 
-// The sums of the columns, of N elements, under windows that begin in so many rows, up to the window's height.
+// The sums of N columns under each of the windows that begin in so many rows, no more than the height of one. at(r)
+// gives the columns' elements in row r.
 template <class Term, int N>
 VEK_INLINE void sumBand(Lanes<double, N>* sums, int rows, int32_t height, auto at) {
   const auto term = [=](ptrdiff_t r) { return termOf<double, Term>(at(r)); };
@@ -120,13 +121,14 @@ void sumWindowsOfBand(Band<Channels>& totals, int rows, size_t n, Image<const fl
     const int32_t count = std::min(pieceWidth, mask.width - first);
     const size_t length = n + (size_t)(count - 1) * Channels;
     for (size_t i = 0; i < length; i += 4) {
-      const auto row = [=](ptrdiff_t r) { return RowSource<float>{windows.row(r) + first * Channels + i}; };
+      const size_t start = (size_t)first * Channels + i, valid = length - i;
+      const auto whole = [=](ptrdiff_t r) { return load<4>(windows.row(r) + start); };
+      const auto end = [=](ptrdiff_t r) {
+        return load<4>(RowSource<float>{windows.row(r) + start}.template first<4>(valid).elements);
+      };
       Lanes<double, 4> sums[bandHeight];
-      if (length - i >= 4) sumBand<Term>(sums, rows, mask.height, [=](ptrdiff_t r) { return row(r).template at<4>(0); });
-      else
-        sumBand<Term>(sums, rows, mask.height, [=](ptrdiff_t r) {
-          return load<4>(row(r).template first<4>(length - i).elements);
-        });
+      if (valid >= 4) sumBand<Term>(sums, rows, mask.height, whole);
+      else sumBand<Term>(sums, rows, mask.height, end);
       for (int r = 0; r < rows; ++r) store(columns[r] + i, sums[r]);
     }
     for (int r = 0; r < rows; ++r) {

@@ -103,7 +103,8 @@ void expectFiltered(const Form<T>& form) {
         const auto [mean, spread] = statistics(src, x, y, c, window.size);
         const float power = noise[c] * unit * (float)window.size.width * (float)window.size.height;
         const float varies = std::max(spread, power);
-        const T here = src(x + window.size.width - 1 - window.anchor.x, y + window.size.height - 1 - window.anchor.y, c);
+        const int left = window.size.width - 1 - window.anchor.x, above = window.size.height - 1 - window.anchor.y;
+        const T here = src(x + left, y + above, c);
         value = limited<T>(mean + (varies - power) / varies * ((float)here - mean));
       });
       ASSERT_EQ(dst, expected) << shape << ", window " << window.size.width << " x " << window.size.height;
