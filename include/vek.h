@@ -29,6 +29,7 @@
 #include "vek/noise.h"
 #include "vek/resize.h"
 #include "vek/set.h"
+#include "vek/spectrum.h"
 #include "vek/testimage.h"
 #include "vek/threshold.h"
 #include "vek/transpose.h"
