@@ -27,6 +27,7 @@
 #include "vek/mirror.h"
 #include "vek/multiply.h"
 #include "vek/noise.h"
+#include "vek/polar.h"
 #include "vek/resize.h"
 #include "vek/set.h"
 #include "vek/spectrum.h"

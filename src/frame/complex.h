@@ -1,10 +1,15 @@
-// Complex numbers in pairs of lanes. Their parts are computed in both lanes of a pair, which then takes the real part
-// from one result and the imaginary part from the other.
+// Complex numbers in lanes, in one of two forms: their parts side by side, or apart.
 #pragma once
 
+#include "frame/image.h"
 #include "frame/lanes.h"
+#include "vek/types.h"
 
 namespace vek {
+
+// --- Parts side by side -----------------------------------------------------------------------------------------
+// They are computed in both lanes of a pair, which then takes the real part from one result and the imaginary part from
+// the other.
 
 template <class T, int N>
 VEK_INLINE Lanes<T, N> realParts(const Lanes<T, N>& z) {
@@ -42,7 +47,8 @@ VEK_INLINE Lanes<T, N> multiplyConjugate(const Lanes<T, N>& a, const Lanes<T, N>
   return addCrossed(a * realParts(b), (swapPairs(a) * imaginaryParts(b)) ^ (T)-0.0);
 }
 
-// A complex number in each lane, its parts apart; the products are the same.
+// --- Parts apart, one number in each lane; the products are the same ----------------------------------------------
+
 template <class T, int N>
 struct Parted {
   Lanes<T, N> re, im;
@@ -54,6 +60,32 @@ VEK_INLINE Parted<T, N> multiply(const Parted<T, N>& a, const Parted<T, N>& b) {
 template <class T, int N>
 VEK_INLINE Parted<T, N> multiplyConjugate(const Parted<T, N>& a, const Parted<T, N>& b) {
   return {a.re * b.re + a.im * b.im, a.im * b.re - a.re * b.im};
+}
+
+// As elements of the row drivers, which get and give them in this form.
+struct Complex {
+  float re, im;
+};
+inline Image<const Complex> complexImage(const Vek32fc* data, ptrdiff_t stride) {
+  return {reinterpret_cast<const Complex*>(data), stride};
+}
+inline Image<Complex> complexImage(Vek32fc* data, ptrdiff_t stride) {
+  return {reinterpret_cast<Complex*>(data), stride};
+}
+
+template <int N>
+VEK_INLINE Parted<float, N> load(const Complex* from) {
+  const auto z = load<2 * N>(reinterpret_cast<const float*>(from));
+  const auto re = [](auto a, auto b) { return _mm_shuffle_ps(a, b, _MM_SHUFFLE(2, 0, 2, 0)); };
+  const auto im = [](auto a, auto b) { return _mm_shuffle_ps(a, b, _MM_SHUFFLE(3, 1, 3, 1)); };
+  static_assert(N == 4);
+  return {{re(z.lo.v, z.hi.v)}, {im(z.lo.v, z.hi.v)}};
+}
+template <class Layout>
+VEK_INLINE void storePixels(Complex* to, const Parted<float, 4>& z) {
+  float* const parts = reinterpret_cast<float*>(to);
+  store(parts, Lanes<float, 4>{_mm_unpacklo_ps(z.re.v, z.im.v)});
+  store(parts + 4, Lanes<float, 4>{_mm_unpackhi_ps(z.re.v, z.im.v)});
 }
 
 }  // namespace vek

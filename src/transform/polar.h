@@ -1,0 +1,75 @@
+// Complex numbers by their magnitude and phase: the operations, on lanes.
+#pragma once
+
+#include "frame/complex.h"
+
+namespace vek {
+
+struct Magnitude {
+  template <int N>
+  VEK_INLINE auto operator()(const Parted<float, N>& z) const {
+    return squareRoot(z.re * z.re + z.im * z.im);
+  }
+};
+
+// The angle from -pi to pi; where both parts are zero, that of their signs.
+struct Phase {
+  template <int N>
+  VEK_INLINE auto operator()(const Parted<float, N>& z) const {
+    // Magnitudes compared as integers: a NaN is the larger one.
+    const auto x = bitsAs<int32_t>(magnitude(z.re)), y = bitsAs<int32_t>(magnitude(z.im));
+    const auto steep = y > x;
+    const auto larger = bitsAs<float>(max(x, y)), smaller = bitsAs<float>(min(x, y));
+
+    // 0 / 2 in place of 0 / 0, and 1 in place of infinity / infinity.
+    const auto divisor = larger | where(larger == 0.0f, 2.0f);
+    const auto t = select(divisor == smaller, broadcast<N>(1.0f), smaller / divisor), t2 = t * t;
+    const auto numerator = t * polynomial(t2, 0.00856118929f, 0.280504555f, 1.12023401f, 1.0f);
+    const auto angle = numerator / polynomial(t2, 0.0490175895f, 0.565030992f, 1.45356715f, 1.0f);
+
+    const auto fromXAxis = where(steep, 1.57079637f) + (angle ^ where(steep, -0.0f));
+    const auto left = bitsAs<int32_t>(z.re) >> 31;
+    return (where(left, 3.14159274f) + (fromXAxis ^ where(left, -0.0f))) | signOf(z.im);
+  }
+};
+
+// x - n * pi, with pi in five parts.
+template <int N>
+VEK_INLINE auto lessHalfTurns(const Lanes<float, N>& x, const Lanes<float, N>& n) {
+  return ((((x - n * 3.140625f) - n * 0.000967502594f) - n * 1.50990672e-07f) - n * 5.1159077e-12f) -
+         n * 1.07806051e-14f;
+}
+// The sine, from -pi/2 to pi/2.
+template <int N>
+VEK_INLINE auto sineNearZero(const Lanes<float, N>& x) {
+  const auto x2 = x * x;
+  return x + polynomial(x2, 2.6300338e-06f, -0.000198206646f, 0.00833321549f, -0.166666657f) * (x2 * x);
+}
+
+// An angle by its half turns: how many to the nearest one, and how many whole ones lie between it and zero.
+template <int N>
+struct HalfTurns {
+  Lanes<int32_t, N> nearest;
+  Lanes<float, N> whole;
+
+  VEK_INLINE explicit HalfTurns(const Lanes<float, N>& angle) {
+    const auto turns = angle * 0.318309873f;
+    nearest = roundToInt(turns);
+    whole = toFloat(truncateToInt(turns));
+  }
+  // The sign of the angle's cosine, and of its sine beside that of the rest.
+  VEK_INLINE auto flip() const { return bitsAs<float>(nearest << 31); }
+};
+
+struct FromPolar {
+  template <int N>
+  VEK_INLINE Parted<float, N> operator()(const Lanes<float, N>& length, const Lanes<float, N>& angle) const {
+    const HalfTurns<N> turns(angle);
+    const auto toCosine = (magnitude(turns.whole) + 0.5f) | signOf(angle);
+    const auto sine = sineNearZero(lessHalfTurns(angle, toFloat(turns.nearest)));
+    const auto cosine = sineNearZero(magnitude(lessHalfTurns(angle, toCosine)));
+    return {length * (cosine ^ turns.flip()), length * (sine ^ turns.flip())};
+  }
+};
+
+}  // namespace vek
