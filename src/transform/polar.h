@@ -17,19 +17,25 @@ struct Phase {
   template <int N>
   VEK_INLINE auto operator()(const Parted<float, N>& z) const {
     // Magnitudes compared as integers: a NaN is the larger one.
-    const auto x = bitsAs<int32_t>(magnitude(z.re)), y = bitsAs<int32_t>(magnitude(z.im));
-    const auto steep = y > x;
-    const auto larger = bitsAs<float>(max(x, y)), smaller = bitsAs<float>(min(x, y));
+    const auto x = bitsAs<uint32_t>(magnitude(z.re)), y = bitsAs<uint32_t>(magnitude(z.im));
+    const auto steep = bitsAs<int32_t>(y) > bitsAs<int32_t>(x);
+    auto larger = max(x, y), smaller = min(x, y);
 
-    // 0 / 2 in place of 0 / 0, and 1 in place of infinity / infinity.
-    const auto divisor = larger | where(larger == 0.0f, 2.0f);
-    const auto t = select(divisor == smaller, broadcast<N>(1.0f), smaller / divisor), t2 = t * t;
+    constexpr uint32_t infinity = 0x7F800000;
+    if (anySet(larger - 1 >= infinity - 1)) [[unlikely]] {  // or zero
+      const auto one = bitsAs<uint32_t>(broadcast<N>(1.0f)), zero = broadcast<N>(0u);
+      const auto infinite = larger == infinity;
+      smaller = select(infinite, select(smaller == larger, one, zero), smaller);
+      larger = select(infinite | (larger == 0), one, larger);
+    }
+    const auto t = bitsAs<float>(smaller) / bitsAs<float>(larger), t2 = t * t;
     const auto numerator = t * polynomial(t2, 0.00856118929f, 0.280504555f, 1.12023401f, 1.0f);
     const auto angle = numerator / polynomial(t2, 0.0490175895f, 0.565030992f, 1.45356715f, 1.0f);
 
-    const auto fromXAxis = where(steep, 1.57079637f) + (angle ^ where(steep, -0.0f));
+    // Each difference is a distance, so that its sign does not matter.
+    const auto fromXAxis = magnitude(where(steep, 1.57079637f) - angle);
     const auto left = bitsAs<int32_t>(z.re) >> 31;
-    return (where(left, 3.14159274f) + (fromXAxis ^ where(left, -0.0f))) | signOf(z.im);
+    return magnitude(where(left, 3.14159274f) - fromXAxis) | signOf(z.im);
   }
 };
 
