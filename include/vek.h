@@ -19,6 +19,7 @@
 #include "vek/compare.h"
 #include "vek/convert.h"
 #include "vek/copy.h"
+#include "vek/dct8x8.h"
 #include "vek/divide.h"
 #include "vek/dotprod.h"
 #include "vek/filter.h"
