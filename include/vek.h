@@ -36,5 +36,6 @@
 #include "vek/threshold.h"
 #include "vek/transpose.h"
 #include "vek/unary.h"
+#include "vek/window.h"
 
 #endif
