@@ -208,6 +208,7 @@ static void resize(Image from, Image to, VekInterpolationMethod method) {
   if (method == vekInterpLinear) CALL(vekiResizeLinearInit_8u(from.size, to.size, spec));
   if (method == vekInterpCubic) CALL(vekiResizeCubicInit_8u(from.size, to.size, 0, 0.5f, spec, initBuffer));
   if (method == vekInterpLanczos) CALL(vekiResizeLanczosInit_8u(from.size, to.size, 3, spec, initBuffer));
+  if (method == vekInterpSuperSampling) CALL(vekiResizeSuperInit_8u(from.size, to.size, spec));
 
   CALL(vekiResizeGetBufferSize_8u(spec, to.size, 3, &workSize));
   uint8_t* const work = malloc(workSize);
@@ -223,6 +224,8 @@ static void resize(Image from, Image to, VekInterpolationMethod method) {
   if (method == vekInterpLanczos)
     CALL(vekiResizeLanczos_8u_C3R(from.pixels, from.stride, to.pixels, to.stride, start, to.size, vekBorderReplicate,
                                   NULL, spec, work));
+  if (method == vekInterpSuperSampling)
+    CALL(vekiResizeSuper_8u_C3R(from.pixels, from.stride, to.pixels, to.stride, start, to.size, spec, work));
   free(work);
   free(initBuffer);
   free(spec);
@@ -246,6 +249,78 @@ static void resizes(Image picture) {
   save(enlarged, "enlarged.bmp", "a detail at eight times its size, by the same methods");
   vekiFree(reduced.pixels);
   vekiFree(enlarged.pixels);
+
+  const Image small = newImage(120, 80);
+  resize(picture, small, vekInterpSuperSampling);
+  save(small, "small.bmp", "at a quarter, each pixel the mean of the area that it covers");
+  vekiFree(small.pixels);
+}
+
+/* The picture's brightness without its fine detail: only low frequencies of its spectrum are kept. */
+static void spectrum(Image picture) {
+  const VekImageSize size = picture.size;
+  const int32_t stride = size.width * sizeof(float);
+  int32_t specSize = 0, initSize = 0, workSize = 0;
+  const Image blurred = newImage(size.width, size.height);
+  float* const values = malloc((size_t)stride * size.height);
+
+  CALL(vekiDCTFwdGetSize_32f(size, &specSize, &initSize, &workSize));
+  VekDct2DSpec* const forward = malloc(specSize);
+  VekDct2DSpec* const inverse = malloc(specSize);
+  uint8_t* const init = malloc(initSize + 1);
+  uint8_t* const work = malloc(workSize);
+  require(values && forward && inverse && init && work, "malloc");
+  CALL(vekiDCTFwdInit_32f(forward, size, init));
+  CALL(vekiDCTInvInit_32f(inverse, size, init));
+
+  for (int32_t y = 0; y < size.height; ++y)
+    for (int32_t x = 0; x < size.width; ++x) values[y * size.width + x] = at(picture, x, y)[1];
+  CALL(vekiDCTFwd_32f_C1R(values, stride, values, stride, forward, work));
+  for (int32_t y = 0; y < size.height; ++y)
+    for (int32_t x = 0; x < size.width; ++x)
+      if (x >= size.width / 16 || y >= size.height / 16) values[y * size.width + x] = 0;
+  CALL(vekiDCTInv_32f_C1R(values, stride, values, stride, inverse, work));
+  for (int32_t y = 0; y < size.height; ++y)
+    for (int32_t x = 0; x < size.width; ++x) {
+      const float value = values[y * size.width + x];
+      for (int channel = 0; channel < 3; ++channel)
+        at(blurred, x, y)[channel] = (uint8_t)(value < 0 ? 0 : value > 255 ? 255 : value);
+    }
+  save(blurred, "spectrum.bmp", "its brightness, from the lowest 256th part of its spectrum");
+
+  vekiFree(blurred.pixels);
+  free(values);
+  free(forward);
+  free(inverse);
+  free(init);
+  free(work);
+}
+
+/* Shows the picture as if it hung on a wall, seen from the left. */
+static void perspective(Image picture) {
+  const double right = picture.size.width - 1, bottom = picture.size.height - 1;
+  const double corners[4][2] = {{0, 0}, {right, 0}, {right, bottom}, {0, bottom}};
+  const double onWall[4][2] = {{60, 30}, {380, 90}, {380, 270}, {60, 330}};
+  const uint8_t wall[3] = {196, 208, 214};
+  const VekImagePoint start = {0, 0};
+  const Image view = newImage(440, 360);
+  int32_t specSize, initSize, workSize;
+  CALL(vekiWarpQuadGetSize(picture.size, corners, view.size, onWall, vekWarpKindPerspective, vekElement8u,
+                           vekInterpLinear, vekBorderUnchanged, &specSize, &initSize));
+  VekWarpSpec* const spec = malloc(specSize);
+  require(spec != NULL, "malloc");
+  CALL(vekiWarpQuadLinearInit(picture.size, corners, view.size, onWall, vekWarpKindPerspective, vekElement8u, 3,
+                              vekBorderUnchanged, NULL, 1, spec));
+  CALL(vekiWarpGetBufferSize(spec, view.size, &workSize));
+  uint8_t* const work = malloc(workSize);
+  require(work != NULL, "malloc");
+  CALL(vekiSet_8u_C3R(wall, view.pixels, view.stride, view.size));
+  CALL(vekiWarpPerspectiveLinear_8u_C3R(picture.pixels, picture.stride, view.pixels, view.stride, start, view.size,
+                                        spec, work));
+  save(view, "perspective.bmp", "the picture on a wall, seen from the left");
+  free(work);
+  free(spec);
+  vekiFree(view.pixels);
 }
 
 int main(void) {
@@ -259,6 +334,8 @@ int main(void) {
   thresholds(picture);
   filters(picture);
   resizes(picture);
+  spectrum(picture);
+  perspective(picture);
   vekiFree(picture.pixels);
   return 0;
 }

@@ -13,9 +13,9 @@ using Block = std::unique_ptr<uint8_t[]>;
 struct Resize {
   Block spec, work, dst;
 
-  Resize(VekImageSize size, VekInterpolationMethod method, int pixelBytes, auto init) {
+  Resize(VekImageSize size, VekInterpolationMethod method, bool antialiasing, int pixelBytes, auto init) {
     int32_t specSize = 0, initSize = 0;
-    vekiResizeGetSize_8u(bench::size, size, method, 0, &specSize, &initSize);
+    vekiResizeGetSize_8u(bench::size, size, method, antialiasing, &specSize, &initSize);
     spec.reset(new uint8_t[specSize]);
     const Block buffer(new uint8_t[initSize]);
     init(size, (VekResizeSpec*)spec.get(), buffer.get());
@@ -27,12 +27,13 @@ struct Resize {
 };
 
 template <class T, class Init, class Run>
-bool add(const char* name, VekImageSize size, VekInterpolationMethod method, int channels, Init init, Run run) {
+bool add(const char* name, VekImageSize size, VekInterpolationMethod method, int channels, Init init, Run run,
+         bool antialiasing = false) {
   const int pixelBytes = channels * (int)sizeof(T);
   const std::string title = std::string("resize ") + name + " to " + std::to_string(size.width);
   const auto state = std::make_shared<std::unique_ptr<Resize>>();
   return bench::add<T>(title, channels, [=](const bench::Images<T>& i) {
-    if (!*state) *state = std::make_unique<Resize>(size, method, pixelBytes, init);
+    if (!*state) *state = std::make_unique<Resize>(size, method, antialiasing, pixelBytes, init);
     Resize& r = **state;
     run(i.src1, i.stride, (T*)r.dst.get(), size.width * pixelBytes, size, (VekResizeSpec*)r.spec.get(), r.work.get());
   }, (size_t)size.width * size.height * pixelBytes);
@@ -58,6 +59,29 @@ bool add(const char* name, VekImageSize size, VekInterpolationMethod method, int
          INIT(vekiResizeLanczosInit_##type(bench::size, size, 3, spec, buffer)),                                    \
          RUN(vekiResizeLanczos_##type##_C##channels##R(src, srcStride, dst, dstStride, {0, 0}, size,                \
                                                        vekBorderReplicate, nullptr, spec, work)));
+
+#define REDUCE(size, type, T, channels)                                                                             \
+  add<T>("area " #type " C" #channels, size, vekInterpSuperSampling, channels,                                      \
+         INIT(vekiResizeSuperInit_##type(bench::size, size, spec)),                                                 \
+         RUN(vekiResizeSuper_##type##_C##channels##R(src, srcStride, dst, dstStride, {0, 0}, size, spec, work)));   \
+  add<T>("wide cubic " #type " C" #channels, size, vekInterpCubic, channels,                                        \
+         INIT(vekiResizeAntialiasingCubicInit(bench::size, size, 0, 0.5f, spec, buffer)),                           \
+         RUN(vekiResizeAntialiasing_##type##_C##channels##R(src, srcStride, dst, dstStride, {0, 0}, size,           \
+                                                            vekBorderReplicate, nullptr, spec, work)), true);
+
+const bool reductions = [] {
+  for (const VekImageSize size : {VekImageSize{960, 540}, {1280, 720}, {1440, 810}, {700, 400}}) {
+    REDUCE(size, 8u, uint8_t, 1)
+    REDUCE(size, 8u, uint8_t, 3)
+    REDUCE(size, 8u, uint8_t, 4)
+    REDUCE(size, 16u, uint16_t, 1)
+    REDUCE(size, 16s, int16_t, 1)
+    REDUCE(size, 32f, float, 1)
+    REDUCE(size, 32f, float, 3)
+    REDUCE(size, 32f, float, 4)
+  }
+  return true;
+}();
 
 const bool registered = [] {
   for (const VekImageSize size : {smaller, larger}) {

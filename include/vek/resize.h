@@ -65,6 +65,23 @@ VEKAPI(VekStatus) vekiResizeLanczosInit_16s(VekImageSize srcSize, VekImageSize d
 VEKAPI(VekStatus) vekiResizeLanczosInit_32f(VekImageSize srcSize, VekImageSize dstSize, uint32_t lobes,
     VekResizeSpec* spec, uint8_t* initBuffer);
 
+/* Super-sampling: the mean of the source area that a destination pixel covers. The destination is no larger than the
+   source in either direction. One spec serves every element type. */
+VEKAPI(VekStatus) vekiResizeSuperInit_8u(VekImageSize srcSize, VekImageSize dstSize, VekResizeSpec* spec);
+VEKAPI(VekStatus) vekiResizeSuperInit_16u(VekImageSize srcSize, VekImageSize dstSize, VekResizeSpec* spec);
+VEKAPI(VekStatus) vekiResizeSuperInit_16s(VekImageSize srcSize, VekImageSize dstSize, VekResizeSpec* spec);
+VEKAPI(VekStatus) vekiResizeSuperInit_32f(VekImageSize srcSize, VekImageSize dstSize, VekResizeSpec* spec);
+
+/* The filters that widen where the image shrinks, so that each source pixel counts. The size query is to be called with
+   `antialiasing` set. One spec serves every element type. `valueB` and `valueC` are those of cubic, `lobes` is 2 or
+   3. */
+VEKAPI(VekStatus) vekiResizeAntialiasingCubicInit(VekImageSize srcSize, VekImageSize dstSize, float valueB,
+    float valueC, VekResizeSpec* spec, uint8_t* initBuffer);
+VEKAPI(VekStatus) vekiResizeAntialiasingLanczosInit(VekImageSize srcSize, VekImageSize dstSize, int32_t lobes,
+    VekResizeSpec* spec, uint8_t* initBuffer);
+VEKAPI(VekStatus) vekiResizeAntialiasingLinearInit(VekImageSize srcSize, VekImageSize dstSize, VekResizeSpec* spec,
+    uint8_t* initBuffer);
+
 /* The bytes of the work buffer for tiles up to the given size. */
 VEKAPI(VekStatus) vekiResizeGetBufferSize_8u(const VekResizeSpec* spec, VekImageSize dstSize, int32_t channelCount,
     int32_t* bufferSize);
@@ -261,5 +278,138 @@ VEKAPI(VekStatus) vekiResizeLanczos_32f_C3R(const float* src, int32_t srcStride,
 VEKAPI(VekStatus) vekiResizeLanczos_32f_C4R(const float* src, int32_t srcStride, float* dst, int32_t dstStride,
     VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const float* borderValue,
     const VekResizeSpec* spec, uint8_t* workBuffer);
+
+/* Super-sampling needs no pixels around the source, so it has no border mode. */
+VEKAPI(VekStatus) vekiResizeSuper_16u_C1R(const uint16_t* src, int32_t srcStride, uint16_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeSuper_16u_C3R(const uint16_t* src, int32_t srcStride, uint16_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeSuper_16u_C4R(const uint16_t* src, int32_t srcStride, uint16_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeSuper_16s_C1R(const int16_t* src, int32_t srcStride, int16_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeSuper_16s_C3R(const int16_t* src, int32_t srcStride, int16_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeSuper_16s_C4R(const int16_t* src, int32_t srcStride, int16_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeSuper_8u_C1R(const uint8_t* src, int32_t srcStride, uint8_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeSuper_8u_C3R(const uint8_t* src, int32_t srcStride, uint8_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeSuper_8u_C4R(const uint8_t* src, int32_t srcStride, uint8_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeSuper_32f_C1R(const float* src, int32_t srcStride, float* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeSuper_32f_C3R(const float* src, int32_t srcStride, float* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeSuper_32f_C4R(const float* src, int32_t srcStride, float* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, const VekResizeSpec* spec, uint8_t* workBuffer);
+
+/* Antialiasing, with a spec of any of its three initialisations. Integer pixels whose filter reaches beyond the source
+   and takes its outermost pixels there are truncated, not rounded. */
+VEKAPI(VekStatus) vekiResizeAntialiasing_8u_C1R(const uint8_t* src, int32_t srcStride, uint8_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const uint8_t* borderValue,
+    const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeAntialiasing_8u_C3R(const uint8_t* src, int32_t srcStride, uint8_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const uint8_t* borderValue,
+    const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeAntialiasing_8u_C4R(const uint8_t* src, int32_t srcStride, uint8_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const uint8_t* borderValue,
+    const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeAntialiasing_16u_C1R(const uint16_t* src, int32_t srcStride, uint16_t* dst,
+    int32_t dstStride, VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode,
+    const uint16_t* borderValue, const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeAntialiasing_16u_C3R(const uint16_t* src, int32_t srcStride, uint16_t* dst,
+    int32_t dstStride, VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode,
+    const uint16_t* borderValue, const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeAntialiasing_16u_C4R(const uint16_t* src, int32_t srcStride, uint16_t* dst,
+    int32_t dstStride, VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode,
+    const uint16_t* borderValue, const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeAntialiasing_16s_C1R(const int16_t* src, int32_t srcStride, int16_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const int16_t* borderValue,
+    const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeAntialiasing_16s_C3R(const int16_t* src, int32_t srcStride, int16_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const int16_t* borderValue,
+    const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeAntialiasing_16s_C4R(const int16_t* src, int32_t srcStride, int16_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const int16_t* borderValue,
+    const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeAntialiasing_32f_C1R(const float* src, int32_t srcStride, float* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const float* borderValue,
+    const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeAntialiasing_32f_C3R(const float* src, int32_t srcStride, float* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const float* borderValue,
+    const VekResizeSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeAntialiasing_32f_C4R(const float* src, int32_t srcStride, float* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const float* borderValue,
+    const VekResizeSpec* spec, uint8_t* workBuffer);
+
+/* 4:2:0 images: a plane of luma, and a plane of half the width and height with a pair of chroma bytes in each pixel.
+   They follow the protocol above, with Lanczos or super-sampling. Widths, heights and offsets are even; of an odd size
+   the last column or row takes no part, and the functions return vekStatusRegionClippedWarning. The source planes begin
+   at the pixel that vekiResizeYUV420GetSrcOffset names, for chroma at half of it. `borderMode` is vekBorderReplicate or
+   vekBorderFromMemory; `borderValue` is not read. */
+typedef struct VekResizeYuv420Spec VekResizeYuv420Spec;
+
+VEKAPI(VekStatus) vekiResizeYUV420GetBorderSize(const VekResizeYuv420Spec* spec, VekBorderWidths* borderSize);
+VEKAPI(VekStatus) vekiResizeYUV420GetBufferSize(const VekResizeYuv420Spec* spec, VekImageSize dstSize,
+    int32_t* bufferSize);
+VEKAPI(VekStatus) vekiResizeYUV420GetSize(VekImageSize srcSize, VekImageSize dstSize,
+    VekInterpolationMethod interpolation, int32_t antialiasing, int32_t* specSize, int32_t* initBufferSize);
+VEKAPI(VekStatus) vekiResizeYUV420GetSrcOffset(const VekResizeYuv420Spec* spec, VekImagePoint dstOffset,
+    VekImagePoint* srcOffset);
+VEKAPI(VekStatus) vekiResizeYUV420LanczosInit(VekImageSize srcSize, VekImageSize dstSize, int32_t lobes,
+    VekResizeYuv420Spec* spec, uint8_t* initBuffer);
+VEKAPI(VekStatus) vekiResizeYUV420SuperInit(VekImageSize srcSize, VekImageSize dstSize, VekResizeYuv420Spec* spec);
+VEKAPI(VekStatus) vekiResizeYUV420Lanczos_8u_P2R(const uint8_t* srcY, int32_t srcYStride, const uint8_t* srcUV,
+    int32_t srcUVStride, uint8_t* dstY, int32_t dstYStride, uint8_t* dstUV, int32_t dstUVStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const uint8_t* borderValue,
+    const VekResizeYuv420Spec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeYUV420Super_8u_P2R(const uint8_t* srcY, int32_t srcYStride, const uint8_t* srcUV,
+    int32_t srcUVStride, uint8_t* dstY, int32_t dstYStride, uint8_t* dstUV, int32_t dstUVStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, const VekResizeYuv420Spec* spec, uint8_t* workBuffer);
+
+/* 4:2:2 images: every two pixels are the bytes luma, chroma, luma, chroma. The same protocol, with nearest or linear.
+   Widths and horizontal offsets are even; an odd last column takes no part. */
+typedef struct VekResizeYuv422Spec VekResizeYuv422Spec;
+
+VEKAPI(VekStatus) vekiResizeYUV422GetBorderSize(const VekResizeYuv422Spec* spec, VekBorderWidths* borderSize);
+VEKAPI(VekStatus) vekiResizeYUV422GetBufSize(const VekResizeYuv422Spec* spec, VekImageSize dstSize,
+    int32_t* bufferSize);
+VEKAPI(VekStatus) vekiResizeYUV422GetSize(VekImageSize srcSize, VekImageSize dstSize,
+    VekInterpolationMethod interpolation, int32_t antialiasing, int32_t* specSize, int32_t* initBufferSize);
+VEKAPI(VekStatus) vekiResizeYUV422GetSrcOffset(const VekResizeYuv422Spec* spec, VekImagePoint dstOffset,
+    VekImagePoint* srcOffset);
+VEKAPI(VekStatus) vekiResizeYUV422Linear_8u_C2R(const uint8_t* src, int32_t srcStride, uint8_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const uint8_t* borderValue,
+    const VekResizeYuv422Spec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeYUV422LinearInit(VekImageSize srcSize, VekImageSize dstSize, VekResizeYuv422Spec* spec);
+VEKAPI(VekStatus) vekiResizeYUV422Nearest_8u_C2R(const uint8_t* src, int32_t srcStride, uint8_t* dst, int32_t dstStride,
+    VekImagePoint dstOffset, VekImageSize dstSize, const VekResizeYuv422Spec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeYUV422NearestInit(VekImageSize srcSize, VekImageSize dstSize, VekResizeYuv422Spec* spec);
+
+/* A region of a 4:2:2 image in one call, with nearest, linear, vekInterpCubicLagrange, vekInterpCubic (the Catmull-Rom
+   spline) or three-lobe Lanczos. `src` points at the image's first pixel. The region is cut at the image's edges, and
+   one outside returns vekStatusRoiOutsideImageWarning. Odd widths and an odd left edge return vekStatusOddSizeWarning:
+   pairs of pixels stay whole. */
+VEKAPI(VekStatus) vekiResizeYCbCr422_8u_C2R(const uint8_t* src, VekImageSize srcSize, int32_t srcStride,
+    VekImageRect srcRoi, uint8_t* dst, int32_t dstStride, VekImageSize dstSize, VekInterpolationMethod interpolation,
+    uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiResizeYCbCr422GetBufSize(VekImageRect srcRoi, VekImageSize dstSize,
+    VekInterpolationMethod interpolation, int32_t* bufferSize);
+
+/* The older resize of a whole image: a windowed sinc of three lobes in both directions, in integers. The size query
+   tells how large the spec is, which the operation also works in: one call at a time. The images have the sizes of the
+   initialisation; of smaller ones, what there is counts. */
+typedef int32_t VekResizeFilterKind;
+enum { vekResizeKernelHannSinc = 0, vekResizeKernelLanczos3 = 1 };
+typedef struct VekResizeFilterSpec VekResizeFilterSpec;
+
+VEKAPI(VekStatus) vekiResizeFilterGetSize_8u_C1R(VekImageSize srcSize, VekImageSize dstSize, VekResizeFilterKind kind,
+    int32_t* size);
+VEKAPI(VekStatus) vekiResizeFilterInit_8u_C1R(VekResizeFilterSpec* spec, VekImageSize srcSize, VekImageSize dstSize,
+    VekResizeFilterKind kind);
+VEKAPI(VekStatus) vekiResizeFilter_8u_C1R(const uint8_t* src, int32_t srcStride, VekImageSize srcSize, uint8_t* dst,
+    int32_t dstStride, VekImageSize dstSize, VekResizeFilterSpec* spec);
 
 #endif

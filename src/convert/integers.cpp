@@ -4,6 +4,7 @@
 #include "frame/exports.h"
 #include "frame/memory.h"
 #include "frame/rows.h"
+#include "frame/shift_right.h"
 #include "vek/convert.h"
 
 namespace vek {
@@ -55,32 +56,6 @@ class ShiftLeft {
   static_assert(std::is_unsigned_v<S> || sizeof(D) <= 2);
 
   int32_t count_;
-};
-
-// The floor of (x + y) / 2^count, where y makes it the rounding asked for.
-template <class S, class D>
-class ShiftRight {
- public:
-  static constexpr int32_t maxCount = std::is_signed_v<S> ? 31 : 32;
-
-  ShiftRight(int32_t count, VekRounding rounding) : countLessOne_(count - 1) {
-    const Wide<S> half = (Wide<S>)1 << countLessOne_;
-    if (rounding == vekRoundToZero) ifNegative_ = half - 1 + half;
-    else if (rounding == vekRoundNearestEven) always_ = half - 1, ifOdd_ = 1;
-    else always_ = half, ifNegative_ = -1;
-  }
-
-  VEK_INLINE auto operator()(auto source) const {
-    const auto x = saturateTo<Wide<S>>(source);
-    auto y = ((x >> countLessOne_ >> 1) & ifOdd_) + always_;
-    if constexpr (std::is_signed_v<S>) y += (x >> 31) & ifNegative_;
-    const auto halfSum = (x & y) + ((x ^ y) >> 1);  // the whole sum may need a 33rd bit
-    return saturateTo<D>(halfSum >> countLessOne_);
-  }
-
- private:
-  int32_t countLessOne_;
-  Wide<S> always_ = 0, ifNegative_ = 0, ifOdd_ = 0;
 };
 
 template <class S, class D>

@@ -110,6 +110,14 @@ VEK_INLINE void store(T* to, const Lanes<T, N>& a) {
   }
 }
 
+// One element alone.
+template <class T>
+VEK_INLINE T loadOne(const T* from) {
+  T value;
+  std::memcpy(&value, (const void*)from, sizeof(T));
+  return value;
+}
+
 template <int N, class T>
 VEK_INLINE Lanes<T, N> broadcast(T value) {
   if constexpr (!oneRegister<T, N>)
@@ -427,7 +435,9 @@ VEK_INLINE Lanes<D, N> narrow(const Lanes<T, N>& a) {
 template <class T, int N>
 VEK_INLINE auto widen32(const Lanes<T, N>& a) {
   if constexpr (sizeof(T) == 2) return widen(a);
-  else return widen(widen(a));
+  else if constexpr (N > 4) return widen(widen(a));
+  else if constexpr (std::is_signed_v<T>) return Lanes<int32_t, N>{(Vector<int32_t>)_mm_cvtepi8_epi32((__m128i)a.v)};
+  else return Lanes<uint32_t, N>{(Vector<uint32_t>)_mm_cvtepu8_epi32((__m128i)a.v)};
 }
 
 // Integers as floats; those of 32 bits round in the caller's mode.

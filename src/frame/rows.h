@@ -263,6 +263,17 @@ void scanImage(Op& op, VekImageSize roi, const S&... source) {
   op.empty();
 }
 
+// The same for operations whose result depends on the order: every row goes from its first element to its last, then
+// op.endRow(length).
+template <class Layout, int N, class Op, class... S>
+void scanRows(Op& op, VekImageSize roi, const S&... source) {
+  const size_t length = (size_t)roi.width * Layout::channels;
+  for (ptrdiff_t y = 0; y < roi.height; ++y) {
+    scanRow<N, Layout::channels>(op, length, asSource(source).row(y)...);
+    op.endRow(length);
+  }
+}
+
 // f(channel, value) for each lane of what an operation gathered phase by phase.
 template <int Channels, class T, int N>
 void forEachLane(const Lanes<T, N> (&gathered)[phasesOf<Channels>], auto f) {
@@ -279,6 +290,12 @@ Mask<T, N> firstLanes(int valid) {
   SignedOf<T> bits[N];
   for (int i = 0; i < N; ++i) bits[i] = (SignedOf<T>)-(i < valid);
   return load<N>(bits);
+}
+
+// x in these lanes, 0 in the others.
+template <class T, int N>
+VEK_INLINE Lanes<T, N> inFirstLanes(int valid, const Lanes<T, N>& x) {
+  return valid == N ? x : x & bitsAs<T>(firstLanes<T, N>(valid));
 }
 
 // For operations that warn: whether a mask was ever set in the lane of a colour. Part of an operation's state, and kept

@@ -111,6 +111,7 @@ inline constexpr TileMethod byteRows = {
     .elementSize = 1,
     .stagedSize = 1,
     .filteredSize = 2,
+    .filteredSlack = 3,
     .inPlace = true,
     .stage = stageRow<uint8_t, uint8_t>,
     .plan = planBytes<Layout::channels>,

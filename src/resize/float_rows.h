@@ -17,12 +17,14 @@ enum Region { innerRegion, bandRegion };
 // The order of a sum shows in its last bit, and each place has its own.
 template <Region region, int Channels, class V>
 VEK_INLINE V sumRow(V t0, V t1, V t2, V t3) {
-  if constexpr (region == innerRegion && Channels > 1) return (t1 + t2) + (t0 + t3);
+  if constexpr (region == innerRegion && Channels == 2) return (t0 + t2) + (t1 + t3);
+  else if constexpr (region == innerRegion && Channels > 1) return (t1 + t2) + (t0 + t3);
   else return (t0 + t1) + (t2 + t3);
 }
 template <Region region, int Channels, class V>
 VEK_INLINE V sumRow(V t0, V t1, V t2, V t3, V t4, V t5) {
-  if constexpr (region == innerRegion && Channels > 1) return ((t0 + t1) + (t2 + t3)) + (t4 + t5);
+  if constexpr (region == innerRegion && Channels == 2) return ((t0 + t2) + t4) + ((t1 + t3) + t5);
+  else if constexpr (region == innerRegion && Channels > 1) return ((t0 + t1) + (t2 + t3)) + (t4 + t5);
   else if constexpr (region == innerRegion) return ((t0 + t4) + (t1 + t5)) + (t2 + t3);
   else if constexpr (Channels > 1) return (((t0 + t1) + (t2 + t3)) + t4) + t5;
   else return ((((t0 + t5) + t1) + t4) + t2) + t3;
@@ -98,6 +100,22 @@ VEK_INLINE Lanes<double, 2> filterColumns(const double* staged, const int32_t* i
   return between(first, second, load<2>(weights));
 }
 
+// A pixel and nothing behind it.
+template <int Channels, class W>
+VEK_INLINE void storeExactly(W* to, const Lanes<W, 4>& pixel) {
+  if constexpr (Channels == 4) {
+    store(to, pixel);
+  } else if constexpr (sizeof(W) == 4) {
+    if constexpr (Channels == 1) _mm_store_ss(to, pixel.v);
+    else _mm_storel_pi(reinterpret_cast<__m64*>(to), pixel.v);
+    if constexpr (Channels == 3) _mm_store_ss(to + 2, _mm_movehl_ps(pixel.v, pixel.v));
+  } else {
+    _mm_storel_pd(to, pixel.lo.v);
+    if constexpr (Channels > 1) _mm_storeh_pd(to + 1, pixel.lo.v);
+    if constexpr (Channels == 3) _mm_storel_pd(to + 2, pixel.hi.v);
+  }
+}
+
 template <int Taps, Region region, int Channels, class W>
 void filterRow(const void* row, const DstColumns& columns, void* filtered) {
   constexpr int each = weightsFor(Taps), N = 16 / sizeof(W);
@@ -109,8 +127,13 @@ void filterRow(const void* row, const DstColumns& columns, void* filtered) {
   size_t i = 0;
   if constexpr (Channels == 1 && region == innerRegion)
     for (; i + N <= n; i += N) store(out + i, filterColumns<Taps>(src, index + i, w + i * each));
-  for (; i < n; ++i)
-    store(out + i * Channels, filterPixel<Taps, region, Channels>(src + index[i] * Channels, w + i * each));
+  const auto pixel = [=](size_t i) __attribute__((always_inline)) {
+    return filterPixel<Taps, region, Channels>(src + index[i] * Channels, w + i * each);
+  };
+  // A store of whole registers goes on into the next pixel.
+  if constexpr (Channels > 1)
+    for (; i + 1 < n; ++i) store(out + i * Channels, pixel(i));
+  for (; i < n; ++i) storeExactly<Channels>(out + i * Channels, pixel(i));
 }
 
 // Rounded in the caller's mode; what is no integer becomes the smallest.
@@ -193,6 +216,7 @@ inline constexpr TileMethod floatRows = {
     .elementSize = sizeof(E),
     .stagedSize = sizeof(W),
     .filteredSize = sizeof(W),
+    .filteredSlack = 0,
     .inPlace = std::is_same_v<E, W>,
     .stage = stageRow<E, W>,
     .plan = nullptr,

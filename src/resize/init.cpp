@@ -12,59 +12,76 @@ namespace {
 
 bool isAtLeast(VekImageSize size, int32_t length) { return size.width >= length && size.height >= length; }
 
-// A spec with room for the source position and `weights` values of type T for each destination position.
-template <class T>
-ResizeSpec& makeSpec(VekResizeSpec* caller, VekInterpolationMethod interpolation, int32_t halfWidth, VekImageSize src,
-                     VekImageSize dst, size_t weights = 1, size_t alignment = alignof(T)) {
-  ResizeSpec& spec = resizeSpec(caller);
+// A spec without its tables.
+void beginSpec(ResizeSpec& spec, VekInterpolationMethod interpolation, int32_t halfWidthX, int32_t halfWidthY,
+               VekImageSize src, VekImageSize dst) {
   spec = {};
   spec.tag = resizeTag;
   spec.interpolation = interpolation;
-  spec.halfWidthX = spec.halfWidthY = halfWidth;
-  spec.borders = {halfWidth, halfWidth, halfWidth, halfWidth};
+  spec.halfWidthX = halfWidthX;
+  spec.halfWidthY = halfWidthY;
+  spec.borders = {halfWidthX, halfWidthY, halfWidthX, halfWidthY};
   spec.y = makeAxis(src.height, dst.height);
   spec.x = makeAxis(src.width, dst.width);
-  Parts parts(sizeof(ResizeSpec));
-  for (ResizeAxis* const axis : {&spec.y, &spec.x}) axis->index = parts.take<int32_t>(axis->dstLength);
-  for (ResizeAxis* const axis : {&spec.y, &spec.x})
-    axis->weights = {parts.take<T>(axis->dstLength * weights, alignment).distance};
-  return spec;
 }
 
-// Fills the tables: the weights of a sample are weigh(how far it lies behind its source position, from 0 to 1). The
-// centres of the outermost pixels lie half a pixel from the edges of both images.
+// Places tables with so many elements for the vertical and the horizontal axis.
+struct TableSizes {
+  size_t y, x;
+};
+template <class T>
+void placeTables(ResizeSpec& spec, TableSizes index, TableSizes weights, size_t alignment) {
+  Parts parts(sizeof(ResizeSpec));
+  spec.y.index = parts.take<int32_t>(index.y);
+  spec.x.index = parts.take<int32_t>(index.x);
+  spec.y.weights = {parts.take<T>(weights.y, alignment).distance};
+  spec.x.weights = {parts.take<T>(weights.x, alignment).distance};
+}
+
+// A spec with room for the source position and `weights` values of type T for each destination position.
+template <class T>
+void makeSpec(ResizeSpec& spec, VekInterpolationMethod interpolation, int32_t halfWidth, VekImageSize src,
+              VekImageSize dst, size_t weights = 1, size_t alignment = alignof(T)) {
+  beginSpec(spec, interpolation, halfWidth, halfWidth, src, dst);
+  const size_t height = dst.height, width = dst.width;
+  placeTables<T>(spec, {height, width}, {height * weights, width * weights}, alignment);
+}
+
+// The centres of the outermost pixels lie half a pixel from the edges of both images. Every sample goes to
+// weigh(destination position, how far it lies behind its source position, from 0 to 1).
+template <class F>
+void placeSamples(ResizeSpec& spec, ResizeAxis& axis, int32_t halfWidth, F weigh) {
+  int32_t* const index = axis.index.in(spec);
+  const double step = ratio(axis), firstHigh = (double)axis.srcLength - halfWidth;
+  for (int32_t i = 0; i < axis.dstLength; ++i) {
+    const double at = (i + 0.5) * step - 0.5;
+    index[i] = (int32_t)std::floor(at);
+    weigh(i, at - index[i]);
+    axis.lowEdgeCount += at < halfWidth - 1;
+    axis.highEdgeCount += at >= firstHigh;
+  }
+}
+
+// Fills the tables with the weights that weigh(fraction) gives.
 template <class T, class F>
 void placeSamples(ResizeSpec& spec, F weigh) {
   for (ResizeAxis* const axis : {&spec.y, &spec.x}) {
-    int32_t* const index = axis->index.in(spec);
     T* const weights = reinterpret_cast<T*>(axis->weights.in(spec));
-    const double step = ratio(*axis), firstHigh = (double)axis->srcLength - spec.halfWidthX;
-    for (int32_t i = 0; i < axis->dstLength; ++i) {
-      const double at = (i + 0.5) * step - 0.5;
-      index[i] = (int32_t)std::floor(at);
-      weights[i] = weigh(at - index[i]);
-      axis->lowEdgeCount += at < spec.halfWidthX - 1;
-      axis->highEdgeCount += at >= firstHigh;
-    }
+    placeSamples(spec, *axis, spec.halfWidthX, [=](int32_t i, double fraction) { weights[i] = weigh(fraction); });
   }
 }
 
 VekStatus initNearest(VekImageSize src, VekImageSize dst, VekResizeSpec* caller) {
   if (Check check = checkSizes(src, dst, caller)) return check;
-  ResizeSpec& spec = makeSpec<uint8_t>(caller, vekInterpNearest, 0, src, dst, 0);
-  for (const ResizeAxis* const axis : {&spec.y, &spec.x}) {
-    int32_t* const index = axis->index.in(spec);
-    // A sample on the edge between two pixels takes the first.
-    const double step = (double)axis->srcLength / axis->dstLength;
-    for (int32_t i = 0; i < axis->dstLength; ++i) index[i] = (int32_t)((i + 0.5) * step - 1e-10);
-  }
+  fillNearest(resizeSpec(caller), src, dst);
   return vekStatusOk;
 }
 
 template <class T>
 VekStatus initLinear(VekImageSize src, VekImageSize dst, VekResizeSpec* caller) {
   if (Check check = checkSizes(src, dst, caller).require(isAtLeast(src, 2), vekStatusInvalidSize)) return check;
-  ResizeSpec& spec = makeSpec<T>(caller, vekInterpLinear, 1, src, dst);
+  ResizeSpec& spec = resizeSpec(caller);
+  makeSpec<T>(spec, vekInterpLinear, 1, src, dst);
   if (sizeof(T) == sizeof(double)) spec.tag = resizeTag64f;
   placeSamples<T>(spec, [](double fraction) { return (T)fraction; });
   return vekStatusOk;
@@ -72,7 +89,8 @@ VekStatus initLinear(VekImageSize src, VekImageSize dst, VekResizeSpec* caller) 
 
 VekStatus initLinear8u(VekImageSize src, VekImageSize dst, VekResizeSpec* caller) {
   if (Check check = checkSizes(src, dst, caller).require(isAtLeast(src, 2), vekStatusInvalidSize)) return check;
-  ResizeSpec& spec = makeSpec<int16_t>(caller, vekInterpLinear, 1, src, dst);
+  ResizeSpec& spec = resizeSpec(caller);
+  makeSpec<int16_t>(spec, vekInterpLinear, 1, src, dst);
   spec.linearWeights = LinearWeights::fixed;
   placeSamples<int16_t>(spec, [](double fraction) { return fixedWeight((int32_t)(fraction * 16384 + 1e-7)); });
   return vekStatusOk;
@@ -89,19 +107,17 @@ class WeightScope {
 };
 
 template <size_t Taps, class F>
-[[gnu::noinline]] void initTaps(VekImageSize src, VekImageSize dst, VekResizeSpec* caller,
+[[gnu::noinline]] void initTaps(VekImageSize src, VekImageSize dst, ResizeSpec& spec,
                                 VekInterpolationMethod interpolation, F weigh) {
-  ResizeSpec& spec = makeSpec<float>(caller, interpolation, Taps / 2, src, dst, Taps, 16);
+  makeSpec<float>(spec, interpolation, Taps / 2, src, dst, Taps, 16);
   placeSamples<std::array<float, Taps>>(spec, [=](double fraction) { return weigh((float)fraction); });
 }
 
 VekStatus initCubic(VekImageSize src, VekImageSize dst, float b, float c, VekResizeSpec* caller, const void* buffer) {
   if (Check check = checkSizes(src, dst, caller, buffer).require(isAtLeast(src, 4), vekStatusInvalidSize)) return check;
+  ResizeSpec& spec = resizeSpec(caller);
   const WeightScope scope;
-  if (b == 0 && c == 0.5f) initTaps<4>(src, dst, caller, vekInterpCubic, cubicCoeffsCatmullRom);
-  else if (b == 1 && c == 0) initTaps<4>(src, dst, caller, vekInterpCubic, cubicCoeffsBSpline);
-  else if (b == 0.5f && c == 0.3f) initTaps<4>(src, dst, caller, vekInterpCubic, cubicCoeffsB05C03);
-  else initTaps<4>(src, dst, caller, vekInterpCubic, [=](float fraction) { return cubicCoeffsBC(fraction, b, c); });
+  initTaps<4>(src, dst, spec, vekInterpCubic, [=](float fraction) { return cubicCoeffs(fraction, b, c); });
   return vekStatusOk;
 }
 
@@ -110,13 +126,122 @@ VekStatus initLanczos(VekImageSize src, VekImageSize dst, uint32_t lobes, VekRes
                         .require(lobes == 2 || lobes == 3, vekStatusCombinationNotImplemented)
                         .require(isAtLeast(src, lobes == 2 ? 4 : 6), vekStatusInvalidSize))
     return check;
+  fillLanczos(resizeSpec(caller), src, dst, (int32_t)lobes);
+  return vekStatusOk;
+}
+
+// A filter that is stretched over the source pixels of a destination pixel where the image shrinks.
+struct WideAxis {
+  int32_t halfWidth;
+  double scale;  // 1 where it does not shrink
+
+  // `halfWidth` of the filter as it is.
+  WideAxis(int32_t src, int32_t dst, int halfWidth)
+      : halfWidth(src > dst ? (int32_t)std::ceil((double)src / dst * halfWidth) : halfWidth),
+        scale(src > dst ? (double)dst / src : 1) {}
+
+  // The weights of the taps, 2 * halfWidth, around a sample. The sums of a linear filter are taken in four lanes.
+  template <class F>
+  void weigh(double fraction, F kernel, bool inLanes, float* weights) const {
+    const int taps = 2 * halfWidth, grouped = inLanes ? taps & ~3 : 0;
+    float distance[4], sums[4] = {};
+    distance[0] = (float)(1 - halfWidth - fraction);
+    for (int j = 1; j < 4; ++j) distance[j] = distance[j - 1] + 1;
+    const auto weight = [&](float distance) {
+      return (float)(kernel((float)std::fabs(distance * scale)) * scale);
+    };
+    for (int k = 0; k < grouped; k += 4)
+      for (int j = 0; j < 4; ++j) {
+        sums[j] += weights[k + j] = weight(distance[j]);
+        distance[j] += 4;
+      }
+    float sum = (sums[0] + sums[2]) + (sums[1] + sums[3]), rest = distance[0];
+    for (int k = grouped; k < taps; ++k, ++rest) sum += weights[k] = weight(rest);
+    for (int k = 0; k < taps; ++k) weights[k] /= sum;
+  }
+};
+
+template <class F>
+[[gnu::noinline]] void initWide(VekImageSize src, VekImageSize dst, VekResizeSpec* caller,
+                                VekInterpolationMethod interpolation, int halfWidth, F kernel) {
+  const WideAxis y(src.height, dst.height, halfWidth), x(src.width, dst.width, halfWidth);
+  ResizeSpec& spec = resizeSpec(caller);
+  beginSpec(spec, interpolation, x.halfWidth, y.halfWidth, src, dst);
+  spec.antialiasing = 1;
+  const size_t height = dst.height, width = dst.width;
+  placeTables<float>(spec, {height, width}, {height * 2 * y.halfWidth, width * 2 * x.halfWidth}, 32);
+  const auto fill = [&](ResizeAxis& axis, const WideAxis& wide) {
+    float* const weights = reinterpret_cast<float*>(axis.weights.in(spec));
+    placeSamples(spec, axis, wide.halfWidth, [&](int32_t i, double fraction) {
+      wide.weigh(fraction, kernel, interpolation == vekInterpLinear, weights + (size_t)i * 2 * wide.halfWidth);
+    });
+  };
+  fill(spec.y, y);
+  fill(spec.x, x);
+}
+
+VekStatus initWideLinear(VekImageSize src, VekImageSize dst, VekResizeSpec* caller, const void* buffer) {
+  if (Check check = checkSizes(src, dst, caller, buffer)) return check;
   const WeightScope scope;
-  if (lobes == 2) initTaps<4>(src, dst, caller, vekInterpLanczos, lanczosCoeffs2Lobe);
-  else initTaps<6>(src, dst, caller, vekInterpLanczos, lanczosCoeffs3Lobe);
+  initWide(src, dst, caller, vekInterpLinear, 1, [](float d) { return d < 1 ? 1 - d : 0.0f; });
+  return vekStatusOk;
+}
+
+VekStatus initWideCubic(VekImageSize src, VekImageSize dst, float b, float c, VekResizeSpec* caller,
+                        const void* buffer) {
+  if (Check check = checkSizes(src, dst, caller, buffer)) return check;
+  initWide(src, dst, caller, vekInterpCubic, 2, [=](float d) { return cubicKernelBC(d, b, c); });
+  return vekStatusOk;
+}
+
+VekStatus initWideLanczos(VekImageSize src, VekImageSize dst, int32_t lobes, VekResizeSpec* caller,
+                          const void* buffer) {
+  if (Check check = checkSizes(src, dst, caller, buffer)
+                        .require(lobes == 2 || lobes == 3, vekStatusCombinationNotImplemented))
+    return check;
+  initWide(src, dst, caller, vekInterpCubic, lobes, [=](float d) { return lanczosKernel(d, lobes); });
+  return vekStatusOk;
+}
+
+VekStatus initSuper(VekImageSize src, VekImageSize dst, VekResizeSpec* caller) {
+  if (Check check = checkSizes(src, dst, caller)
+                        .require(src.width >= dst.width && src.height >= dst.height, vekStatusInvalidSize))
+    return check;
+  fillSuper(resizeSpec(caller), src, dst);
   return vekStatusOk;
 }
 
 }  // namespace
+
+void fillLanczos(ResizeSpec& spec, VekImageSize src, VekImageSize dst, int32_t lobes) {
+  const WeightScope scope;
+  if (lobes == 2) initTaps<4>(src, dst, spec, vekInterpLanczos, lanczosCoeffs2Lobe);
+  else initTaps<6>(src, dst, spec, vekInterpLanczos, lanczosCoeffs3Lobe);
+}
+
+void fillLinear(ResizeSpec& spec, VekImageSize src, VekImageSize dst) {
+  makeSpec<float>(spec, vekInterpLinear, 1, src, dst);
+  placeSamples<float>(spec, [](double fraction) { return (float)fraction; });
+}
+
+void fillNearest(ResizeSpec& spec, VekImageSize src, VekImageSize dst) {
+  makeSpec<uint8_t>(spec, vekInterpNearest, 0, src, dst, 0);
+  for (const ResizeAxis* const axis : {&spec.y, &spec.x}) {
+    int32_t* const index = axis->index.in(spec);
+    // A sample on the edge between two pixels takes the first.
+    const double step = (double)axis->srcLength / axis->dstLength;
+    for (int32_t i = 0; i < axis->dstLength; ++i) index[i] = (int32_t)((i + 0.5) * step - 1e-10);
+  }
+}
+
+void fillSuper(ResizeSpec& spec, VekImageSize src, VekImageSize dst) {
+  beginSpec(spec, vekInterpSuperSampling, 0, 0, src, dst);
+  const TableSizes sizes{(size_t)periodPairs(spec.y), (size_t)periodPairs(spec.x)};
+  placeTables<float>(spec, sizes, sizes, alignof(float));
+  for (const ResizeAxis* const axis : {&spec.y, &spec.x})
+    fillCoverage((int32_t)axis->srcReduced, (int32_t)axis->dstReduced, axis->index.in(spec),
+                 reinterpret_cast<float*>(axis->weights.in(spec)));
+}
 
 }  // namespace vek
 
@@ -135,6 +260,10 @@ INIT(LinearInit_16u, initLinear<float>)
 INIT(LinearInit_16s, initLinear<float>)
 INIT(LinearInit_32f, initLinear<float>)
 INIT(LinearInit_64f, initLinear<double>)
+INIT(SuperInit_8u, initSuper)
+INIT(SuperInit_16u, initSuper)
+INIT(SuperInit_16s, initSuper)
+INIT(SuperInit_32f, initSuper)
 
 #define WEIGHTED_INIT(type)                                                                                    \
   VEK_EXPORT vekiResizeCubicInit_##type(VekImageSize srcSize, VekImageSize dstSize, float cubicB, float cubicC, \
@@ -149,3 +278,16 @@ WEIGHTED_INIT(8u)
 WEIGHTED_INIT(16u)
 WEIGHTED_INIT(16s)
 WEIGHTED_INIT(32f)
+
+VEK_EXPORT vekiResizeAntialiasingLinearInit(VekImageSize srcSize, VekImageSize dstSize, VekResizeSpec* spec,
+                                            uint8_t* initBuffer) {
+  return initWideLinear(srcSize, dstSize, spec, initBuffer);
+}
+VEK_EXPORT vekiResizeAntialiasingCubicInit(VekImageSize srcSize, VekImageSize dstSize, float valueB, float valueC,
+                                           VekResizeSpec* spec, uint8_t* initBuffer) {
+  return initWideCubic(srcSize, dstSize, valueB, valueC, spec, initBuffer);
+}
+VEK_EXPORT vekiResizeAntialiasingLanczosInit(VekImageSize srcSize, VekImageSize dstSize, int32_t lobes,
+                                             VekResizeSpec* spec, uint8_t* initBuffer) {
+  return initWideLanczos(srcSize, dstSize, lobes, spec, initBuffer);
+}

@@ -14,15 +14,6 @@ struct Sizes {
   int64_t spec, init;
 };
 
-// Whether super-sampling covers a destination pixel with 0, 1 or 2 source pixels more than the whole part of the ratio.
-int64_t extraPixels(int64_t src, int64_t dst) { return std::min<int64_t>(src % dst, 2); }
-
-// The source pixels that one period of super-sampling covers, those covered twice counted twice.
-int64_t periodPairs(int32_t srcLength, int32_t dstLength) {
-  const ResizeAxis axis = makeAxis(srcLength, dstLength);
-  return axis.dstReduced * (axis.srcReduced / axis.dstReduced + extraPixels(axis.srcReduced, axis.dstReduced));
-}
-
 // How many pixels a filter of so many taps covers where the image shrinks.
 int64_t widenedTaps(int taps, double ratio) { return ratio > 1 ? 2 * (int64_t)std::ceil(taps * ratio) : taps; }
 
@@ -41,7 +32,7 @@ Sizes plainSizes(VekImageSize src, VekImageSize dst, VekInterpolationMethod meth
     case vekInterpCubic: return {4 * positions + weights(4) + header, 4 * positions + slack};
     case vekInterpLanczos: return {4 * positions + weights(6) + header, 4 * positions + slack};
     case vekInterpSuperSampling: {
-      const int64_t x = periodPairs(src.width, dst.width), y = periodPairs(src.height, dst.height);
+      const int64_t x = periodPairs(makeAxis(src.width, dst.width)), y = periodPairs(makeAxis(src.height, dst.height));
       return {4 * (x + padded(x, 32) + y + padded(y, 32)) + header, slack};
     }
     default: return {4 * positions + header, slack};
@@ -99,8 +90,7 @@ int64_t superSamplingWorkSize(const ResizeSpec& spec, int32_t width, int32_t cha
   // The span in single precision: it is part of the size that callers know.
   const float span = (float)spec.x.srcReduced * (float)width / (float)spec.x.dstReduced + 3.0f;
   const int64_t columns = std::min<int64_t>((int64_t)span, spec.x.srcLength), period = spec.y.dstReduced;
-  const int64_t rowsPerPosition = spec.y.srcReduced / period + extraPixels(spec.y.srcReduced, period);
-  return 4 * channels * padded(columns, 32) * period + 4 * period + 4 * period * rowsPerPosition + 32;
+  return 4 * channels * padded(columns, 32) * period + 4 * period + 4 * periodPairs(spec.y) + 32;
 }
 
 int64_t workSize(const ResizeSpec& spec, VekImageSize tile, int32_t channels) {
@@ -134,14 +124,6 @@ VekStatus getBufferSize(uint32_t tag, const VekResizeSpec* caller, VekImageSize 
   return clippedStatus(spec, tile);
 }
 
-VekStatus getBorderSize(uint32_t tag, const VekResizeSpec* caller, VekBorderWidths* borderSize) {
-  if (Check check = Check().pointers(caller, borderSize)) return check;
-  const ResizeSpec& spec = resizeSpec(caller);
-  if (spec.tag != tag) return vekStatusSpecMismatch;
-  *borderSize = spec.borders;
-  return vekStatusOk;
-}
-
 VekStatus getSrcOffset(uint32_t tag, const VekResizeSpec* caller, VekImagePoint dstOffset, VekImagePoint* offset) {
   if (Check check = Check().pointers(caller, offset)) return check;
   const ResizeSpec& spec = resizeSpec(caller);
@@ -149,14 +131,8 @@ VekStatus getSrcOffset(uint32_t tag, const VekResizeSpec* caller, VekImagePoint 
                         .require(spec.tag == tag, vekStatusSpecMismatch)
                         .require(isInDestination(spec, dstOffset), vekStatusNotWithinLimits))
     return check;
-  *offset = {srcOffset(spec.x, dstOffset.x), srcOffset(spec.y, dstOffset.y)};
+  *offset = {srcOffset(spec, spec.x, dstOffset.x), srcOffset(spec, spec.y, dstOffset.y)};
   return vekStatusOk;
-}
-
-// From the offset to the source position of the tile's last position.
-int32_t srcLength(const ResizeSpec& spec, const ResizeAxis& axis, int32_t first, int32_t count) {
-  const int32_t last = first + std::min(count, axis.dstLength - first) - 1;
-  return axis.index.in(spec)[last] - srcOffset(axis, first) + 1;
 }
 
 VekStatus getSrcRoi(uint32_t tag, const VekResizeSpec* caller, VekImageRect roi, VekImagePoint* offset,
@@ -164,7 +140,8 @@ VekStatus getSrcRoi(uint32_t tag, const VekResizeSpec* caller, VekImageRect roi,
   if (Check check = Check().pointers(caller, offset, size).size(roi)) return check;
   if (const VekStatus status = getSrcOffset(tag, caller, {roi.x, roi.y}, offset); status != vekStatusOk) return status;
   const ResizeSpec& spec = resizeSpec(caller);
-  *size = {srcLength(spec, spec.x, roi.x, roi.width), srcLength(spec, spec.y, roi.y, roi.height)};
+  *size = {srcLength(spec, spec.x, roi.x, std::min(roi.width, spec.x.dstLength - roi.x)),
+           srcLength(spec, spec.y, roi.y, std::min(roi.height, spec.y.dstLength - roi.y))};
   return clippedStatus(spec, {roi.width, roi.height});
 }
 

@@ -27,8 +27,22 @@ struct AxisTables {
 void scaleRegion(const TileMethod& method, const RowFilter& filter, Image<const void> src, Image<void> dst,
                  const AxisTables& x, const AxisTables& y, void* workBuffer);
 
+// The same by two filters: `inner` for the positions from first to end - 1 in both directions, `bands` around them.
+struct InnerRange {
+  int32_t first, end;
+};
+void scaleBands(const TileMethod& method, Image<const void> src, Image<void> dst, const AxisTables& x,
+                const AxisTables& y, InnerRange innerX, InnerRange innerY, void* workBuffer);
+
+// The positions whose taps all lie from firstTap to lastTap. Indices rise.
+InnerRange innerRange(const AxisTables& axis, int taps);
+
+// The same where `bands` are the pixels with taps beyond firstTap or lastTap. Indices rise.
+void scaleTile(const TileMethod& method, Image<const void> src, Image<void> dst, const AxisTables& x,
+               const AxisTables& y, void* workBuffer);
+
 constexpr int64_t filteredRowBytes(const TileMethod& method, int32_t columns) {
-  return (((int64_t)columns * method.channels + filteredSlack) * method.filteredSize + 15) & ~(int64_t)15;
+  return (((int64_t)columns * method.channels + method.filteredSlack) * method.filteredSize + 15) & ~(int64_t)15;
 }
 constexpr int64_t regionWorkSize(const TileMethod& method, int32_t columns) {
   return method.y.count * filteredRowBytes(method, columns);

@@ -34,9 +34,21 @@ struct FilteredRows {
   }
 };
 
+// Some taps of one column. All but the last piece are a multiple of eight.
+struct Piece {
+  const void *pixels, *weights;
+  int taps;
+  bool isFirst, isLast;
+};
+
+inline constexpr int pieceSums = 64;  // the bytes that a filter may keep between pieces
+
 struct RowFilter {
   void (*filter)(const void* src, const DstColumns& columns, void* filtered);
   void (*combine)(const FilteredRows& rows, const void* weights, size_t elements, void* dst);
+  // The same as filter for one column whose taps come in pieces, for methods with many taps; `sums` is the filter's own
+  // from one piece to the next.
+  void (*filterPiece)(const Piece& piece, void* sums, void* filtered) = nullptr;
 
   bool operator==(const RowFilter&) const = default;
 };
@@ -50,6 +62,7 @@ struct TileMethod {
   Taps x, y;
   int channels;
   int elementSize, stagedSize, filteredSize;
+  int filteredSlack;  // elements that the filter writes beyond a row
   bool inPlace;  // whether the filter takes source rows as they are, where it may read beyond the taps
   void (*stage)(const void* src, void* staged, size_t elements);
   bool (*plan)(const DstColumns& columns, void* plan);  // false where there is none for the columns; may be null
@@ -57,8 +70,7 @@ struct TileMethod {
   RowFilter bands;  // for pixels with taps beyond the source: some methods round these otherwise
 };
 
-// Filters may read this many bytes beyond the taps of their columns, and write so many elements beyond a filtered row.
-// Filtered rows start at multiples of 16 bytes.
-inline constexpr int readSlack = 32, filteredSlack = 3;
+// Filters may read this many bytes beyond the taps of their columns. Filtered rows start at multiples of 16 bytes.
+inline constexpr int readSlack = 32;
 
 }  // namespace vek

@@ -6,6 +6,7 @@
 
 #include "frame/checks.h"
 #include "frame/spec.h"
+#include "resize/coverage.h"
 #include "vek/resize.h"
 
 namespace vek {
@@ -64,9 +65,44 @@ inline ResizeAxis makeAxis(int32_t srcLength, int32_t dstLength) {
 // Source pixels per destination pixel.
 inline double ratio(const ResizeAxis& axis) { return (double)axis.srcReduced / axis.dstReduced; }
 
+// The source pixels that one period of super-sampling covers, those covered twice counted twice.
+inline int64_t periodPairs(const ResizeAxis& axis) {
+  return (int64_t)axis.dstReduced * coveragePairs(axis.srcReduced, axis.dstReduced);
+}
+
+// What super-sampling keeps in the tables of an axis.
+inline Coverage coverage(const ResizeSpec& spec, const ResizeAxis& axis) {
+  return {(int32_t)axis.srcReduced, (int32_t)axis.dstReduced, coveragePairs(axis.srcReduced, axis.dstReduced),
+          axis.index.in(spec), reinterpret_cast<const float*>(axis.weights.in(spec))};
+}
+
 // Where in the source a tile begins that has its first pixel at `position`.
-inline int32_t srcOffset(const ResizeAxis& axis, int32_t position) {
+inline int32_t srcOffset(const ResizeSpec& spec, const ResizeAxis& axis, int32_t position) {
+  if (spec.interpolation == vekInterpSuperSampling) return coverage(spec, axis).first(position);
   return (int32_t)std::floor(position * ratio(axis));
 }
+
+// From there to the source position of the tile's last position.
+inline int32_t srcLength(const ResizeSpec& spec, const ResizeAxis& axis, int32_t first, int32_t count) {
+  const int32_t last = first + count - 1;
+  const bool isSuper = spec.interpolation == vekInterpSuperSampling;
+  return (isSuper ? coverage(spec, axis).last(last) : axis.index.in(spec)[last]) - srcOffset(spec, axis, first) + 1;
+}
+
+// The border query of every family whose specs begin as these do.
+template <class Spec>
+VekStatus getBorderSize(uint32_t tag, const Spec* caller, VekBorderWidths* borderSize) {
+  if (Check check = Check().pointers(caller, borderSize)) return check;
+  const ResizeSpec& spec = *alignUp<const ResizeSpec>(caller, 64);
+  if (spec.tag != tag) return vekStatusSpecMismatch;
+  *borderSize = spec.borders;
+  return vekStatusOk;
+}
+
+// Specs for the positions of one image, whatever family they belong to.
+void fillNearest(ResizeSpec& spec, VekImageSize src, VekImageSize dst);
+void fillLinear(ResizeSpec& spec, VekImageSize src, VekImageSize dst);
+void fillLanczos(ResizeSpec& spec, VekImageSize src, VekImageSize dst, int32_t lobes);
+void fillSuper(ResizeSpec& spec, VekImageSize src, VekImageSize dst);
 
 }  // namespace vek

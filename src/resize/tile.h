@@ -3,7 +3,7 @@
 
 #include "frame/checks.h"
 #include "frame/image.h"
-#include "resize/rows.h"
+#include "resize/region.h"
 #include "resize/spec.h"
 
 namespace vek {
@@ -25,19 +25,26 @@ struct ExpectedSpec {
   LinearWeights linearWeights = LinearWeights::floating;
 };
 
+// Antialiasing takes any spec of its own, whatever the filter.
+inline constexpr VekInterpolationMethod antialiasingSpec = -1;
+
 VekStatus checkTile(const Tile& tile, ExpectedSpec expected, int elementSize);
 VekStatus checkBorderMode(VekBorderMode mode);
 
 // The source from its first pixel on.
 inline Image<const uint8_t> wholeSource(const Tile& tile, int pixelSize) {
   const ResizeSpec& spec = resizeSpec(tile.spec);
-  const ptrdiff_t before = srcOffset(spec.y, tile.dstOffset.y) * tile.src.stride +
-                           srcOffset(spec.x, tile.dstOffset.x) * pixelSize;
+  const ptrdiff_t before = srcOffset(spec, spec.y, tile.dstOffset.y) * tile.src.stride +
+                           srcOffset(spec, spec.x, tile.dstOffset.x) * pixelSize;
   return {reinterpret_cast<const uint8_t*>((uintptr_t)tile.src.data - (uintptr_t)before), tile.src.stride};
 }
 
 // The part of the tile inside the destination.
 VekImageSize clippedSize(const Tile& tile);
+
+// The positions of a tile in one direction. Taps beyond the source take its outermost pixel, or are read from memory.
+AxisTables tilePart(const ResizeSpec& spec, const ResizeAxis& axis, int32_t offset, int32_t count, int weightSize,
+                    bool lowFromMemory, bool highFromMemory);
 
 // After the checks.
 VekStatus resizeTile(const Tile& tile, VekBorderMode mode, const TileMethod& method);

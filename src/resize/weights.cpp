@@ -6,17 +6,20 @@ namespace vek {
 
 namespace {
 
+template <class Kernel>
+std::array<float, 4> cubic(float fraction, Kernel kernel) {
+  std::array<float, 4> weights;
+  const float first = -1 - fraction;
+  for (int k = 0; k < 4; ++k) weights[k] = kernel(std::fabs(first + (float)k));
+  return weights;
+}
+
 // A kernel in two pieces: inner(a) for distances below 1, outer(a) from there to 2.
 template <class Inner, class Outer>
 std::array<float, 4> cubic(float fraction, Inner inner, Outer outer) {
-  std::array<float, 4> weights;
-  const float first = -1 - fraction;
-  for (int k = 0; k < 4; ++k) {
-    const float distance = std::fabs(first + (float)k);
-    const double a = distance;
-    weights[k] = distance >= 2 ? 0.0f : (float)(distance < 1 ? inner(a) : outer(a));
-  }
-  return weights;
+  return cubic(fraction, [=](float distance) {
+    return distance >= 2 ? 0.0f : (float)(distance < 1 ? inner((double)distance) : outer((double)distance));
+  });
 }
 
 constexpr double catmullRomInner(double a) { return (1.5 * a - 2.5) * a * a + 1; }
@@ -24,14 +27,15 @@ constexpr double catmullRomOuter(double a) { return ((-0.5 * a + 2.5) * a - 4) *
 
 }  // namespace
 
+float cubicKernelBC(float distance, float b, float c) {
+  const double B = b, C = c, a = distance;
+  if (a >= 2) return 0;
+  if (a < 1) return (float)(((2 - 1.5 * B - C) * a + (-3 + 2 * B + C)) * a * a + (1 - B * (1.0 / 3)));
+  return (float)((((-B * (1.0 / 6) - C) * a + (B + 5 * C)) * a - (2 * B + 8 * C)) * a + (B * (4.0 / 3) + 4 * C));
+}
+
 std::array<float, 4> cubicCoeffsBC(float fraction, float b, float c) {
-  const double B = b, C = c;
-  return cubic(
-      fraction,
-      [=](double a) { return ((2 - 1.5 * B - C) * a + (-3 + 2 * B + C)) * a * a + (1 - B * (1.0 / 3)); },
-      [=](double a) {
-        return (((-B * (1.0 / 6) - C) * a + (B + 5 * C)) * a - (2 * B + 8 * C)) * a + (B * (4.0 / 3) + 4 * C);
-      });
+  return cubic(fraction, [=](float distance) { return cubicKernelBC(distance, b, c); });
 }
 
 std::array<float, 4> cubicCoeffsCatmullRom(float fraction) {
@@ -78,7 +82,7 @@ constexpr auto lanczosTable = [] {
   return table;
 }();
 
-template <int Lobes, int Steps>
+template <int Lobes, int Steps, bool middleLast = false>
 std::array<float, 2 * Lobes> lanczos(float fraction) {
   constexpr auto& table = lanczosTable<Lobes, Steps>;
   std::array<float, 2 * Lobes> weights;
@@ -94,13 +98,23 @@ std::array<float, 2 * Lobes> lanczos(float fraction) {
     }
     sum += weights[k];
   }
+  if constexpr (middleLast) sum = ((((weights[0] + weights[1]) + weights[3]) + weights[2]) + weights[4]) + weights[5];
   for (float& weight : weights) weight /= sum;
   return weights;
 }
 
+float sinc(float x) { return x == 0 ? 1 : (float)(std::sin((double)x) / x); }
+
 }  // namespace
+
+float lanczosKernel(float distance, int lobes) {
+  if (!(distance < (float)lobes)) return 0;
+  const float part = lobes == 2 ? 0.5f * distance : distance / 3.0f;
+  return sinc((float)(distance * pi)) * sinc((float)(part * pi));
+}
 
 std::array<float, 4> lanczosCoeffs2Lobe(float fraction) { return lanczos<2, 200>(fraction); }
 std::array<float, 6> lanczosCoeffs3Lobe(float fraction) { return lanczos<3, 100>(fraction); }
+std::array<float, 6> lanczosWeights3Lobe(float fraction) { return lanczos<3, 100, true>(fraction); }
 
 }  // namespace vek

@@ -1,0 +1,73 @@
+/* General filter: each pixel becomes the sum of the pixels around it, times the coefficients of the caller's own kernel.
+   The kernel is not flipped; a side of even length reaches one pixel further to the right or down. */
+#ifndef VEK_GENERALFILTER_H
+#define VEK_GENERALFILTER_H
+
+#include "types.h"
+
+/* The prepared kernel, a block of the caller's memory. */
+typedef struct VekFilterBorderSpec VekFilterBorderSpec;
+
+/* Added to the rounding of an initialisation: quotients of integers are exact everywhere. */
+enum { vekRoundAccurateFlag = 0x10 };
+
+/* The sizes in bytes of the spec and of the work buffer, for images of this element type and size. The kernel's type is
+   vekElement16s or vekElement32f, by the initialisation to come. */
+VEKAPI(VekStatus) vekiFilterBorderGetSize(VekImageSize kernelSize, VekImageSize roi,
+    VekElementType elementType, VekElementType kernelType, int32_t channelCount, int32_t* specSize,
+    int32_t* bufferSize);
+
+/* Prepare a kernel of kernelSize coefficients, row by row. Integers are divided by the divisor, which must not be 0;
+   without vekRoundAccurateFlag, a quotient near the middle of an image may be one off where it is a whole number or lies
+   halfway between two. Kernels that are worked on as floats have no such choice: they give
+   vekStatusAccuracyHintIgnoredWarning for the flag. The spec can't be moved. */
+VEKAPI(VekStatus) vekiFilterBorderInit_16s(const int16_t* kernel, VekImageSize kernelSize,
+    int32_t divisor, VekElementType elementType, int32_t channelCount, VekRounding rounding,
+    VekFilterBorderSpec* spec);
+VEKAPI(VekStatus) vekiFilterBorderInit_32f(const float* kernel, VekImageSize kernelSize,
+    VekElementType elementType, int32_t channelCount, VekRounding rounding,
+    VekFilterBorderSpec* spec);
+
+/* Filter an image with a spec and a work buffer of their own sizes. Many threads may share a spec, but no work buffer.
+   src and dst must not overlap. borderValue, a pixel, is always needed, though only vekBorderConstant looks at it.
+   Refuse null pointers, empty images, strides (of dst, those shorter than a row), border modes other than
+   vekBorderConstant, vekBorderReplicate and vekBorderFromMemory, and specs that hold no kernel or one of integers for
+   another element type. */
+VEKAPI(VekStatus) vekiFilterBorder_8u_C1R(const uint8_t* src, int32_t srcStride, uint8_t* dst,
+    int32_t dstStride, VekImageSize roi, VekBorderMode borderMode, const uint8_t* borderValue,
+    const VekFilterBorderSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiFilterBorder_8u_C3R(const uint8_t* src, int32_t srcStride, uint8_t* dst,
+    int32_t dstStride, VekImageSize roi, VekBorderMode borderMode, const uint8_t* borderValue,
+    const VekFilterBorderSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiFilterBorder_8u_C4R(const uint8_t* src, int32_t srcStride, uint8_t* dst,
+    int32_t dstStride, VekImageSize roi, VekBorderMode borderMode, const uint8_t* borderValue,
+    const VekFilterBorderSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiFilterBorder_16u_C1R(const uint16_t* src, int32_t srcStride, uint16_t* dst,
+    int32_t dstStride, VekImageSize roi, VekBorderMode borderMode, const uint16_t* borderValue,
+    const VekFilterBorderSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiFilterBorder_16u_C3R(const uint16_t* src, int32_t srcStride, uint16_t* dst,
+    int32_t dstStride, VekImageSize roi, VekBorderMode borderMode, const uint16_t* borderValue,
+    const VekFilterBorderSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiFilterBorder_16u_C4R(const uint16_t* src, int32_t srcStride, uint16_t* dst,
+    int32_t dstStride, VekImageSize roi, VekBorderMode borderMode, const uint16_t* borderValue,
+    const VekFilterBorderSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiFilterBorder_16s_C1R(const int16_t* src, int32_t srcStride, int16_t* dst,
+    int32_t dstStride, VekImageSize roi, VekBorderMode borderMode, const int16_t* borderValue,
+    const VekFilterBorderSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiFilterBorder_16s_C3R(const int16_t* src, int32_t srcStride, int16_t* dst,
+    int32_t dstStride, VekImageSize roi, VekBorderMode borderMode, const int16_t* borderValue,
+    const VekFilterBorderSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiFilterBorder_16s_C4R(const int16_t* src, int32_t srcStride, int16_t* dst,
+    int32_t dstStride, VekImageSize roi, VekBorderMode borderMode, const int16_t* borderValue,
+    const VekFilterBorderSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiFilterBorder_32f_C1R(const float* src, int32_t srcStride, float* dst,
+    int32_t dstStride, VekImageSize roi, VekBorderMode borderMode, const float* borderValue,
+    const VekFilterBorderSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiFilterBorder_32f_C3R(const float* src, int32_t srcStride, float* dst,
+    int32_t dstStride, VekImageSize roi, VekBorderMode borderMode, const float* borderValue,
+    const VekFilterBorderSpec* spec, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiFilterBorder_32f_C4R(const float* src, int32_t srcStride, float* dst,
+    int32_t dstStride, VekImageSize roi, VekBorderMode borderMode, const float* borderValue,
+    const VekFilterBorderSpec* spec, uint8_t* workBuffer);
+
+#endif

@@ -1,0 +1,368 @@
+// The general filter. Images of floats are summed where they lie, or in copies of their rows with borders; of integers,
+// each row is brought into the form of its sums once, for all windows that it is under.
+#include <algorithm>
+#include <limits>
+#include <type_traits>
+
+#include "convert/convert.h"
+#include "filter/general_kernel.h"
+#include "filter/general_sums.h"
+#include "frame/exports.h"
+#include "frame/fp_control.h"
+#include "frame/rows.h"
+#include "frame/shift_right.h"
+#include "vek/generalfilter.h"
+
+namespace vek {
+
+namespace {
+
+template <class T>
+constexpr VekElementType typeOf() {
+  if (std::is_same_v<T, float>) return vekElement32f;
+  return sizeof(T) == 1 ? vekElement8u : std::is_signed_v<T> ? vekElement16s : vekElement16u;
+}
+
+// --- From sums to pixels ----------------------------------------------------------------------------------------
+
+// All quotients are rounded in the mode of the control register.
+template <class D>
+struct FastQuotient {
+  float reciprocal;
+  VEK_INLINE auto operator()(auto sum) const { return saturateTo<D>(toFloat(sum) * reciprocal); }
+};
+
+template <class D, bool HalfAway>
+struct ExactQuotient {
+  double divisor;
+
+  template <class Sum, int N>
+  VEK_INLINE auto operator()(const Lanes<Sum, N>& sum) const {
+    Lanes<double, N> quotient;
+    if constexpr (std::is_same_v<Sum, double>) quotient = sum / divisor;
+    else quotient = toDouble(sum) / divisor;
+    if constexpr (HalfAway) quotient += (quotient & -0.0) | broadcast<N>(0.5);
+    using Limits = std::numeric_limits<D>;
+    return saturateTo<D>(roundToInt(max(min(quotient, (double)Limits::max()), (double)Limits::min())));
+  }
+};
+
+template <class D, class Sum>
+void divide(const GeneralKernel& kernel, bool fast, const Sum* sums, D* dst, size_t n) {
+  const auto run = [=](auto quotient) { mapRow<C1, 16>(quotient, dst, n, RowSource<Sum>{sums}); };
+  if constexpr (std::is_same_v<Sum, int32_t>) {
+    if (kernel.shift > 0) return run(ShiftRight<int32_t, D>(kernel.shift, kernel.rounding));
+    if (kernel.shift == 0) return run([](auto sum) { return saturateTo<D>(sum); });
+  }
+  if (fast) run(FastQuotient<D>{kernel.reciprocal});
+  else if (kernel.rounding == vekRoundHalfAway) run(ExactQuotient<D, true>{(double)kernel.divisor});
+  else run(ExactQuotient<D, false>{(double)kernel.divisor});
+}
+
+void toPixels(const float* sums, uint8_t* dst, size_t n, VekRounding rounding) {
+  convertVec32fTo8u(sums, dst, (int32_t)n, rounding, 0);
+}
+void toPixels(const float* sums, uint16_t* dst, size_t n, VekRounding rounding) {
+  convertVec32fTo16u(sums, dst, (int32_t)n, rounding, 0);
+}
+void toPixels(const float* sums, int16_t* dst, size_t n, VekRounding rounding) {
+  convertVec32fTo16s(sums, dst, (int32_t)n, rounding, 0);
+}
+
+// --- Where a pixel lies -----------------------------------------------------------------------------------------
+
+// The rows and columns whose windows reach beyond an edge are parts of their own. These decide which quotients are fast
+// and in which rows of floats the additions have another order.
+struct Range {
+  int32_t first, end;
+  int32_t size() const { return end - first; }
+};
+
+class ImageParts {
+ public:
+  ImageParts(VekImageSize roi, VekImageSize kernel, VekBorderMode mode) : roi_(roi), reach_(reachOf(kernel)) {
+    isWhole_ = kindOf(mode) == vekBorderFromMemory || roi.height < kernel.height - 1;
+    hasColumns_ = !isWhole_ && roi.width > kernel.width;
+  }
+
+  Range rowsAround(int32_t y) const {
+    const int32_t top = reach_.top, bottom = roi_.height - reach_.bottom;
+    if (isWhole_) return {0, roi_.height};
+    return y < top ? Range{0, top} : y < bottom ? Range{top, bottom} : Range{bottom, roi_.height};
+  }
+  Range columnsAround(int32_t x, int32_t y) const {
+    const int32_t left = reach_.left, right = roi_.width - reach_.right;
+    if (!hasColumns_ || y < reach_.top || y >= roi_.height - reach_.bottom) return {0, roi_.width};
+    return x < left ? Range{0, left} : x < right ? Range{left, right} : Range{right, roi_.width};
+  }
+
+ private:
+  VekImageSize roi_;
+  Reach reach_;
+  bool isWhole_, hasColumns_;
+};
+
+// --- Rows of the source -----------------------------------------------------------------------------------------
+
+// From the first pixel under the first window on. Where all borders are in memory, so are the rows.
+template <class T>
+class SourceRows {
+ public:
+  SourceRows(Image<const T> src, VekImageSize roi, int channels, Reach reach, Border border, void* memory, int32_t kept,
+             Columns columns)
+      : src_{src.data + (ptrdiff_t)columns.first * channels, src.stride}, isInMemory_(isAllInMemory(border.mode)),
+        left_(reach.left * channels), rows_(src, roi, channels, reach, border, memory, kept, columns) {}
+
+  const T* operator[](int32_t y) { return (isInMemory_ ? src_.row(y) : rows_[y]) - left_; }
+
+ private:
+  Image<const T> src_;
+  bool isInMemory_;
+  ptrdiff_t left_;
+  BorderedRows<T> rows_;
+};
+
+// --- Filters ----------------------------------------------------------------------------------------------------
+
+template <class Layout, class T, class D>
+class IntegerFilter {
+ public:
+  IntegerFilter(const GeneralKernel& kernel, Image<const T> src, Image<D> dst, VekImageSize roi, Border border,
+                void* workBuffer)
+      : kernel_(kernel), src_(src), dst_(dst), roi_(roi), border_(border), reach_(reachOf(kernel.size)),
+        parts_(roi, kernel.size, border.mode), memory_(alignUp<uint8_t>(workBuffer, 64)),
+        sums_(kernel.type == typeOf<T>() ? kernel.sums : GeneralKernel::floats) {
+    if (sizeof(T) == 2) byTrees_ = !(kernel.magnitude <= (std::is_signed_v<T> ? 32767 * 65536.0f : 65535.0f));
+  }
+
+  [[gnu::noinline]] void run() {
+    const int32_t count = columnsAtOnce();
+    for (int32_t x = 0; x < roi_.width; x += count) runColumns({x, std::min(count, roi_.width - x)});
+  }
+
+ private:
+  static constexpr int32_t channels = Layout::channels;
+  static constexpr size_t margin = 16;   // elements behind a row that are read with it
+  static constexpr size_t piece = 1008;  // sums at once
+
+  size_t elementSize() const { return sums_ == GeneralKernel::bytes ? 2 : 4; }
+
+  // The memory may not hold whole rows.
+  int32_t columnsAtOnce() const {
+    const int64_t size =
+        generalFilterSize(kernel_.size, roi_, typeOf<T>(), kernel_.coefficients, channels).work - 63;
+    const int64_t ofColumn = channels * (elementSize() * kernel_.size.height + 2 * sizeof(T));
+    const int64_t ofRowEnds = kernel_.size.height * (margin + 8) * elementSize() + 16;
+    return (int32_t)std::clamp<int64_t>((size - ofRowEnds) / ofColumn - (kernel_.size.width - 1), 1, roi_.width);
+  }
+
+  void runColumns(Columns columns) {
+    const size_t n = ((size_t)columns.count + kernel_.size.width - 1) * channels;
+    const size_t pitch = padded((n + margin) * elementSize(), 16), size = pitch * kernel_.size.height;
+    uint8_t *const ring = memory_, *const end = ring + size;
+    SourceRows<T> rows(src_, roi_, channels, reach_, border_, end, 2, columns);
+    const T* above = nullptr;
+    uint8_t* place = ring;
+    for (int32_t y = -reach_.top; y < roi_.height + reach_.bottom; ++y) {
+      const T* const row = rows[y];
+      toForm(above == nullptr ? row : above, row, place, n);
+      above = row;
+      place = place + pitch == end ? ring : place + pitch;
+      // The oldest row is the window's first.
+      if (y >= reach_.bottom)
+        writeRow(y - reach_.bottom, columns, {place, (ptrdiff_t)pitch, reinterpret_cast<uintptr_t>(end), size});
+    }
+  }
+
+  void toForm(const T* above, const T* row, void* to, size_t n) const {
+    if (sums_ == GeneralKernel::floats) return RowForms<T>::toFloats(above, row, to, n);
+    if constexpr (sizeof(T) == 1)
+      if (sums_ == GeneralKernel::bytes) return RowForms<T>::toBytes(above, row, to, n);
+    RowForms<T>::toWords(above, row, to, n);
+  }
+
+  void writeRow(int32_t y, Columns columns, const WindowRows& rows) const {
+    const int32_t end = columns.first + columns.count;
+    if (!kernel_.hasFastQuotient) return writePart(y, columns.first, columns.first, end, rows, false);
+    for (int32_t x = columns.first; x < end;) {
+      const Range part = parts_.columnsAround(x, y);
+      const int32_t partEnd = std::min(part.end, end);
+      writePart(y, columns.first, x, partEnd, rows, isLong(part.size()));
+      x = partEnd;
+    }
+  }
+
+  // Whether so many pixels in a row get the fast quotient.
+  bool isLong(int32_t width) const {
+    if (sizeof(T) == 2) return channels == 1 && width >= 16;
+    if (channels == 1) return width >= 16;
+    return width >= (kernel_.size.width > 1 ? 5 : channels == 3 ? 6 : 4);
+  }
+
+  // Pixels x to end of row y, whose windows begin in column `first`.
+  void writePart(int32_t y, int32_t first, int32_t x, int32_t end, const WindowRows& rows, bool fast) const {
+    D* const to = dst_.row(y) + (size_t)x * channels;
+    const size_t start = (size_t)(x - first) * channels, length = (size_t)(end - x) * channels;
+    const Range around = parts_.rowsAround(y);
+    const AdditionOrder order(kernel_, byTrees_, y - around.first, around.size());
+    for (size_t i = 0; i < length; i += piece) {
+      const size_t n = std::min(piece, length - i);
+      switch (sums_) {
+        case GeneralKernel::floats:
+          writeSums<float>(to + i, n, fast, [&](float* sums) {
+            sumFloats(kernel_, rows, channels, order, start + i, n, sums);
+          });
+          break;
+        case GeneralKernel::bytes:
+          writeSums<int32_t>(to + i, n, fast, [&](int32_t* sums) {
+            sumBytes(kernel_, rows, channels, start + i, n, sums);
+          });
+          break;
+        case GeneralKernel::words:
+          writeSums<int32_t>(to + i, n, fast, [&](int32_t* sums) {
+            sumWords(kernel_, rows, channels, start + i, n, sums);
+          });
+          break;
+        case GeneralKernel::doubles:
+          writeSums<double>(to + i, n, fast, [&](double* sums) {
+            sumDoubles(kernel_, rows, channels, start + i, n, sums);
+          });
+      }
+    }
+  }
+
+  template <class Sum>
+  void writeSums(D* to, size_t n, bool fast, auto sum) const {
+    alignas(16) Sum sums[piece + 15];
+    sum(sums);
+    if constexpr (std::is_same_v<D, int32_t>) std::copy_n(sums, n, to);
+    else if constexpr (std::is_same_v<Sum, float>) toPixels(sums, to, n, kernel_.rounding);
+    else divide(kernel_, fast, sums, to, n);
+  }
+
+  const GeneralKernel& kernel_;
+  Image<const T> src_;
+  Image<D> dst_;
+  VekImageSize roi_;
+  Border border_;
+  Reach reach_;
+  ImageParts parts_;
+  uint8_t* memory_;
+  GeneralKernel::Sums sums_;
+  bool byTrees_ = false;
+};
+
+template <class Layout>
+void filterFloats(const GeneralKernel& kernel, Image<const float> src, Image<float> dst, VekImageSize roi, Border border,
+                  void* workBuffer) {
+  constexpr int32_t channels = Layout::channels;
+  const VekImageSize size = kernel.size;
+  const Reach reach = reachOf(size);
+  if (isAllInMemory(border.mode)) {
+    for (int32_t y = 0; y < roi.height; ++y) {
+      const float* const first = src.row(y - reach.top) - reach.left * channels;
+      sumImageFloats<channels>(kernel, {reinterpret_cast<const uint8_t*>(first), src.stride},
+                               (size_t)roi.width * channels, dst.row(y));
+    }
+    return;
+  }
+
+  // For kernels of one row, the memory may not hold a whole one of the image.
+  const int64_t memorySize = generalFilterSize(size, roi, vekElement32f, vekElement32f, channels).work - 63;
+  const int64_t pixels = memorySize / size.height / (channels * sizeof(float));
+  const auto count = (int32_t)std::clamp<int64_t>(pixels - (size.width - 1), 1, roi.width);
+  auto* const memory = alignUp<uint8_t>(workBuffer, 64);
+  for (int32_t x = 0; x < roi.width; x += count) {
+    const Columns columns = {x, std::min(count, roi.width - x)};
+    const size_t pitch = ((size_t)columns.count + size.width - 1) * channels * sizeof(float), ring = pitch * size.height;
+    BorderedRows<float> rows(src, roi, channels, reach, border, memory, size.height, columns);
+    for (int32_t y = 0; y < roi.height; ++y) {
+      rows[y + reach.bottom];
+      const float* const first = rows[y - reach.top] - reach.left * channels;
+      sumImageFloats<channels>(kernel, {reinterpret_cast<const uint8_t*>(first), (ptrdiff_t)pitch,
+                                        reinterpret_cast<uintptr_t>(memory + ring), ring},
+                               (size_t)columns.count * channels, dst.row(y) + (size_t)x * channels);
+    }
+  }
+}
+
+// Quotients of integers are rounded in the control register's mode, which is the kernel's then.
+uint32_t modeFor(const GeneralKernel& kernel) {
+  if (kernel.coefficients == vekElement32f) return getMxcsr() & roundingBits;
+  return kernel.rounding == vekRoundNearestEven ? roundToNearest : roundTowardZero;
+}
+
+}  // namespace
+
+template <class Layout, class T>
+void filterGeneral(const GeneralKernel& kernel, Image<const T> src, Image<T> dst, VekImageSize roi, Border border,
+                   void* workBuffer) {
+  if constexpr (std::is_same_v<T, float>) {
+    filterFloats<Layout>(kernel, src, dst, roi, border, workBuffer);
+  } else {
+    const FpScope scope(modeFor(kernel) | exceptionMasks, roundingBits | exceptionMasks);
+    IntegerFilter<Layout, T, T>(kernel, src, dst, roi, border, workBuffer).run();
+  }
+}
+
+template <class Layout>
+void sumGeneral(const GeneralKernel& kernel, Image<const uint8_t> src, Image<int32_t> sums, VekImageSize roi,
+                Border border, void* workBuffer) {
+  IntegerFilter<Layout, uint8_t, int32_t>(kernel, src, sums, roi, border, workBuffer).run();
+}
+template void sumGeneral<C1>(const GeneralKernel&, Image<const uint8_t>, Image<int32_t>, VekImageSize, Border, void*);
+template void sumGeneral<C3>(const GeneralKernel&, Image<const uint8_t>, Image<int32_t>, VekImageSize, Border, void*);
+template void sumGeneral<C4>(const GeneralKernel&, Image<const uint8_t>, Image<int32_t>, VekImageSize, Border, void*);
+
+void divideSums(const int32_t* sums, uint8_t* dst, int32_t count, int32_t divisor) {
+  GeneralKernel kernel = {};
+  kernel.rounding = vekRoundNearestEven;
+  setDivisor(kernel, divisor);
+  divide(kernel, true, sums, dst, count);
+}
+
+// --- Checks -----------------------------------------------------------------------------------------------------
+
+namespace {
+
+template <class Layout, class T>
+VekStatus filterBorder(Image<const T> src, Image<T> dst, VekImageSize roi, VekBorderMode mode, const T* value,
+                       const VekFilterBorderSpec* spec, void* workBuffer) {
+  const int32_t kind = kindOf(mode);
+  const auto* const kernel = alignUp<const GeneralKernel>(spec, 64);
+  if (Check check = Check()
+                        .pointers(src.data, dst.data, value, spec, workBuffer)
+                        .size(roi)
+                        .strides(src.stride)
+                        .require(dst.stride >= (int64_t)roi.width * Layout::channels * (int64_t)sizeof(T),
+                                 vekStatusInvalidStep)
+                        .require(kind == vekBorderConstant || kind == vekBorderReplicate || kind == vekBorderFromMemory,
+                                 vekStatusBadBorderType))
+    return check;
+  const bool fits = kernel->tag == generalKernelTag &&
+                    (kernel->coefficients == vekElement32f || kernel->type == typeOf<T>());
+  if (!fits) return vekStatusSpecMismatch;
+  filterGeneral<Layout>(*kernel, src, dst, roi, {mode, value}, workBuffer);
+  return vekStatusOk;
+}
+
+}  // namespace
+
+}  // namespace vek
+
+using namespace vek;
+
+#define FILTER_BORDER(type, layout)                                                                                   \
+  template void vek::filterGeneral<layout>(const GeneralKernel&, Image<const Pixel##type>, Image<Pixel##type>,        \
+                                           VekImageSize, Border, void*);                                              \
+  VEK_EXPORT vekiFilterBorder_##type##_##layout##R(                                                                   \
+      const Pixel##type* src, int32_t srcStride, Pixel##type* dst, int32_t dstStride, VekImageSize roi,               \
+      VekBorderMode borderMode, const Pixel##type* borderValue, const VekFilterBorderSpec* spec,                      \
+      uint8_t* workBuffer) {                                                                                          \
+    return filterBorder<layout, Pixel##type>({src, srcStride}, {dst, dstStride}, roi, borderMode, borderValue, spec,  \
+                                             workBuffer);                                                             \
+  }
+VEK_OPAQUE_LAYOUTS(FILTER_BORDER, 8u)
+VEK_OPAQUE_LAYOUTS(FILTER_BORDER, 16u)
+VEK_OPAQUE_LAYOUTS(FILTER_BORDER, 16s)
+VEK_OPAQUE_LAYOUTS(FILTER_BORDER, 32f)

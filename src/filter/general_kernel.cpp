@@ -1,0 +1,269 @@
+// The kernel of the general filter: its size query, and how it is prepared once for many images.
+#include "filter/general_kernel.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+#include <limits>
+
+#include "frame/exports.h"
+#include "vek/generalfilter.h"
+
+namespace vek {
+
+namespace {
+
+constexpr VekRounding roundingOf(VekRounding rounding) { return rounding & ~vekRoundAccurateFlag; }
+
+// Kernels of integers keep their sums and a divisor only for these images; for others they become floats.
+bool staysInteger(VekElementType type, int32_t channels, int32_t kernelWidth) {
+  return type == vekElement8u || (type == vekElement16s && (channels == 2 || (channels == 1 && kernelWidth >= 3)));
+}
+
+// --- Sizes, of which callers may have stored some ---------------------------------------------------------------
+
+int64_t scratchSize(int64_t kw, int64_t kh, int64_t width, VekElementType type, bool integers, int32_t channels) {
+  const int64_t n = kw * kh;
+  int64_t size = 0;
+  if (type == vekElement32f) {
+    if (!integers && channels != 2) size = channels == 1 ? 32 * n : 16 * n;
+  } else if (!integers) {
+    if (channels == 1) size = 8 * padded(width, 4) + (4 * n + 2 * width + 10) / 4 * 16;
+    if (channels == 3) size = 8 * padded(3 * width, 4) + (4 * n + 6 * width + 10) / 4 * 16;
+    if (channels == 4) size = 16 * n + 64 * width;
+  } else if (type == vekElement8u) {
+    if (kw == 1 && channels != 2) size = channels * (80 * kh + 8 * padded(width, 4));
+    else if (channels == 1) size = 4 * padded(16 * ((kw + 1) / 2) * kh + width, 8);
+    else if (channels == 3) size = 4 * padded(4 * n + 3 * width, 4);
+    else if (channels == 4) size = 16 * (n + width);
+  } else {
+    if (channels == 1) size = 4 * padded(4 * n + width, 4);
+  }
+  return size == 0 ? 0 : padded(size + 128, 64);
+}
+
+// --- Sums of integers -------------------------------------------------------------------------------------------
+
+int32_t largestSample(VekElementType type) { return type == vekElement8u ? 255 : type == vekElement16u ? 65535 : 32768; }
+
+// The coefficients as integers, in pairs of rows. Of an odd number of rows the first stands alone, and so do all where
+// two products may not fit their lane.
+template <class Coefficient>
+void preparePairs(GeneralKernel& kernel, Coefficient coefficient) {
+  const int32_t width = kernel.size.width, height = kernel.size.height;
+  const auto at = [&](int32_t r, int32_t c) { return r < 0 ? 0 : (int32_t)coefficient((size_t)r * width + c); };
+  const int32_t apart = kernel.sums == GeneralKernel::doubles ? 1 : 2;
+  int32_t* to = kernel.pairs.in(kernel);
+  for (int32_t r = height % 2 && apart == 2 ? 0 : apart - 1; r < height; r += apart)
+    for (int32_t c = 0; c < width; ++c, to += 4) {
+      const int32_t first = apart == 1 ? 0 : at(r - 1, c), second = at(r, c);
+      const uint32_t pair = kernel.sums == GeneralKernel::bytes
+                                ? (uint8_t)first * 0x10001u + (uint8_t)second * 0x1000100u
+                                : (uint16_t)first + (uint32_t)(uint16_t)second * 0x10000u;
+      std::fill_n(to, 4, (int32_t)pair);
+    }
+}
+
+template <class Coefficient>
+void prepareSums(GeneralKernel& kernel, Coefficient coefficient) {
+  const int32_t width = kernel.size.width, height = kernel.size.height;
+  const size_t n = (size_t)width * height;
+  int64_t sum = 0, magnitude = 0;
+  int32_t largest = 0, largestPair = 0;
+  for (size_t i = 0; i < n; ++i) {
+    const int32_t k = (int32_t)coefficient(i), ofPair = std::abs(k);
+    sum += k;
+    magnitude += ofPair;
+    largest = std::max(largest, k < 0 ? -1 - k : k);
+    largestPair = std::max(largestPair, ofPair + (i < (size_t)width ? 0 : std::abs((int32_t)coefficient(i - width))));
+  }
+  kernel.start = 0;
+  if (kernel.type == vekElement8u && largest <= 127 && largestPair <= 128 && magnitude <= 257) {
+    kernel.sums = GeneralKernel::bytes;
+    kernel.start = (int32_t)(sum - magnitude) / 2 * 255;
+  } else if (magnitude * largestSample(kernel.type) > std::numeric_limits<int32_t>::max()) {
+    kernel.sums = GeneralKernel::doubles;
+  } else {
+    kernel.sums = GeneralKernel::words;
+    if (kernel.type == vekElement16u) kernel.start = (int32_t)sum * 32768;
+  }
+  preparePairs(kernel, coefficient);
+}
+
+// --- Kernels of floats ------------------------------------------------------------------------------------------
+
+// How often the unit of a float halves 1: the float is an odd number of such units.
+int32_t binaryPlaces(float x) {
+  int exponent;
+  const auto digits = (int32_t)std::ldexp(std::frexp(x, &exponent), 24);
+  return digits == 0 ? 0 : 24 - exponent - std::countr_zero((uint32_t)digits);
+}
+
+// Where all coefficients are multiples of one power of 2, and sums stay so small that floats hold them exactly, integers
+// give the same pixels.
+template <class Coefficient>
+bool prepareAsIntegers(GeneralKernel& kernel, Coefficient coefficient) {
+  const size_t n = (size_t)kernel.size.width * kernel.size.height;
+  int32_t places = 0;
+  float largest = 0, magnitude = 0;
+  for (size_t i = 0; i < n; ++i) {
+    const float k = std::abs(coefficient(i));
+    if (!(k <= INT16_MAX)) return false;
+    places = std::max(places, binaryPlaces(k));
+    largest = std::max(largest, k);
+    magnitude += k;
+  }
+  const float scale = std::ldexp(1.0f, std::min(places, 31));
+  if (places > 30 || largest * scale > INT16_MAX) return false;
+  if (magnitude * scale >= (float)(1 << 24) / largestSample(kernel.type)) return false;
+  setDivisor(kernel, 1 << places);
+  prepareSums(kernel, [=](size_t i) { return coefficient(i) * scale; });
+  return true;
+}
+
+template <class Coefficient>
+void prepareFloats(GeneralKernel& kernel, int32_t channels, Coefficient coefficient) {
+  const size_t n = (size_t)kernel.size.width * kernel.size.height;
+  Parts parts(128);
+  kernel.coefficients = vekElement32f;
+  kernel.weights = parts.take<float>(4 * n, 16);
+  kernel.magnitude = 0;
+  float* const weights = kernel.weights.in(kernel);
+  for (size_t i = 0; i < n; ++i) std::fill_n(weights + 4 * i, 4, coefficient(i));
+  for (size_t i = 0; i < n; ++i) kernel.magnitude += std::abs(weights[i]);
+
+  // Blocks for two channels, which no filter takes, have no room for more.
+  kernel.pairs = parts.take<int32_t>(4 * n, 16);
+  if (kernel.type == vekElement32f || channels == 2 || !prepareAsIntegers(kernel, coefficient))
+    kernel.sums = GeneralKernel::floats;
+}
+
+void prepareHeader(GeneralKernel& kernel, VekImageSize size, VekElementType type, VekRounding rounding) {
+  static_assert(sizeof(GeneralKernel) <= 128);
+  kernel = {};
+  kernel.tag = generalKernelTag;
+  kernel.type = type;
+  kernel.size = size;
+  kernel.rounding = roundingOf(rounding);
+}
+
+}  // namespace
+
+GeneralFilterSize generalFilterSize(VekImageSize kernelSize, VekImageSize roi, VekElementType type,
+                                    VekElementType coefficients, int32_t channels) {
+  const int64_t kw = kernelSize.width, kh = kernelSize.height, n = kw * kh;
+  const bool integers =
+      coefficients == vekElement16s && (type == vekElement32f || staysInteger(type, channels, kernelSize.width));
+  const int64_t pixelSize = channels * (type == vekElement32f ? 4 : type == vekElement8u ? 1 : 2);
+  if (n > INT32_MAX) return {INT64_MAX, INT64_MAX};
+
+  int64_t spec = 191 + padded(32 * ((kw + 1) / 2) * kh, 64) + padded(n * (integers ? 2 : 4), 64);
+  if (!integers && channels != 2) spec += padded(16 * n, 64);
+  // In double precision, where no product overflows.
+  const double rows = (2.0 * kh - 2) * padded((roi.width + kw - 1) * pixelSize, 64);
+  const double columns = (double)padded((3 * kw - 2) * pixelSize, 64) * roi.height;
+  const auto borders = (int64_t)std::min(std::max(rows, columns), 1e18);
+  return {spec, 63 + scratchSize(kw, kh, roi.width, type, integers, channels) + borders};
+}
+
+void setDivisor(GeneralKernel& kernel, int32_t divisor) {
+  kernel.divisor = divisor;
+  kernel.shift = divisor > 0 && std::has_single_bit((uint32_t)divisor) ? std::countr_zero((uint32_t)divisor) : -1;
+  kernel.reciprocal = 1.0f / divisor;
+}
+
+void prepareKernel(GeneralKernel& kernel, const int16_t* coefficients, VekImageSize size, int32_t divisor,
+                   VekElementType type, int32_t channels, VekRounding rounding) {
+  prepareHeader(kernel, size, type, rounding);
+  if (!staysInteger(type, channels, size.width)) {
+    const double reciprocal = 1.0 / divisor;
+    return prepareFloats(kernel, channels, [=](size_t i) { return (float)(coefficients[i] * reciprocal); });
+  }
+
+  const size_t n = (size_t)size.width * size.height;
+  kernel.coefficients = vekElement16s;
+  setDivisor(kernel, divisor);
+  Parts parts(128);
+  kernel.pairs = parts.take<int32_t>(4 * n, 16);
+  prepareSums(kernel, [=](size_t i) { return coefficients[i]; });
+
+  int64_t magnitude = 0;
+  bool inRange = true;
+  for (size_t i = 0; i < n; ++i) {
+    magnitude += std::abs((int32_t)coefficients[i]);
+    inRange &= coefficients[i] != INT16_MIN && coefficients[i] != INT16_MAX;
+  }
+  const bool isColumn = size.width == 1 && size.height >= 3;
+  kernel.hasFastQuotient = kernel.shift < 0 && (rounding == vekRoundToZero || rounding == vekRoundNearestEven) &&
+                           (type == vekElement8u ? isColumn || (size.width >= 3 && inRange)
+                                                 : size.width >= 3 && inRange && magnitude <= 65534);
+}
+
+void prepareKernel(GeneralKernel& kernel, const float* coefficients, VekImageSize size, VekElementType type,
+                   int32_t channels, VekRounding rounding) {
+  prepareHeader(kernel, size, type, rounding);
+  prepareFloats(kernel, channels, [=](size_t i) { return coefficients[i]; });
+}
+
+namespace {
+
+bool isFiltered(VekElementType type) {
+  return type == vekElement8u || type == vekElement16u || type == vekElement16s || type == vekElement32f;
+}
+bool isChannelCount(int32_t channels) { return channels >= 1 && channels <= 4; }
+
+Check checkKernel(const void* coefficients, VekImageSize size, bool isType, int32_t channels, VekRounding rounding,
+                  const void* spec) {
+  return Check()
+      .pointers(coefficients, spec)
+      .size(size)
+      .require(isType, vekStatusUnsupportedDataType)
+      .require(isChannelCount(channels), vekStatusUnsupportedChannel)
+      .require(roundingOf(rounding) >= vekRoundToZero && roundingOf(rounding) <= vekRoundHalfAway,
+               vekStatusBadRoundMode);
+}
+
+}  // namespace
+
+}  // namespace vek
+
+using namespace vek;
+
+VEK_EXPORT vekiFilterBorderGetSize(VekImageSize kernelSize, VekImageSize roi, VekElementType elementType,
+                                   VekElementType kernelType, int32_t channelCount, int32_t* specSize,
+                                   int32_t* bufferSize) {
+  if (Check check = Check()
+                        .size(kernelSize, roi)
+                        .require(isFiltered(elementType), vekStatusUnsupportedDataType)
+                        .require(kernelType == vekElement16s || kernelType == vekElement32f,
+                                 vekStatusUnsupportedDataType)
+                        .require(isChannelCount(channelCount), vekStatusUnsupportedChannel)
+                        .pointers(specSize, bufferSize))
+    return check;
+  const GeneralFilterSize size = generalFilterSize(kernelSize, roi, elementType, kernelType, channelCount);
+  if (!isReportable(size.spec) || !isReportable(size.work)) return vekStatusBufferSizeTooLarge;
+  *specSize = (int32_t)size.spec;
+  *bufferSize = (int32_t)size.work;
+  return vekStatusOk;
+}
+
+VEK_EXPORT vekiFilterBorderInit_16s(const int16_t* kernel, VekImageSize kernelSize, int32_t divisor,
+                                    VekElementType elementType, int32_t channelCount, VekRounding rounding,
+                                    VekFilterBorderSpec* spec) {
+  const bool isType = isFiltered(elementType) && elementType != vekElement32f;
+  if (Check check = checkKernel(kernel, kernelSize, isType, channelCount, rounding, spec)
+                        .require(divisor != 0, vekStatusDivisorTooSmall))
+    return check;
+  prepareKernel(*alignUp<GeneralKernel>(spec, 64), kernel, kernelSize, divisor, elementType, channelCount, rounding);
+  const bool exact = staysInteger(elementType, channelCount, kernelSize.width) && channelCount != 2;
+  const bool ignored = (rounding & vekRoundAccurateFlag) && !(elementType == vekElement8u || exact);
+  return ignored ? vekStatusAccuracyHintIgnoredWarning : vekStatusOk;
+}
+
+VEK_EXPORT vekiFilterBorderInit_32f(const float* kernel, VekImageSize kernelSize, VekElementType elementType,
+                                    int32_t channelCount, VekRounding rounding, VekFilterBorderSpec* spec) {
+  if (Check check = checkKernel(kernel, kernelSize, isFiltered(elementType), channelCount, rounding, spec))
+    return check;
+  prepareKernel(*alignUp<GeneralKernel>(spec, 64), kernel, kernelSize, elementType, channelCount, rounding);
+  return rounding & vekRoundAccurateFlag ? vekStatusAccuracyHintIgnoredWarning : vekStatusOk;
+}

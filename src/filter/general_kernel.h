@@ -1,0 +1,76 @@
+// The filter of a caller's own kernel, as other modules use it: without the checks of the exported functions, and with
+// the sums themselves for those that divide them in a way of their own.
+//
+//   const GeneralFilterSize size = generalFilterSize({kw, kh}, roi, vekElement32f, vekElement32f, 1);
+//   GeneralKernel& kernel = *alignUp<GeneralKernel>(spec, 64);                  // in a block of size.spec bytes
+//   prepareKernel(kernel, coefficients, {kw, kh}, vekElement32f, 1, vekRoundNearestEven);
+//   filterGeneral<C1>(kernel, src, dst, roi, {vekBorderFromMemory}, workBuffer);          // of size.work bytes
+//
+// dst(x, y) becomes the sum of coefficient (c, r) * src(x + c - left, y + r - top) over the kernel, which reaches as
+// reachOf(kernel.size) says. Source and destination must not overlap.
+#pragma once
+
+#include <cstdint>
+
+#include "frame/bordered_rows.h"
+#include "frame/image.h"
+#include "frame/spec.h"
+
+namespace vek {
+
+inline constexpr uint32_t generalKernelTag = 0x4B617391;
+
+struct GeneralKernel {
+  enum Sums : int32_t {
+    floats,
+    bytes,    // products of bytes in 16 bits
+    words,    // products of 16-bit integers in 32 bits
+    doubles,  // the same products where 32 bits do not hold their sum
+  };
+
+  uint32_t tag;
+  VekElementType type;          // of the images it was made for
+  VekElementType coefficients;  // vekElement16s with a divisor, or vekElement32f
+  VekImageSize size;
+  VekRounding rounding;
+  Sums sums;                    // for images of `type`; a kernel of floats serves others as well, in floats
+  int32_t divisor, shift;       // of sums of integers; a divisor that is no power of 2 has the shift -1
+  float reciprocal;
+  int32_t start;                // bytes: the least sum there can be; words: what makes up for signed samples
+  int32_t hasFastQuotient;      // in rows that are long enough
+  float magnitude;              // which decides the order of additions for 16-bit images
+  Table<float> weights;         // each four times
+  Table<int32_t> pairs;         // 16 bytes for the coefficients of two neighbours in a column
+};
+
+struct GeneralFilterSize {
+  int64_t spec, work;
+};
+
+// As the exported query tells them. `coefficients` is vekElement16s or vekElement32f.
+GeneralFilterSize generalFilterSize(VekImageSize kernelSize, VekImageSize roi, VekElementType type,
+                                    VekElementType coefficients, int32_t channels);
+
+// `rounding` may have vekRoundAccurateFlag. The first form divides its sums by `divisor`, which must not be 0.
+void prepareKernel(GeneralKernel& kernel, const int16_t* coefficients, VekImageSize size, int32_t divisor,
+                   VekElementType type, int32_t channels, VekRounding rounding);
+void prepareKernel(GeneralKernel& kernel, const float* coefficients, VekImageSize size, VekElementType type,
+                   int32_t channels, VekRounding rounding);
+
+void setDivisor(GeneralKernel& kernel, int32_t divisor);
+
+// For the layouts C1, C3 and C4 and the pixel types of the exported functions.
+template <class Layout, class T>
+void filterGeneral(const GeneralKernel& kernel, Image<const T> src, Image<T> dst, VekImageSize roi, Border border,
+                   void* workBuffer);
+
+// The exact sums of a kernel of 16-bit integers, before they are divided. They must fit 32 bits.
+template <class Layout>
+void sumGeneral(const GeneralKernel& kernel, Image<const uint8_t> src, Image<int32_t> sums, VekImageSize roi,
+                Border border, void* workBuffer);
+
+// The fast quotient: sums * (1 / divisor) as floats, each step rounded in the mode in force, or for a power of 2 the
+// exact one, with halves to the even number.
+void divideSums(const int32_t* sums, uint8_t* dst, int32_t count, int32_t divisor);
+
+}  // namespace vek

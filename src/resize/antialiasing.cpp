@@ -1,0 +1,51 @@
+// Resize with filters that widen where the image shrinks.
+#include "frame/exports.h"
+#include "resize/many_taps.h"
+#include "resize/tile.h"
+
+namespace vek {
+
+namespace {
+
+template <class T, class Layout>
+VekStatus antialiasing(const Tile& tile, VekBorderMode mode) {
+  if (Check check = checkTile(tile, {antialiasingSpec}, sizeof(T))) return check;
+  if (Check check = checkBorderMode(mode)) return check;
+  constexpr int C = Layout::channels;
+  const ResizeSpec& spec = resizeSpec(tile.spec);
+  const int tapsX = 2 * spec.halfWidthX, tapsY = 2 * spec.halfWidthY;
+  TileMethod method = floatRows<4, T, Layout>;
+  method.x = {tapsX, tapsX * (int)sizeof(float)};
+  method.y = {tapsY, tapsY * (int)sizeof(float)};
+  method.inner = {tapsX == 2   ? filterTwoTaps<C>
+                  : tapsX == 4 ? filterRow<4, innerRegion, C, float>
+                  : tapsX == 6 ? filterRow<6, innerRegion, C, float>
+                  : tapsX == 8 ? filterManyTaps<innerRegion, C, 8>
+                  : tapsX == 12 ? filterManyTaps<innerRegion, C, 12> : filterManyTaps<innerRegion, C>,
+                  tapsY == 2   ? combineTwoRows<T>
+                  : tapsY == 4 ? combineRows<4, innerRegion, T, float>
+                  : tapsY == 6 ? combineRows<6, innerRegion, T, float>
+                               : combineManyRows<innerRegion, T>,
+                  filterPiece<innerRegion, C>};
+  method.bands = {filterManyTaps<bandRegion, C>, combineManyRows<bandRegion, T>, filterPiece<bandRegion, C>};
+  return resizeTile(tile, mode, method);
+}
+
+}  // namespace
+
+}  // namespace vek
+
+using namespace vek;
+
+#define ANTIALIASING(type, layout)                                                                                 \
+  VEK_EXPORT vekiResizeAntialiasing_##type##_##layout##R(                                                          \
+      const Pixel##type* src, int32_t srcStride, Pixel##type* dst, int32_t dstStride, VekImagePoint dstOffset,     \
+      VekImageSize dstSize, VekBorderMode border, const Pixel##type*, const VekResizeSpec* spec, uint8_t* work) {  \
+    return antialiasing<Pixel##type, layout>({{src, srcStride}, {dst, dstStride}, dstOffset, dstSize, spec, work}, \
+                                             border);                                                              \
+  }
+#define ANTIALIASING_LAYOUTS(type) ANTIALIASING(type, C1) ANTIALIASING(type, C3) ANTIALIASING(type, C4)
+ANTIALIASING_LAYOUTS(8u)
+ANTIALIASING_LAYOUTS(16u)
+ANTIALIASING_LAYOUTS(16s)
+ANTIALIASING_LAYOUTS(32f)

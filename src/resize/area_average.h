@@ -1,0 +1,161 @@
+// Super-sampling of a tile: the mean of the source area under each destination pixel.
+#pragma once
+
+#include "frame/image.h"
+#include "frame/spec.h"
+#include "resize/area_sums.h"
+#include "resize/float_rows.h"
+#include "resize/halved.h"
+
+namespace vek {
+
+// How the products of a single pixel are added.
+enum class PairOrder { ascending, firstLast, twoPairs, blocks };
+
+// A row's sums: `row` holds the covered source pixels from the first that position x covers, and takes the sums.
+template <int Channels>
+class RowSums {
+ public:
+  // Where only the width changes, the table rules alone.
+  RowSums(const Coverage& x, bool hasConstants) : x_(x), periods_(hasConstants ? periodSums<Channels>(x) : nullptr) {
+    if (periods_ && x.dstPeriod > 2)
+      order_ = x.pairs == 4 ? PairOrder::twoPairs : Channels > 1 ? PairOrder::firstLast : PairOrder::ascending;
+    else if (!periods_ && Channels == 1)
+      order_ = x.pairs >= 8 ? PairOrder::blocks
+               : x.pairs == 4 && hasConstants ? PairOrder::twoPairs : PairOrder::ascending;
+  }
+
+  void operator()(float* row, int32_t x, int32_t width) const {
+    const int32_t first = x_.first(x), end = x + width;
+    int32_t i = x;
+    const auto single = [&](int32_t to) {
+      for (; i < to; ++i) putPixel(row + (i - x) * Channels, pixel(row, i, first));
+    };
+    if (periods_) {
+      const int32_t period = x_.dstPeriod, from = (x + period - 1) / period * period, to = end / period * period;
+      if (from < to) {
+        single(from);
+        periods_(row + (from / period * x_.srcPeriod - first) * Channels, (to - from) / period,
+                 row + (from - x) * Channels);
+        i = to;
+      }
+    }
+    single(end);
+  }
+
+ private:
+  using Pixel = std::conditional_t<Channels == 1, float, Lanes<float, 4>>;
+
+  static Pixel loadPixel(const float* from) {
+    if constexpr (Channels == 1) return *from;
+    else return load<4>(from);
+  }
+  static void putPixel(float* to, const Pixel& pixel) {
+    if constexpr (Channels == 1) *to = pixel;
+    else storePixel<Channels>(to, pixel);
+  }
+
+  Pixel pixel(const float* row, int32_t position, int32_t first) const {
+    const int32_t entry = position % x_.dstPeriod * x_.pairs;
+    const int32_t* const index = x_.index + entry;
+    const float *const weights = x_.weights + entry,
+                *const period = row + (position / x_.dstPeriod * x_.srcPeriod - first) * Channels;
+    const auto product = [=](int k) { return loadPixel(period + index[k] * Channels) * weights[k]; };
+    if (order_ == PairOrder::firstLast && x_.pairs == 3) return (product(1) + product(2)) + product(0);
+    if (order_ == PairOrder::twoPairs) return (product(0) + product(1)) + (product(2) + product(3));
+    if constexpr (Channels == 1)
+      if (order_ == PairOrder::blocks) return sumBlocks(period, index, weights, -entry & 3);
+    Pixel sum = product(0);
+    for (int k = 1; k < x_.pairs; ++k) sum = sum + product(k);
+    return sum;
+  }
+
+  // Eight products at a time, after the `lead` that come before a multiple of four in the table.
+  float sumBlocks(const float* period, const int32_t* index, const float* weights, int lead) const {
+    const int32_t n = x_.pairs, end = n < lead + 8 ? 0 : n - (n - lead) % 8;
+    float sum = 0;
+    int32_t k = 0;
+    const auto addSingle = [&](int32_t to) {
+      for (; k < to; ++k) sum += period[index[k]] * weights[k];
+    };
+    if (end > 0) {
+      addSingle(lead);
+      __m128 low = _mm_set_ss(sum), high = _mm_setzero_ps();
+      const auto products = [&](int32_t k) {
+        const int32_t* const i = index + k;
+        const __m128 pixels = i[3] - i[0] == 3 ? _mm_loadu_ps(period + i[0])
+                                               : _mm_setr_ps(period[i[0]], period[i[1]], period[i[2]], period[i[3]]);
+        return _mm_mul_ps(pixels, _mm_loadu_ps(weights + k));
+      };
+      for (; k < end; k += 8) {
+        low = _mm_add_ps(low, products(k));
+        high = _mm_add_ps(high, products(k + 4));
+      }
+      const __m128 all = _mm_add_ps(low, high), pairs = _mm_add_ps(all, _mm_movehl_ps(all, all));
+      sum = _mm_cvtss_f32(_mm_add_ss(pairs, _mm_shuffle_ps(pairs, pairs, 1)));
+    }
+    addSingle(n);
+    return sum;
+  }
+
+  const Coverage& x_;
+  const SumPeriods periods_;
+  PairOrder order_ = PairOrder::ascending;
+};
+
+// out[i] = the sum of weights[k] * (row index[k])[i], where weights of 0 leave their rows alone.
+template <class T>
+void addRows(Image<const T> src, const int32_t* index, const float* weights, int32_t count, size_t length, float* out) {
+  while (count > 1 && weights[count - 1] == 0) --count;
+  while (count > 1 && *weights == 0) ++index, ++weights, --count;
+  constexpr int N = 16;
+  const auto sums = [&]<int n>(size_t i) __attribute__((always_inline)) {
+    Lanes<float, n> sum = toFloat(load<n>(src.row(index[0]) + i)) * weights[0] + 0.0f;  // no -0
+    for (int32_t k = 1; k < count; ++k) sum += toFloat(load<n>(src.row(index[k]) + i)) * weights[k];
+    store(out + i, sum);
+  };
+  size_t i = 0;
+  for (; i + N <= length; i += N) sums.template operator()<N>(i);
+  if (i < length && length >= N) {
+    sums.template operator()<N>(length - N);
+  } else {
+    for (; i < length; ++i) {
+      float sum = (float)src.row(index[0])[i] * weights[0] + 0.0f;
+      for (int32_t k = 1; k < count; ++k) sum += (float)src.row(index[k])[i] * weights[k];
+      out[i] = sum;
+    }
+  }
+}
+
+// The tile at (x0, y0). `src` is the whole source; the work buffer has room for the covered pixels of a row in floats,
+// and 32 bytes.
+template <class T, int Channels>
+void averageAreas(Image<const T> src, Image<T> dst, const Coverage& x, const Coverage& y, VekImagePoint offset,
+                  VekImageSize size, void* workBuffer) {
+  const int32_t first = x.first(offset.x);
+  const size_t covered = (size_t)(x.last(offset.x + size.width - 1) - first + 1) * Channels;
+  const size_t length = (size_t)size.width * Channels;
+  if constexpr (canHalve<T, Channels>) {
+    const auto isTwoToOne = [](const Coverage& axis) { return axis.srcPeriod == 2 && axis.dstPeriod == 1; };
+    if (isTwoToOne(x) && isTwoToOne(y) && roundsAsHalved<T>()) {
+      for (int32_t i = 0; i < size.height; ++i) {
+        const ptrdiff_t top = 2 * ((ptrdiff_t)offset.y + i), left = (ptrdiff_t)first * Channels;
+        halveRow<T, Channels>(src.row(top) + left, src.row(top + 1) + left, dst.row(i), length);
+      }
+      return;
+    }
+  }
+  float* const row = alignUp<float>(workBuffer, 16);
+  std::fill_n(row + covered, 4, 0.0f);  // loads of whole registers go so far
+  const float scale = ((float)x.dstPeriod / (float)x.srcPeriod) * ((float)y.dstPeriod / (float)y.srcPeriod);
+  const RowSums<Channels> sumColumns(x, y.isScaled());
+  for (int32_t i = 0; i < size.height; ++i) {
+    const int32_t position = offset.y + i, entry = position % y.dstPeriod * y.pairs;
+    const Image<const T> period{src.row(position / y.dstPeriod * y.srcPeriod) + (size_t)first * Channels, src.stride};
+    addRows(period, y.index + entry, y.weights + entry, y.pairs, covered, row);
+    if (x.isScaled()) sumColumns(row, offset.x, size.width);
+    storeRow<T, float>(dst.row(i), length, [=](size_t i) { return loadAligned<float>(row, i) * scale; });
+  }
+}
+
+}  // namespace vek

@@ -1,0 +1,30 @@
+#include "resize/coverage.h"
+
+namespace vek {
+
+void fillCoverage(int32_t srcPeriod, int32_t dstPeriod, int32_t* index, float* weights) {
+  const int32_t pairs = coveragePairs((uint32_t)srcPeriod, (uint32_t)dstPeriod);
+  const float size = (float)srcPeriod / (float)dstPeriod;
+  const auto put = [&](int32_t pixel, float weight) {
+    *index++ = std::min(pixel, srcPeriod - 1);
+    *weights++ = weight > 1e-7 ? weight : 0.0f;
+  };
+  // What the positions before left of the pixel; the weights follow from each other in single precision.
+  float left = 1;
+  int32_t pixel = 0;
+  for (int32_t position = 0; position < dstPeriod; ++position) {
+    int32_t count = 1;
+    put(pixel, left);
+    float rest = size - left;
+    for (; count < pairs - 1 && rest >= 1; ++count, --rest) put(++pixel, 1);
+    if (count < pairs) {
+      ++pixel;
+      put(pixel, pixel < srcPeriod ? rest : 0);
+      ++count;
+    }
+    for (; count < pairs; ++count) put(pixel, 0);
+    left = 1 - rest;
+  }
+}
+
+}  // namespace vek

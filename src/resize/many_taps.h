@@ -1,0 +1,199 @@
+// Rows of filters that widen with the reduction: any even number of taps.
+#pragma once
+
+#include "resize/float_rows.h"
+
+namespace vek {
+
+// The sum of a column's products, for as many taps as come. Each region and layout has its own order.
+template <Region region, int Channels>
+class TapSum {
+  using V = Lanes<float, 4>;
+
+ public:
+  TapSum() {
+    if constexpr (Channels == 1 && region == innerRegion) s_[0] = broadcast<4>(-0.0f);  // the first sum stands as it is
+  }
+
+  // A multiple of eight taps.
+  VEK_INLINE void add(const float* pixels, const float* weights, int taps) {
+    if constexpr (Channels == 1) {
+      for (; taps > 0; taps -= 8, pixels += 8, weights += 8) {
+        const V low = load<4>(pixels) * load<4>(weights), high = load<4>(pixels + 4) * load<4>(weights + 4);
+        if constexpr (region == innerRegion) {
+          s_[0] += low + high;
+        } else {
+          s_[0] += low;
+          s_[1] += high;
+        }
+      }
+    } else {
+      for (; taps > 0; taps -= 4, pixels += 4 * Channels, weights += 4) addFour(pixels, weights);
+    }
+  }
+
+  // The four sums of one channel that are left to add, with the last taps, fewer than eight.
+  VEK_INLINE V lanes(const float* pixels, const float* weights, int taps) const {
+    V sum = s_[0];
+    if (taps >= 4) sum += load<4>(pixels) * load<4>(weights);
+    const int end = taps & ~3;
+    if (taps & 2) sum += V{(__m128)load<2>(pixels + end).v} * V{(__m128)load<2>(weights + end).v};
+    return sum;
+  }
+
+  // The last taps, fewer than eight.
+  VEK_INLINE V finish(const float* pixels, const float* weights, int taps) {
+    if constexpr (Channels == 1 && region == innerRegion) {
+      return reduce(lanes(pixels, weights, taps));
+    } else if constexpr (Channels == 1) {
+      V sum = reduce(s_[0] + s_[1]);
+      for (int k = 0; k < taps; ++k) sum += V{_mm_set_ss(pixels[k] * weights[k])};
+      return sum;
+    } else {
+      if (taps >= 4) addFour(pixels, weights);
+      V sum = s_[0];
+      if constexpr (Channels == 3) sum = (s_[0] + s_[2]) + (s_[1] + s_[3]);
+      else if constexpr (region == innerRegion) sum = s_[0] + s_[1];
+      for (int k = taps & ~3; k < taps; ++k) sum += product(pixels, weights, k);
+      return sum;
+    }
+  }
+
+ private:
+  VEK_INLINE static V product(const float* pixels, const float* weights, int k) {
+    return load<4>(pixels + k * Channels) * broadcast<4>(weights[k]);
+  }
+  VEK_INLINE static V reduce(const V& s) {
+    const __m128 pairs = _mm_add_ps(s.v, _mm_movehl_ps(s.v, s.v));
+    return {_mm_add_ss(pairs, _mm_shuffle_ps(pairs, pairs, 1))};
+  }
+
+  VEK_INLINE void addFour(const float* pixels, const float* weights) {
+    const V p0 = product(pixels, weights, 0), p1 = product(pixels, weights, 1);
+    const V p2 = product(pixels, weights, 2), p3 = product(pixels, weights, 3);
+    if constexpr (Channels == 3) {
+      s_[0] += p0;
+      s_[1] += p1;
+      s_[2] += p2;
+      s_[3] += p3;
+    } else if constexpr (region == innerRegion) {
+      s_[0] += p0 + p1;
+      s_[1] += p2 + p3;
+    } else {
+      s_[0] = (((s_[0] + p0) + p1) + p2) + p3;
+    }
+  }
+
+  V s_[Channels == 3 ? 4 : 2] = {};
+};
+
+// `Taps` is their number where it is known to the compiler.
+template <Region region, int Channels, int Taps = 0>
+void filterManyTaps(const void* row, const DstColumns& columns, void* filtered) {
+  const float* const weights = static_cast<const float*>(columns.weights);
+  const int taps = Taps ? Taps : columns.taps, most = taps & ~7;
+  size_t i = 0;
+  if constexpr (Channels == 1 && region == innerRegion) {
+    const auto lanes = [=](size_t i) __attribute__((always_inline)) {
+      const float *const pixels = static_cast<const float*>(row) + columns.index[i], *const w = weights + i * taps;
+      TapSum<region, Channels> sum;
+      sum.add(pixels, w, most);
+      return sum.lanes(pixels + most, w + most, taps - most).v;
+    };
+    // Lanes 0 + 2 and 1 + 3 of two columns in one register.
+    const auto two = [=](size_t i) __attribute__((always_inline)) {
+      const __m128 a = lanes(i), b = lanes(i + 1);
+      return _mm_add_ps(_mm_movelh_ps(a, b), _mm_movehl_ps(b, a));
+    };
+    for (; i + 4 <= columns.count; i += 4) {
+      const __m128 ab = two(i);
+      _mm_storeu_ps(static_cast<float*>(filtered) + i, sumPairs(ab, two(i + 2)));
+    }
+  }
+  for (; i < columns.count; ++i) {
+    const float* const pixels = static_cast<const float*>(row) + columns.index[i] * Channels;
+    const float* const w = weights + i * taps;
+    TapSum<region, Channels> sum;
+    sum.add(pixels, w, most);
+    storeExactly<Channels>(static_cast<float*>(filtered) + i * Channels,
+                           sum.finish(pixels + most * Channels, w + most, taps - most));
+  }
+}
+
+template <Region region, int Channels>
+void filterPiece(const Piece& piece, void* sums, void* filtered) {
+  using Sum = TapSum<region, Channels>;
+  static_assert(sizeof(Sum) <= pieceSums);
+  Sum& sum = *static_cast<Sum*>(sums);
+  if (piece.isFirst) sum = Sum();
+  const float* const pixels = static_cast<const float*>(piece.pixels);
+  const float* const w = static_cast<const float*>(piece.weights);
+  const int most = piece.taps & ~7;
+  sum.add(pixels, w, most);
+  if (piece.isLast)
+    storeExactly<Channels>(static_cast<float*>(filtered),
+                           sum.finish(pixels + most * Channels, w + most, piece.taps - most));
+}
+
+// Two taps with a weight each, of which the inner region takes the second as the fraction.
+template <int Channels>
+void filterTwoTaps(const void* row, const DstColumns& columns, void* filtered) {
+  const float* const src = static_cast<const float*>(row);
+  const float* const w = static_cast<const float*>(columns.weights) + 1;
+  float* const out = static_cast<float*>(filtered);
+  for (size_t i = 0; i < columns.count; ++i)
+    storeExactly<Channels>(out + i * Channels,
+                           filterPixel<2, innerRegion, Channels>(src + columns.index[i] * Channels, w + 2 * i));
+}
+template <class T>
+void combineTwoRows(const FilteredRows& rows, const void* weights, size_t elements, void* dst) {
+  combineRows<2, innerRegion, T, float>(rows, static_cast<const float*>(weights) + 1, elements, dst);
+}
+
+// The bands truncate. 1/2048 makes up for weights whose sum is a little less than 1, so that a flat image stays flat.
+template <class T>
+VEK_INLINE Lanes<float, 4> towardZero(const Lanes<float, 4>& a) {
+  const Lanes<float, 4> sum = sizeof(T) == 1 ? a + 1 / 2048.0f : a;
+  return {_mm_round_ps(sum.v, _MM_FROUND_TO_ZERO | _MM_FROUND_NO_EXC)};
+}
+
+// Any even number of rows.
+template <Region region, class T>
+void combineManyRows(const FilteredRows& rows, const void* weights, size_t elements, void* dst) {
+  using V = Lanes<float, 4>;
+  constexpr bool isAscending = region == bandRegion || std::is_same_v<T, float>;
+  constexpr size_t atOnce = 256;
+  const float* const w = static_cast<const float*>(weights);
+  alignas(16) float sums[atOnce];
+  for (size_t start = 0; start < elements; start += atOnce) {
+    const size_t count = std::min(atOnce, elements - start);
+    for (int k = 0; k < rows.taps; k += 4) {
+      const bool isFirst = k == 0, isPair = rows.taps - k < 4;
+      const float* row[4];
+      V weight[4];
+      for (int j = 0; j < (isPair ? 2 : 4); ++j) {
+        row[j] = static_cast<const float*>(rows[k + j]) + start;
+        weight[j] = broadcast<4>(w[k + j]);
+      }
+      const auto add = [&](auto sum) __attribute__((always_inline)) {
+        for (size_t i = 0; i < count; i += 4)
+          store(sums + i, sum(isFirst ? V{} : load<4>(sums + i),
+                              [&](int j) __attribute__((always_inline)) { return load<4>(row[j] + i) * weight[j]; }));
+      };
+      if constexpr (isAscending) {
+        if (isPair) add([](V s, auto p) __attribute__((always_inline)) { return (s + p(0)) + p(1); });
+        else add([](V s, auto p) __attribute__((always_inline)) { return (((s + p(0)) + p(1)) + p(2)) + p(3); });
+      } else {
+        if (isPair) add([](V s, auto p) __attribute__((always_inline)) { return (p(0) + s) + p(1); });
+        else add([](V s, auto p) __attribute__((always_inline)) { return ((p(0) + p(1)) + s) + (p(2) + p(3)); });
+      }
+    }
+    storeRow<T, float>(static_cast<T*>(dst) + start, count, [&](size_t i) __attribute__((always_inline)) {
+      const V sum = load<4>(sums + i);
+      if constexpr (region == bandRegion && !std::is_same_v<T, float>) return towardZero<T>(sum);
+      else return sum;
+    });
+  }
+}
+
+}  // namespace vek

@@ -1,0 +1,46 @@
+// Super-sampling.
+#include "frame/exports.h"
+#include "frame/memory.h"
+#include "resize/area_average.h"
+#include "resize/tile.h"
+
+namespace vek {
+
+namespace {
+
+template <class T, class Layout>
+VekStatus super(const Tile& tile) {
+  if (Check check = checkTile(tile, {vekInterpSuperSampling}, sizeof(T))) return check;
+  const ResizeSpec& spec = resizeSpec(tile.spec);
+  const Coverage x = coverage(spec, spec.x), y = coverage(spec, spec.y);
+  const VekImageSize size = clippedSize(tile);
+  constexpr int pixelSize = Layout::channels * sizeof(T);
+  if (x.isScaled() || y.isScaled()) {
+    const Image<const uint8_t> src = wholeSource(tile, pixelSize);
+    averageAreas<T, Layout::channels>({reinterpret_cast<const T*>(src.data), src.stride},
+                                      {static_cast<T*>(tile.dst.data), tile.dst.stride}, x, y, tile.dstOffset, size,
+                                      tile.workBuffer);
+  } else {
+    for (int32_t i = 0; i < size.height; ++i)
+      copyBytes(tile.src.row(i), tile.dst.row(i), (size_t)size.width * pixelSize);
+  }
+  return clippedStatus(spec, tile.dstSize);
+}
+
+}  // namespace
+
+}  // namespace vek
+
+using namespace vek;
+
+#define SUPER(type, layout)                                                                                        \
+  VEK_EXPORT vekiResizeSuper_##type##_##layout##R(const Pixel##type* src, int32_t srcStride, Pixel##type* dst,     \
+                                                  int32_t dstStride, VekImagePoint dstOffset, VekImageSize dstSize, \
+                                                  const VekResizeSpec* spec, uint8_t* workBuffer) {                \
+    return super<Pixel##type, layout>({{src, srcStride}, {dst, dstStride}, dstOffset, dstSize, spec, workBuffer}); \
+  }
+#define SUPER_LAYOUTS(type) SUPER(type, C1) SUPER(type, C3) SUPER(type, C4)
+SUPER_LAYOUTS(8u)
+SUPER_LAYOUTS(16u)
+SUPER_LAYOUTS(16s)
+SUPER_LAYOUTS(32f)

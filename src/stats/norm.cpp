@@ -1,0 +1,344 @@
+// How large an image's values are, how far two images lie apart, and this distance in relation to the second image.
+#include <cmath>
+#include <limits>
+
+#include "frame/exports.h"
+#include "frame/rows.h"
+#include "stats/accurate.h"
+#include "stats/sums.h"
+#include "vek/norms.h"
+
+namespace vek {
+
+namespace {
+
+// Named as in the exported functions: the largest magnitude, the sum of magnitudes, the root of the sum of squares.
+enum Norm { Inf, L1, L2 };
+
+template <class T>
+inline constexpr bool isFloat = std::is_same_v<T, float>;
+
+// Magnitudes of integers are unsigned, so that the one of the lowest signed value fits.
+template <class T>
+using MagnitudeOf = std::conditional_t<isFloat<T>, float, UnsignedOf<T>>;
+
+template <class T, int N>
+VEK_INLINE auto magnitudes(const Lanes<T, N>& x) {
+  if constexpr (isFloat<T>) return magnitude(x);
+  else if constexpr (std::is_signed_v<T>) return bitsAs<UnsignedOf<T>>(max(x, broadcast<N>(T(0)) - x));
+  else return x;
+}
+template <class T, int N>
+VEK_INLINE auto distances(const Lanes<T, N>& a, const Lanes<T, N>& b) {
+  if constexpr (isFloat<T>) return magnitude(a - b);
+  else return bitsAs<UnsignedOf<T>>(max(a, b) - min(a, b));
+}
+
+// --- What is gathered of magnitudes ----------------------------------------------------------------------------------
+// add() takes a register of them, 0 from lane `valid` on; value(channel) gives the norm or, for L2, its square.
+
+template <class M, int Channels>
+class Largest {
+ public:
+  static constexpr int N = 16 / sizeof(M);
+  static constexpr size_t room = INT32_MAX;
+
+  VEK_INLINE void add(auto phase, int, const Lanes<M, N>& x) { largest_[phase()] = max(largest_[phase()], x); }
+  void empty() {}
+  double value(int channel) const {
+    M largest = 0;
+    forEachLane<Channels>(largest_, [&](int c, M x) { if (c == channel) largest = std::max(largest, x); });
+    return largest;
+  }
+
+ private:
+  Lanes<M, N> largest_[phasesOf<Channels>] = {};
+};
+
+template <class M, int Channels>
+class Total {
+ public:
+  static constexpr int N = 16 / sizeof(M);
+  static constexpr size_t room = Sums<M, Channels>::room;
+
+  VEK_INLINE void add(auto phase, int, const Lanes<M, N>& x) { sums_.add(phase(), x); }
+  void empty() { sums_.empty(); }
+  double value(int channel) const { return (double)sums_[channel]; }
+
+ private:
+  Sums<M, Channels> sums_;
+};
+
+template <class M, int Channels>
+class TotalOfSquares {
+  using Square = std::conditional_t<sizeof(M) == 1, uint16_t, uint32_t>;
+
+ public:
+  static constexpr int N = 16 / sizeof(M);
+  static constexpr size_t room = Sums<Square, Channels>::room / 2;  // the squares of one register fill two
+
+  VEK_INLINE void add(auto phase, int, const Lanes<M, N>& x) { sums_.add(2 * phase(), widenedProduct(x, x)); }
+  void empty() { sums_.empty(); }
+  double value(int channel) const { return (double)sums_[channel]; }
+
+ private:
+  Sums<Square, Channels> sums_;
+};
+
+// Floats, in single precision. The last bits, and whether a value that is no number shows, depend on the number of
+// lanes, on the elements that each gets and on the order in which the lanes meet.
+template <Norm norm, int Channels, int lanes>
+class FloatLanes {
+ public:
+  static constexpr int N = Channels == 3 ? lanes / 3 : lanes;
+
+  VEK_INLINE void add(auto phase, int valid, const Lanes<float, N>& x) {
+    const auto values = norm == L2 ? x * x : x;
+    if constexpr (N > 4) {
+      if (valid < N) {
+        // The last elements of a row go to the first four lanes.
+        lanes_[0].lo = join(lanes_[0].lo, values.lo);
+        if (valid > 4) lanes_[0].lo = join(lanes_[0].lo, values.hi);
+        return;
+      }
+    }
+    lanes_[phase()] = join(lanes_[phase()], values);
+    if (valid < N)
+      for (int p = phase() + 1; p < phasesOf<Channels>; ++p) lanes_[p] = join(lanes_[p], broadcast<N>(0.0f));
+  }
+
+  void endRow(size_t length) {
+    additions_ += (length + lanes - 1) / lanes;
+    // Single precision would stand still on large images.
+    if (norm != Inf && additions_ >= (1 << 20)) empty();
+  }
+  void empty() {
+    float x[lanes];
+    for (int phase = 0; phase < phasesOf<Channels>; ++phase) store(x + phase * N, lanes_[phase]);
+    if constexpr (lanes == 8)
+      for (int i = 0; i < 4; ++i) x[i] = join(x[i], x[i + 4]);
+    for (int c = 0; c < Channels; ++c)
+      totals_[c] += Channels == 1   ? join(join(x[0], x[2]), join(x[1], x[3]))
+                    : Channels == 4 ? x[c]
+                                    : join(join(join(x[c], x[c + 3]), x[c + 6]), x[c + 9]);
+    for (auto& all : lanes_) all = Lanes<float, N>{};
+    additions_ = 0;
+  }
+  double value(int channel) const { return totals_[channel]; }
+
+ private:
+  // A magnitude that is no number gives way to the next.
+  template <int M>
+  VEK_INLINE static Lanes<float, M> join(const Lanes<float, M>& a, const Lanes<float, M>& b) {
+    return norm == Inf ? max(a, b) : a + b;
+  }
+  static float join(float a, float b) { return norm != Inf ? a + b : a > b ? a : b; }
+
+  Lanes<float, N> lanes_[phasesOf<Channels>] = {};
+  size_t additions_ = 0;
+  double totals_[Channels] = {};
+};
+
+template <Norm norm, class T, int Channels, int lanes>
+using Gathered = std::conditional_t<
+    isFloat<T>, FloatLanes<norm, Channels, lanes>,
+    std::conditional_t<norm == Inf, Largest<MagnitudeOf<T>, Channels>,
+                       std::conditional_t<norm == L1, Total<MagnitudeOf<T>, Channels>,
+                                          TotalOfSquares<MagnitudeOf<T>, Channels>>>>;
+
+// --- One pass over one or two images --------------------------------------------------------------------------------
+
+template <class G>
+struct OfImages : G {
+  VEK_INLINE void operator()(auto phase, int valid, const auto& x) {
+    this->add(phase, valid, inFirstLanes(valid, magnitudes(x)));
+  }
+  VEK_INLINE void operator()(auto phase, int valid, const auto& a, const auto& b) {
+    this->add(phase, valid, inFirstLanes(valid, distances(a, b)));
+  }
+};
+
+template <class G>
+struct OfDistanceAndReference {
+  static constexpr int N = G::N;
+  static constexpr size_t room = G::room;
+  OfImages<G> distance, reference;
+
+  VEK_INLINE void operator()(auto phase, int valid, const auto& a, const auto& b) {
+    distance(phase, valid, a, b);
+    reference(phase, valid, b);
+  }
+  void empty() { distance.empty(), reference.empty(); }
+  void endRow(size_t length) { distance.endRow(length), reference.endRow(length); }
+};
+
+template <class Layout, class Op, class T, class... More>
+void scan(Op& op, VekImageSize roi, Image<const T> src, More... second) {
+  if constexpr (isFloat<T>) {
+    scanRows<Layout, op.N>(op, roi, src, second...);
+    op.empty();
+  } else {
+    scanImage<Layout, op.N>(op, roi, src, second...);
+  }
+}
+
+// --- The same in doubles, for floats --------------------------------------------------------------------------------
+
+template <Norm norm>
+double accurate(float a) { return norm == L1 ? std::fabs(a) : (double)a * a; }
+template <Norm norm>
+double accurate(float a, float b) {
+  const double difference = (double)a - b;
+  return norm == L1 ? std::fabs(a - b) : difference * difference;
+}
+
+template <Norm norm, class Layout, class... Images>
+void gatherAccurately(double* value, VekImageSize roi, Images... src) {
+  constexpr int channels = Layout::channels;
+  constexpr bool one = sizeof...(src) == 1, byColumns = channels == 1 && (one || norm == L1);
+  double sums[byColumns ? 2 : channels] = {};
+  for (ptrdiff_t y = 0; y < roi.height; ++y) {
+    const auto at = [... row = src.row(y)](size_t i) { return accurate<norm>(loadOne(row + i)...); };
+    if constexpr (byColumns && norm == L1) addColumns(sums, roi.width, at);
+    else if constexpr (byColumns) addColumnsUnevenly(sums, roi.width, at);
+    else if constexpr (channels == 1) addInQuads(sums, roi.width, at);
+    else if constexpr (channels == 3 && one && norm == L1) addInEights(sums, roi.width, at);
+    else addInPairs(sums, roi.width, at);
+  }
+  if constexpr (byColumns) value[0] = sums[1] + sums[0];
+  else std::copy_n(sums, channels, value);
+}
+
+// --- The norms ------------------------------------------------------------------------------------------------------
+
+template <Norm norm, class T>
+bool wantsAccuracy(VekAccuracyHint hint) { return isFloat<T> && norm != Inf && hint == vekAccuracyHigh; }
+
+// Of one image, or of the difference of two.
+template <Norm norm, class Layout, class T, class... More>
+void measure(double* result, VekImageSize roi, VekAccuracyHint hint, Image<const T> src, More... second) {
+  constexpr int channels = Layout::channels;
+  constexpr bool one = sizeof...(second) == 0;
+  std::fill_n(result, channels, 0.0);
+  if (constexpr int32_t piece = 32768; norm == L2 && one && sizeof(T) == 1 && roi.width > piece) {
+    // Wide images of bytes by columns: each piece's norm is rounded.
+    for (int32_t x = 0; x < roi.width; x += std::min(piece, roi.width - x)) {
+      double norms[channels];
+      measure<norm, Layout>(norms, {std::min(piece, roi.width - x), roi.height}, hint,
+                            Image<const T>{src.data + (size_t)x * channels, src.stride}, second...);
+      for (int c = 0; c < channels; ++c) result[c] += norms[c] * norms[c];
+    }
+  } else if (wantsAccuracy<norm, T>(hint)) {
+    if constexpr (isFloat<T> && norm != Inf) gatherAccurately<norm, Layout>(result, roi, src, second...);
+  } else {
+    // Squares of 16 bits fill 64 after so many; then the totals meet in doubles.
+    constexpr int64_t most = norm == L2 && sizeof(T) == 2 ? 0x80010001 : INT64_MAX;
+    const int64_t band = std::clamp<int64_t>(most / roi.width, 1, roi.height);
+    constexpr int lanes = channels == 3 ? 12 : norm == L1 && one ? 4 : 8;
+    for (int64_t y = 0; y < roi.height; y += band) {
+      OfImages<Gathered<norm, T, channels, lanes>> gathered;
+      const auto from = [y](auto image) { return decltype(image){image.row(y), image.stride}; };
+      scan<Layout>(gathered, {roi.width, (int32_t)std::min(band, roi.height - y)}, from(src), from(second)...);
+      for (int c = 0; c < channels; ++c) result[c] += gathered.value(c);
+    }
+  }
+  if (norm == L2)
+    for (int c = 0; c < channels; ++c) result[c] = std::sqrt(result[c]);
+}
+
+template <class T, class... Images>
+Check checkImages(const double* result, VekImageSize roi, Images... src) {
+  Check check = Check().pointers(src.data..., result);
+  if (std::is_same_v<T, uint16_t>) return check.strides(src.stride...).size(roi);
+  return check.size(roi).strides(src.stride...);
+}
+
+template <Norm norm, class Layout, class T, class... More>
+VekStatus measured(double* result, VekImageSize roi, VekAccuracyHint hint, Image<const T> src, More... second) {
+  if (Check check = checkImages<T>(result, roi, src, second...)) return check;
+  measure<norm, Layout>(result, roi, hint, src, second...);
+  return vekStatusOk;
+}
+
+template <Norm norm, class Layout, class T>
+VekStatus measuredInRelation(double* result, VekImageSize roi, VekAccuracyHint hint, Image<const T> src,
+                             Image<const T> reference) {
+  if (Check check = checkImages<T>(result, roi, src, reference)) return check;
+  constexpr int channels = Layout::channels;
+  double distances[channels], references[channels];
+  // The root is taken of the quotient, or the quotient of the roots: they differ in the last bit.
+  const bool together = channels == 1 || std::is_same_v<T, uint16_t> ||
+                        (isFloat<T> && channels == 4 && !wantsAccuracy<norm, T>(hint));
+  if (!together) {
+    measure<norm, Layout>(references, roi, hint, reference);
+    measure<norm, Layout>(distances, roi, hint, src, reference);
+  } else if (wantsAccuracy<norm, T>(hint)) {
+    if constexpr (isFloat<T> && norm != Inf && channels == 1) {
+      double sums[2][1] = {};
+      for (ptrdiff_t y = 0; y < roi.height; ++y) {
+        const auto a = src.row(y), b = reference.row(y);
+        addInQuads(sums[0], roi.width, [=](size_t i) { return accurate<norm>(loadOne(a + i), loadOne(b + i)); });
+        addInQuads(sums[1], roi.width, [=](size_t i) { return accurate<norm>(loadOne(b + i)); });
+      }
+      distances[0] = sums[0][0], references[0] = sums[1][0];
+    }
+  } else {
+    OfDistanceAndReference<Gathered<norm, T, channels, channels == 3 ? 12 : 4>> gathered;
+    scan<Layout>(gathered, roi, src, reference);
+    for (int c = 0; c < channels; ++c)
+      distances[c] = gathered.distance.value(c), references[c] = gathered.reference.value(c);
+  }
+
+  VekStatus status = vekStatusOk;
+  constexpr double least = std::numeric_limits<double>::min();
+  for (int c = 0; c < channels; ++c) {
+    const double distance = distances[c], reference = references[c];
+    // A reference that is no number counts as 0, but for the largest magnitude of one channel.
+    const bool isZero = norm == Inf && channels == 1 ? reference < least : !(reference >= least);
+    if (isZero) {
+      result[c] = distance < least ? -std::numeric_limits<double>::quiet_NaN() : HUGE_VAL;
+      status = vekStatusZeroDenominatorWarning;
+    } else {
+      result[c] = norm == L2 && together ? std::sqrt(distance / reference) : distance / reference;
+    }
+  }
+  return status;
+}
+
+}  // namespace
+
+}  // namespace vek
+
+using namespace vek;
+
+#define NORMS(norm, type, layout, ...) NORMS_HINTED(norm, type, layout, vekAccuracyDefault)
+#define NORMS_HINTED(norm, type, layout, hint, ...)                                                                  \
+  VEK_EXPORT vekiNorm_##norm##_##type##_##layout##R(const Pixel##type* src, int32_t srcStride, VekImageSize roi,     \
+                                                    double* result VEK_DECLARED(__VA_ARGS__)) {                      \
+    return measured<norm, layout>(result, roi, hint, Image<const Pixel##type>{src, srcStride});                      \
+  }                                                                                                                  \
+  VEK_EXPORT vekiNormDiff_##norm##_##type##_##layout##R(                                                             \
+      const Pixel##type* src1, int32_t src1Stride, const Pixel##type* src2, int32_t src2Stride, VekImageSize roi,    \
+      double* result VEK_DECLARED(__VA_ARGS__)) {                                                                    \
+    return measured<norm, layout>(result, roi, hint, Image<const Pixel##type>{src1, src1Stride},                     \
+                                  Image<const Pixel##type>{src2, src2Stride});                                       \
+  }                                                                                                                  \
+  VEK_EXPORT vekiNormRel_##norm##_##type##_##layout##R(                                                              \
+      const Pixel##type* src1, int32_t src1Stride, const Pixel##type* src2, int32_t src2Stride, VekImageSize roi,    \
+      double* result VEK_DECLARED(__VA_ARGS__)) {                                                                    \
+    return measuredInRelation<norm, layout>(result, roi, hint, Image<const Pixel##type>{src1, src1Stride},           \
+                                            Image<const Pixel##type>{src2, src2Stride});                             \
+  }
+#define ALL_NORMS(type, layout) NORMS(Inf, type, layout) NORMS(L1, type, layout) NORMS(L2, type, layout)
+#define HINTED(layout)                                                \
+  NORMS(Inf, 32f, layout)                                             \
+  NORMS_HINTED(L1, 32f, layout, hint, (VekAccuracyHint, hint))        \
+  NORMS_HINTED(L2, 32f, layout, hint, (VekAccuracyHint, hint))
+
+#define OF_TYPE(type) ALL_NORMS(type, C1) ALL_NORMS(type, C3) ALL_NORMS(type, C4)
+OF_TYPE(8u)
+OF_TYPE(16u)
+OF_TYPE(16s)
+HINTED(C1)
+HINTED(C3)
+HINTED(C4)

@@ -1,0 +1,144 @@
+#include "frame/exports.h"
+#include "frame/rows.h"
+#include "stats/accurate.h"
+#include "stats/means.h"
+#include "stats/sums.h"
+#include "vek/statistics.h"
+
+namespace vek {
+
+namespace {
+
+// Signed values are summed from the lowest one up.
+template <class T, int Channels>
+struct IntegerSums : Sums<UnsignedOf<T>, Channels> {
+  static constexpr int64_t lowest = std::numeric_limits<T>::min();
+
+  VEK_INLINE void operator()(auto phase, int valid, const auto& x) {
+    const auto above = bitsAs<UnsignedOf<T>>(x) ^ (UnsignedOf<T>)lowest;
+    this->add(phase(), inFirstLanes(valid, above));
+  }
+};
+
+// Floats meet in single precision within a row, and rows in doubles.
+template <int Channels>
+struct FloatSums {
+  static constexpr int N = Channels == 1 ? 16 : Channels == 3 ? 4 : 8;
+
+  Lanes<float, N> lanes[phasesOf<Channels>] = {};
+  double totals[Channels] = {};
+
+  VEK_INLINE void operator()(auto phase, int valid, const Lanes<float, N>& x) {
+    if constexpr (Channels == 1)
+      if (valid < N) return addEnd(valid, inFirstLanes(valid, x));
+    lanes[phase()] += inFirstLanes(valid, x);
+  }
+
+  // The row's last elements: eight to the first two registers, four to the third, two to the last, one to the third.
+  void addEnd(int valid, const Lanes<float, 16>& x) {
+    auto& sums = lanes[0];
+    if (valid >= 8) sums.lo += x.lo;
+    const auto rest = valid >= 8 ? x.hi : x.lo;
+    if (valid & 4) sums.hi.lo += rest.lo;
+    float last[4];
+    store(last, valid & 4 ? rest.hi : rest.lo);
+    if (valid & 2) sums.hi.hi.v += Vector<float>{last[0], last[1], 0, 0};
+    if (valid & 1) sums.hi.lo.v += Vector<float>{last[valid & 2], 0, 0, 0};
+  }
+
+  void endRow(size_t) {
+    float sums[phasesOf<Channels> * N];
+    for (int phase = 0; phase < phasesOf<Channels>; ++phase) {
+      store(sums + phase * N, lanes[phase]);
+      lanes[phase] = Lanes<float, N>{};
+    }
+    if constexpr (Channels == 1) {
+      const auto quarter = [&](int i) { return (sums[i] + sums[i + 4]) + (sums[i + 8] + sums[i + 12]); };
+      totals[0] = totals[0] + (quarter(0) + quarter(2)) + (quarter(1) + quarter(3));
+    } else if constexpr (Channels == 3) {
+      for (int c = 0; c < 3; ++c) totals[c] += (sums[c] + sums[c + 6]) + (sums[c + 3] + sums[c + 9]);
+    } else {
+      for (int c = 0; c < 4; ++c) totals[c] += sums[c] + sums[c + 4];
+    }
+  }
+};
+
+template <class Layout>
+void sumAccurately(Image<const float> src, VekImageSize roi, double* sum) {
+  constexpr bool byColumns = Layout::channels == 1;
+  double sums[byColumns ? 2 : Layout::channels] = {};
+  for (ptrdiff_t y = 0; y < roi.height; ++y) {
+    const auto value = [row = src.row(y)](size_t i) { return (double)loadOne(row + i); };
+    if constexpr (byColumns) addColumns(sums, roi.width, value);
+    else addInEights(sums, roi.width, value);
+  }
+  if constexpr (byColumns) sum[0] = sums[1] + sums[0];
+  else std::copy_n(sums, Layout::colours, sum);
+}
+
+template <class Layout, class T>
+VekStatus sum(Layout, Image<const T> src, VekImageSize roi, double* sum, VekAccuracyHint hint = vekAccuracyDefault) {
+  if (Check check = Check().pointers(src.data, sum).size(roi)) return check;
+  if constexpr (!std::is_same_v<T, float>) {
+    IntegerSums<T, Layout::channels> sums;
+    scanImage<Layout, sums.N>(sums, roi, src);
+    const int64_t offset = sums.lowest * roi.width * roi.height;
+    for (int c = 0; c < Layout::colours; ++c) sum[c] = (double)((int64_t)sums[c] + offset);
+  } else if (hint == vekAccuracyHigh) {
+    sumAccurately<Layout>(src, roi, sum);
+  } else {
+    FloatSums<Layout::channels> sums;
+    scanRows<Layout, sums.N>(sums, roi, src);
+    std::copy_n(sums.totals, Layout::colours, sum);
+  }
+  return vekStatusOk;
+}
+
+template <class Layout, class T>
+VekStatus mean(Layout layout, Image<const T> src, VekImageSize roi, double* mean,
+               VekAccuracyHint hint = vekAccuracyDefault) {
+  if (Check check = Check().pointers(mean)) return check;
+  double sums[Layout::colours];
+  if (Check check = sum(layout, src, roi, sums, hint)) return check;
+  const double count = (double)roi.width * roi.height;
+  // The quotient and the product differ in the last bit.
+  for (int c = 0; c < Layout::colours; ++c) mean[c] = Layout::channels == 1 ? sums[c] / count : sums[c] * (1 / count);
+  return vekStatusOk;
+}
+
+}  // namespace
+
+}  // namespace vek
+
+using namespace vek;
+
+#define SUM_AND_MEAN(type, layout, ...)                                                                          \
+  VEK_EXPORT vekiSum_##type##_##layout##R(const Pixel##type* src, int32_t srcStride, VekImageSize roi,           \
+                                          double* sum VEK_DECLARED(__VA_ARGS__)) {                               \
+    return vek::sum(layout(), Image<const Pixel##type>{src, srcStride}, roi, sum VEK_PASSED(__VA_ARGS__));       \
+  }                                                                                                              \
+  VEK_EXPORT vekiMean_##type##_##layout##R(const Pixel##type* src, int32_t srcStride, VekImageSize roi,          \
+                                           double* mean VEK_DECLARED(__VA_ARGS__)) {                             \
+    return vek::mean(layout(), Image<const Pixel##type>{src, srcStride}, roi, mean VEK_PASSED(__VA_ARGS__));     \
+  }
+VEK_OPAQUE_LAYOUTS(SUM_AND_MEAN, 8u)
+VEK_OPAQUE_LAYOUTS(SUM_AND_MEAN, 16u)
+VEK_OPAQUE_LAYOUTS(SUM_AND_MEAN, 16s)
+SUM_AND_MEAN(32f, C1, (VekAccuracyHint, hint))
+SUM_AND_MEAN(32f, C3, (VekAccuracyHint, hint))
+SUM_AND_MEAN(32f, C4, (VekAccuracyHint, hint))
+
+#define OF_COLOURS(type, ...)                                                                                    \
+  VekStatus vek::sumImage##type##AC4(const Pixel##type* src, int32_t srcStride, int32_t width, int32_t height,   \
+                                     double* sum VEK_DECLARED(__VA_ARGS__)) {                                    \
+    return vek::sum(AC4(), Image<const Pixel##type>{src, srcStride}, {width, height}, sum VEK_PASSED(__VA_ARGS__)); \
+  }                                                                                                              \
+  VekStatus vek::meanImage##type##AC4(const Pixel##type* src, int32_t srcStride, int32_t width, int32_t height,  \
+                                      double* mean VEK_DECLARED(__VA_ARGS__)) {                                  \
+    return vek::mean(AC4(), Image<const Pixel##type>{src, srcStride}, {width, height},                           \
+                     mean VEK_PASSED(__VA_ARGS__));                                                              \
+  }
+OF_COLOURS(8u)
+OF_COLOURS(16u)
+OF_COLOURS(16s)
+OF_COLOURS(32f, (VekAccuracyHint, hint))

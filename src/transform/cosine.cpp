@@ -1,0 +1,134 @@
+// Cosine transforms of images: rows, then columns, in both directions.
+#include "frame/exports.h"
+#include "frame/spec.h"
+#include "transform/block_sizes.h"
+#include "transform/image_axes.h"
+#include "vek/fourier.h"
+
+namespace vek {
+
+namespace {
+
+struct CosineSpec {
+  uint32_t tag;
+  int32_t width, height;
+  uint32_t workSize;          // bytes from the work buffer's first multiple of 64 on
+  Table<float> rows, columns; // tables of the axes
+};
+
+constexpr uint32_t forwardTag = 31, inverseTag = 32;
+
+const CosineSpec& cosineSpec(const VekDct2DSpec* caller) { return *alignUp<const CosineSpec>(caller, 64); }
+
+// A spec for 8 x 8 pixels has no room for the tables of its axes: what Axis::fill writes for a length of 8.
+constexpr float tablesOf8[] = {1,           -0.0f,         0.707106769f, -0.707106769f, 0,           -1,
+                               0.25f,       -0.0f,         0.245196313f, -0.0487725809f, 0.230969876f, -0.0956708565f,
+                               0.207867399f, -0.138892561f, 0.176776692f, -0.176776692f};
+
+constexpr bool is8x8(int32_t width, int32_t height) { return width == 8 && height == 8; }
+
+// --- Sizes and initialisation -------------------------------------------------------------------------------------
+
+// Without the room to align each block. False for sizes that are refused.
+bool sizeBlocks(VekImageSize size, BlockSizes& sizes) {
+  if (is8x8(size.width, size.height)) {
+    sizes = {64, 0, 1024};
+    return true;
+  }
+  BlockSizes rows, columns;
+  if (!dctBlocks(size.width, rows) || !dctBlocks(size.height, columns)) return false;
+  const int64_t columnSpec = size.height == size.width ? 0 : padded(columns.spec, 64);
+  sizes = {64 + padded(rows.spec, 64) + columnSpec, padded(std::max(rows.init, columns.init), 64),
+           std::max(rows.work + 16ll * size.width, columns.work + 32ll * size.height)};
+  return isReportable(sizes.spec + 64) && isReportable(sizes.init + 64) && isReportable(padded(sizes.work, 64) + 64);
+}
+
+VekStatus getSize(VekImageSize size, int32_t* specSize, int32_t* initBufferSize, int32_t* bufferSize) {
+  BlockSizes sizes;
+  if (Check check = Check().pointers(specSize, initBufferSize, bufferSize).size(size)) return check;
+  if (!sizeBlocks(size, sizes)) return vekStatusInvalidSize;
+  *specSize = (int32_t)sizes.spec + 64;
+  *initBufferSize = sizes.init > 0 ? (int32_t)sizes.init + 64 : 0;
+  *bufferSize = (int32_t)padded(sizes.work, 64) + 64;
+  return vekStatusOk;
+}
+
+VekStatus init(VekDct2DSpec* caller, VekImageSize size, const uint8_t* initBuffer, uint32_t tag) {
+  BlockSizes sizes;
+  if (Check check = Check().pointers(caller).size(size)) return check;
+  if (!sizeBlocks(size, sizes)) return vekStatusInvalidSize;
+  if (sizes.init > 0 && !initBuffer) return vekStatusNullPointer;
+
+  CosineSpec& spec = *alignUp<CosineSpec>(caller, 64);
+  spec = {0, size.width, size.height, (uint32_t)sizes.work, {}, {}};
+  if (!is8x8(size.width, size.height)) {
+    Parts parts(64);
+    const auto fill = [&](int32_t length) {
+      const Axis axis(AxisKind::cosine, length, nullptr);
+      const Table<float> table = parts.take<float>(axis.tableSize(), 16);
+      axis.fill(table.in(spec));
+      return table;
+    };
+    spec.rows = fill(size.width);
+    spec.columns = size.height == size.width ? spec.rows : fill(size.height);
+  }
+  spec.tag = tag;
+  return vekStatusOk;
+}
+
+// --- Transforms ---------------------------------------------------------------------------------------------------
+
+template <class Layout, bool inverse>
+VekStatus transform(Image<const float> src, Image<float> dst, const VekDct2DSpec* caller, uint8_t* workBuffer) {
+  if (!caller) return vekStatusNullPointer;
+  const CosineSpec& spec = cosineSpec(caller);
+  // Inverse transforms of four channels look at the work buffer first.
+  if (Check check = Check()
+                        .require(!inverse || Layout::channels < 4 || workBuffer, vekStatusNullPointer)
+                        .require(spec.tag == (inverse ? inverseTag : forwardTag), vekStatusSpecMismatch)
+                        .pointers(src.data, dst.data)
+                        .strides(src.stride, dst.stride)
+                        .pointers(workBuffer))
+    return check;
+
+  float* const work = alignUp<float>(workBuffer, 64);
+  const auto axisOf = [&](int32_t length, const Table<float>& tables) {
+    return Axis(AxisKind::cosine, length, is8x8(spec.width, spec.height) ? tablesOf8 : tables.in(spec));
+  };
+  const auto transformAlong = [](const Axis& axis, SequenceMemory& memory) {
+    return [&](const auto& in, const auto& out) {
+      if constexpr (inverse) axis.inverseCosine(in, out, memory);
+      else axis.forwardCosine(in, out, memory);
+    };
+  };
+  const Axis rows = axisOf(spec.width, spec.rows), columns = axisOf(spec.height, spec.columns);
+  SequenceMemory rowMemory(rows, work, spec.workSize), columnMemory(columns, work, spec.workSize);
+  forRealRows<Layout>(src, dst, {0, spec.height}, rowMemory.lanes, transformAlong(rows, rowMemory));
+  forRealColumns<Layout>(dst, dst, 0, spec.width, 1, columnMemory.lanes, transformAlong(columns, columnMemory));
+  return vekStatusOk;
+}
+
+}  // namespace
+
+}  // namespace vek
+
+using namespace vek;
+
+#define DCT_SPEC(direction, tag)                                                                                      \
+  VEK_EXPORT vekiDCT##direction##GetSize_32f(VekImageSize roi, int32_t* specSize, int32_t* initBufferSize,            \
+                                             int32_t* bufferSize) {                                                   \
+    return getSize(roi, specSize, initBufferSize, bufferSize);                                                        \
+  }                                                                                                                   \
+  VEK_EXPORT vekiDCT##direction##Init_32f(VekDct2DSpec* spec, VekImageSize roi, uint8_t* initBuffer) {                \
+    return init(spec, roi, initBuffer, tag);                                                                          \
+  }
+DCT_SPEC(Fwd, forwardTag)
+DCT_SPEC(Inv, inverseTag)
+
+#define DCT(direction, inverse, layout)                                                                               \
+  VEK_EXPORT vekiDCT##direction##_32f_##layout##R(const float* src, int32_t srcStride, float* dst, int32_t dstStride, \
+                                                  const VekDct2DSpec* spec, uint8_t* workBuffer) {                    \
+    return transform<layout, inverse>({src, srcStride}, {dst, dstStride}, spec, workBuffer);                          \
+  }
+#define DCT_OPERATIONS(type, layout) DCT(Fwd, false, layout) DCT(Inv, true, layout)
+VEK_LAYOUTS(DCT_OPERATIONS, 32f)

@@ -1,0 +1,140 @@
+// Runs transforms over the rows and the columns of an image, as many sequences at a time as the work buffer holds.
+#pragma once
+
+#include <algorithm>
+
+#include "transform/axis.h"
+
+namespace vek {
+
+// Rows from `first` up to `end`.
+struct RowRange {
+  int32_t first, end;
+};
+
+// Memory for sequences along one axis: the caller's, or this object for short ones. There may be room for two groups of
+// four lanes, for one group, for one lane alone where sequences are long, and for long rows of complex values none.
+class SequenceMemory {
+ public:
+  SequenceMemory(const Axis& axis, float* workBuffer, int64_t size) {
+    const auto fits = [&](int lanes) { return axis.memorySize(lanes) <= size; };
+    lanes = fits(8) ? 8 : fits(4) || axis.memorySize(4) <= (int64_t)sizeof(small_) ? 4 : fits(1) ? 1 : 0;
+    memory_ = fits(4) || lanes < 4 ? workBuffer : small_;
+  }
+  operator float*() { return memory_; }
+
+  int lanes;
+
+ private:
+  alignas(16) float small_[4 * 2 * 50];
+  float* memory_;
+};
+
+// f(sequences of src, sequences of dst) for the real values of each row and channel.
+template <class Layout, class F>
+void forRealRows(Image<const float> src, Image<float> dst, RowRange rows, int lanes, F f) {
+  constexpr ptrdiff_t next = 4 * Layout::channels;
+  if (lanes == 1) {
+    for (int32_t y = rows.first; y < rows.end; ++y)
+      for (int c = 0; c < Layout::colours; ++c)
+        f(OneSequence<const float>{src.row(y) + c, next, 2 * next}, OneSequence<float>{dst.row(y) + c, next, 2 * next});
+  } else if constexpr (Layout::channels == 1) {
+    for (int32_t y = rows.first; y < rows.end; y += 4) {
+      const auto four = [&](auto image) {
+        const auto row = [&](int32_t i) { return image.row(std::min(y + i, rows.end - 1)); };
+        return FourOfPairs<std::remove_pointer_t<decltype(image.data)>>{{{row(0), row(1), row(2), row(3)}, 4, 8}};
+      };
+      f(four(src), four(dst));
+    }
+  } else {
+    for (int32_t y = rows.first; y < rows.end; ++y)
+      f(Pixels<const float, Layout::colours>{src.row(y), next, 2 * next},
+        Pixels<float, Layout::colours>{dst.row(y), next, 2 * next});
+  }
+}
+
+// The same for columns of real values, from column `first` on and `distance` apart.
+template <class Layout, class F>
+void forRealColumns(Image<const float> src, Image<float> dst, int32_t first, int32_t count, int32_t distance,
+                    int lanes, F f) {
+  if (lanes == 1) {
+    for (int32_t i = 0; i < count; ++i) {
+      const ptrdiff_t at = (first + (ptrdiff_t)distance * i) * Layout::channels;
+      for (int c = 0; c < Layout::colours; ++c)
+        f(OneSequence<const float>{src.data + at + c, src.stride, 2 * src.stride},
+          OneSequence<float>{dst.data + at + c, dst.stride, 2 * dst.stride});
+    }
+  } else if constexpr (Layout::channels == 1) {
+    for (int32_t i = 0; i < count; i += 4) {
+      const auto column = [&](auto image, int32_t lane) {
+        return image.data + first + (ptrdiff_t)distance * std::min(i + lane, count - 1);
+      };
+      const auto four = [&](auto image) {
+        using T = std::remove_pointer_t<decltype(image.data)>;
+        return FourSequences<T>{{column(image, 0), column(image, 1), column(image, 2), column(image, 3)},
+                                image.stride, 2 * image.stride};
+      };
+      if (distance == 1 && i + 4 <= count)
+        f(Pixels<const float, 4>{column(src, 0), src.stride, 2 * src.stride},
+          Pixels<float, 4>{column(dst, 0), dst.stride, 2 * dst.stride});
+      else
+        f(four(src), four(dst));
+    }
+  } else {
+    for (int32_t i = 0; i < count; ++i) {
+      const ptrdiff_t at = (first + (ptrdiff_t)distance * i) * Layout::channels;
+      f(Pixels<const float, Layout::colours>{src.data + at, src.stride, 2 * src.stride},
+        Pixels<float, Layout::colours>{dst.data + at, dst.stride, 2 * dst.stride});
+    }
+  }
+}
+
+// Transforms columns of complex values, whose parts are in neighbouring columns of the image, from column `first` on.
+template <class Layout, bool inverse>
+void transformComplexColumns(const Axis& axis, Image<const float> src, Image<float> dst, int32_t first, int32_t count,
+                             float factor, SequenceMemory& memory) {
+  constexpr ptrdiff_t next = 4 * Layout::channels;
+  if (memory.lanes == 1) {
+    for (int32_t i = 0; i < count; ++i)
+      for (int c = 0; c < Layout::colours; ++c) {
+        const ptrdiff_t at = (first + (ptrdiff_t)2 * i) * Layout::channels + c;
+        const OneSequence<const float> in = {src.data + at, next, src.stride};
+        const OneSequence<float> out = {dst.data + at, next, dst.stride};
+        axis.transformComplex<inverse, 1>(&in, &out, factor, memory);
+      }
+  } else if constexpr (Layout::channels == 1) {
+    const float* from = src.data + first;
+    float* to = dst.data + first;
+    int32_t left = count;
+    // Two groups fill a cache line.
+    for (; left >= 8 && memory.lanes == 8; left -= 8, from += 16, to += 16) {
+      const FourColumns<const float> in[] = {{from, src.stride}, {from + 8, src.stride}};
+      const FourColumns<float> out[] = {{to, dst.stride}, {to + 8, dst.stride}};
+      axis.transformComplex<inverse, 2>(in, out, factor, memory);
+    }
+    for (; left >= 4; left -= 4, from += 8, to += 8) {
+      const FourColumns<const float> in = {from, src.stride};
+      const FourColumns<float> out = {to, dst.stride};
+      axis.transformComplex<inverse, 1>(&in, &out, factor, memory);
+    }
+    if (left > 0) {
+      const auto four = [&](auto* start, ptrdiff_t stride) {
+        const auto column = [&](int32_t i) { return start + 2 * std::min(i, left - 1); };
+        return FourOfPairs<std::remove_pointer_t<decltype(start)>>{
+            {{column(0), column(1), column(2), column(3)}, 4, stride}};
+      };
+      const auto in = four(from, src.stride);
+      const auto out = four(to, dst.stride);
+      axis.transformComplex<inverse, 1>(&in, &out, factor, memory);
+    }
+  } else {
+    for (int32_t i = 0; i < count; ++i) {
+      const ptrdiff_t at = (first + (ptrdiff_t)2 * i) * Layout::channels;
+      const Pixels<const float, Layout::colours> in = {src.data + at, next, src.stride};
+      const Pixels<float, Layout::colours> out = {dst.data + at, next, dst.stride};
+      axis.transformComplex<inverse, 1>(&in, &out, factor, memory);
+    }
+  }
+}
+
+}  // namespace vek

@@ -1,0 +1,183 @@
+// Complex values of several sequences, one per lane, and how sequences lie in an image.
+//
+// A sequence has values, each `next` bytes from the one before, which are also taken two at a time: pair i is the parts
+// of complex value i, `step` bytes from the pair before. The kinds of sequences differ in how their lanes lie side by
+// side, and have four functions:
+//   one(i), setOne(i, lanes)    pair(i), setPair(i, complex)
+#pragma once
+
+#include "frame/image.h"
+#include "frame/lanes.h"
+
+namespace vek {
+
+template <int N>
+struct Complex {
+  Lanes<float, N> re, im;
+
+  // With `exchanged`, real and imaginary parts take each other's place.
+  template <bool exchanged = false>
+  VEK_INLINE static Complex load(const float* from) {
+    return {vek::load<N>(from + (exchanged ? N : 0)), vek::load<N>(from + (exchanged ? 0 : N))};
+  }
+  template <bool exchanged = false>
+  VEK_INLINE void store(float* to) const {
+    vek::store(to + (exchanged ? N : 0), re);
+    vek::store(to + (exchanged ? 0 : N), im);
+  }
+};
+
+template <int N>
+VEK_INLINE Complex<N> operator+(const Complex<N>& a, const Complex<N>& b) { return {a.re + b.re, a.im + b.im}; }
+template <int N>
+VEK_INLINE Complex<N> operator-(const Complex<N>& a, const Complex<N>& b) { return {a.re - b.re, a.im - b.im}; }
+template <int N>
+VEK_INLINE Complex<N> operator*(const Complex<N>& a, float b) { return {a.re * b, a.im * b}; }
+// Times -i, and the conjugate.
+template <int N>
+VEK_INLINE Complex<N> turned(const Complex<N>& a) { return {a.im, a.re ^ -0.0f}; }
+template <int N>
+VEK_INLINE Complex<N> conjugate(const Complex<N>& a) { return {a.re, a.im ^ -0.0f}; }
+
+// A factor that is the same for all lanes.
+template <int N>
+struct Root {
+  Lanes<float, N> re, im;
+
+  Root() = default;
+  VEK_INLINE explicit Root(const float* from) : re(broadcast<N>(from[0])), im(broadcast<N>(from[1])) {}
+};
+template <int N>
+VEK_INLINE Complex<N> operator*(const Complex<N>& a, const Root<N>& b) {
+  return {a.re * b.re - a.im * b.im, a.re * b.im + a.im * b.re};
+}
+
+// --- Kinds of sequences -------------------------------------------------------------------------------------------
+
+template <class T>
+VEK_INLINE T* moved(T* from, ptrdiff_t bytes) {
+  return reinterpret_cast<T*>(reinterpret_cast<uintptr_t>(from) + (uintptr_t)bytes);
+}
+
+template <class T>
+struct OneSequence {
+  static constexpr int lanes = 1;
+  T* start;
+  ptrdiff_t next, step;
+
+  Lanes<float, 1> one(ptrdiff_t i) const { return load<1>(moved(start, i * next)); }
+  void setOne(ptrdiff_t i, const Lanes<float, 1>& x) const { store(moved(start, i * next), x); }
+  Complex<1> pair(ptrdiff_t i) const {
+    T* const at = moved(start, i * step);
+    return {load<1>(at), load<1>(moved(at, next))};
+  }
+  void setPair(ptrdiff_t i, const Complex<1>& x) const {
+    T* const at = moved(start, i * step);
+    store(at, x.re);
+    store(moved(at, next), x.im);
+  }
+  OneSequence from(ptrdiff_t i) const { return {moved(start, i * next), next, step}; }
+};
+
+// The channels of pixels: lanes lie side by side. Where there are three, the fourth lane is 0.
+template <class T, int colours>
+struct Pixels {
+  static constexpr int lanes = 4;
+  T* start;
+  ptrdiff_t next, step;
+
+  VEK_INLINE static Lanes<float, 4> get(T* from) {
+    if constexpr (colours == 4) return load<4>(from);
+    else return {(Vector<float>)_mm_unpacklo_epi64((__m128i)load<2>(from).v, (__m128i)load<1>(from + 2).v)};
+  }
+  VEK_INLINE static void set(T* to, const Lanes<float, 4>& x) {
+    if constexpr (colours == 4) {
+      store(to, x);
+    } else {
+      store(to, Lanes<float, 2>{x.v});
+      store(to + 2, Lanes<float, 1>{_mm_movehl_ps(x.v, x.v)});
+    }
+  }
+  VEK_INLINE Lanes<float, 4> one(ptrdiff_t i) const { return get(moved(start, i * next)); }
+  VEK_INLINE void setOne(ptrdiff_t i, const Lanes<float, 4>& x) const { set(moved(start, i * next), x); }
+  VEK_INLINE Complex<4> pair(ptrdiff_t i) const {
+    T* const at = moved(start, i * step);
+    return {get(at), get(moved(at, next))};
+  }
+  VEK_INLINE void setPair(ptrdiff_t i, const Complex<4>& x) const {
+    T* const at = moved(start, i * step);
+    set(at, x.re);
+    set(moved(at, next), x.im);
+  }
+  Pixels from(ptrdiff_t i) const { return {moved(start, i * next), next, step}; }
+};
+
+// Four sequences anywhere. Where fewer are left, the last stands for the missing ones.
+template <class T>
+struct FourSequences {
+  static constexpr int lanes = 4;
+  T* start[4];
+  ptrdiff_t next, step;
+
+  VEK_INLINE Lanes<float, 4> get(ptrdiff_t at) const {
+    return {Vector<float>{*moved(start[0], at), *moved(start[1], at), *moved(start[2], at), *moved(start[3], at)}};
+  }
+  VEK_INLINE void set(ptrdiff_t at, const Lanes<float, 4>& x) const {
+    for (int i = 0; i < 4; ++i) *moved(start[i], at) = x.v[i];
+  }
+  VEK_INLINE Lanes<float, 4> one(ptrdiff_t i) const { return get(i * next); }
+  VEK_INLINE void setOne(ptrdiff_t i, const Lanes<float, 4>& x) const { set(i * next, x); }
+  VEK_INLINE Complex<4> pair(ptrdiff_t i) const { return {get(i * step), get(i * step + next)}; }
+  VEK_INLINE void setPair(ptrdiff_t i, const Complex<4>& x) const {
+    set(i * step, x.re);
+    set(i * step + next, x.im);
+  }
+  FourSequences from(ptrdiff_t i) const {
+    FourSequences moved = *this;
+    for (T*& at : moved.start) at = vek::moved(at, i * next);
+    return moved;
+  }
+};
+
+// The same where the parts of a pair are neighbours: rows of real or complex values, and columns of complex ones.
+template <class T>
+struct FourOfPairs : FourSequences<T> {
+  VEK_INLINE Complex<4> pair(ptrdiff_t i) const {
+    const auto two = [&](int a, int b) {
+      const auto get = [&](int lane) { return (__m128i)load<2>(moved(this->start[lane], i * this->step)).v; };
+      return (__m128)_mm_unpacklo_epi64(get(a), get(b));
+    };
+    const __m128 low = two(0, 1), high = two(2, 3);
+    return {{_mm_shuffle_ps(low, high, 0x88)}, {_mm_shuffle_ps(low, high, 0xDD)}};
+  }
+  VEK_INLINE void setPair(ptrdiff_t i, const Complex<4>& x) const {
+    const __m128 low = _mm_unpacklo_ps(x.re.v, x.im.v), high = _mm_unpackhi_ps(x.re.v, x.im.v);
+    const auto set = [&](int lane) { return (__m64*)moved(this->start[lane], i * this->step); };
+    _mm_storel_pi(set(0), low);
+    _mm_storeh_pi(set(1), low);
+    _mm_storel_pi(set(2), high);
+    _mm_storeh_pi(set(3), high);
+  }
+  FourOfPairs from(ptrdiff_t i) const { return {FourSequences<T>::from(i)}; }
+};
+
+// Four columns of complex values side by side.
+template <class T>
+struct FourColumns {
+  static constexpr int lanes = 4;
+  T* start;
+  ptrdiff_t step;
+
+  VEK_INLINE Complex<4> pair(ptrdiff_t i) const {
+    T* const at = moved(start, i * step);
+    const __m128 low = load<4>(at).v, high = load<4>(at + 4).v;
+    return {{_mm_shuffle_ps(low, high, 0x88)}, {_mm_shuffle_ps(low, high, 0xDD)}};
+  }
+  VEK_INLINE void setPair(ptrdiff_t i, const Complex<4>& x) const {
+    T* const at = moved(start, i * step);
+    store(at, Lanes<float, 4>{_mm_unpacklo_ps(x.re.v, x.im.v)});
+    store(at + 4, Lanes<float, 4>{_mm_unpackhi_ps(x.re.v, x.im.v)});
+  }
+};
+
+}  // namespace vek

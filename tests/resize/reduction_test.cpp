@@ -1,0 +1,286 @@
+// Super-sampling and antialiasing against the exact sums of their weights.
+#include <immintrin.h>
+
+#include <cmath>
+#include <type_traits>
+
+#include "kit/picture.h"
+#include "vek/resize.h"
+
+namespace {
+
+using kit::GuardedMemory;
+using kit::Picture;
+
+enum Filter { area, linear, cubic, lanczos2, lanczos3 };
+
+#define LAYOUTS(Method, type)                             \
+  (channels == 1   ? vekiResize##Method##_##type##_C1R    \
+   : channels == 3 ? vekiResize##Method##_##type##_C3R    \
+                   : vekiResize##Method##_##type##_C4R)
+auto averaging(const uint8_t*, int channels) { return LAYOUTS(Super, 8u); }
+auto averaging(const uint16_t*, int channels) { return LAYOUTS(Super, 16u); }
+auto averaging(const int16_t*, int channels) { return LAYOUTS(Super, 16s); }
+auto averaging(const float*, int channels) { return LAYOUTS(Super, 32f); }
+auto widening(const uint8_t*, int channels) { return LAYOUTS(Antialiasing, 8u); }
+auto widening(const uint16_t*, int channels) { return LAYOUTS(Antialiasing, 16u); }
+auto widening(const int16_t*, int channels) { return LAYOUTS(Antialiasing, 16s); }
+auto widening(const float*, int channels) { return LAYOUTS(Antialiasing, 32f); }
+
+constexpr float b = 0.25f, c = 0.375f;
+
+// A spec of exactly the reported size.
+class Spec {
+ public:
+  Spec(Filter filter, VekImageSize src, VekImageSize dst) : Spec(filter, src, dst, sizes(filter, src, dst)) {}
+
+  VekResizeSpec* get() const { return (VekResizeSpec*)memory_.begin(); }
+
+  VekImagePoint srcOffset(VekImagePoint tile) const {
+    VekImagePoint offset{};
+    EXPECT_EQ(vekiResizeGetSrcOffset_8u(get(), tile, &offset), vekStatusOk);
+    return offset;
+  }
+  GuardedMemory workBuffer(VekImageSize tile, int channels) const {
+    int32_t size = 0;
+    EXPECT_GE(vekiResizeGetBufferSize_8u(get(), tile, channels, &size), vekStatusOk);
+    return {(size_t)size, GuardedMemory::endsAtGuard};
+  }
+
+ private:
+  struct Sizes { int32_t spec = 0, init = 0; };
+
+  static Sizes sizes(Filter filter, VekImageSize src, VekImageSize dst) {
+    constexpr VekInterpolationMethod methods[] = {vekInterpSuperSampling, vekInterpLinear, vekInterpCubic,
+                                                  vekInterpLanczos, vekInterpLanczos};
+    Sizes s;
+    EXPECT_EQ(vekiResizeGetSize_8u(src, dst, methods[filter], filter != area, &s.spec, &s.init), vekStatusOk);
+    return s;
+  }
+  Spec(Filter filter, VekImageSize src, VekImageSize dst, Sizes sizes)
+      : memory_(sizes.spec, GuardedMemory::endsAtGuard) {
+    const GuardedMemory buffer(sizes.init, GuardedMemory::endsAtGuard);
+    EXPECT_EQ(filter == area     ? vekiResizeSuperInit_8u(src, dst, get())
+              : filter == linear ? vekiResizeAntialiasingLinearInit(src, dst, get(), buffer.begin())
+              : filter == cubic  ? vekiResizeAntialiasingCubicInit(src, dst, b, c, get(), buffer.begin())
+                                 : vekiResizeAntialiasingLanczosInit(src, dst, filter == lanczos2 ? 2 : 3, get(),
+                                                                     buffer.begin()),
+              vekStatusOk);
+  }
+
+  GuardedMemory memory_;
+};
+
+double kernel(Filter filter, double d) {
+  const double pi = std::acos(-1.0), B = b, C = c;
+  const int width = filter == linear ? 1 : filter == lanczos3 ? 3 : 2;
+  if (d >= width) return 0;
+  if (filter == linear) return 1 - d;
+  if (filter == cubic && d < 1)
+    return ((12 - 9 * B - 6 * C) * d * d * d + (-18 + 12 * B + 6 * C) * d * d + (6 - 2 * B)) / 6;
+  if (filter == cubic)
+    return ((-B - 6 * C) * d * d * d + (6 * B + 30 * C) * d * d + (-12 * B - 48 * C) * d + (8 * B + 24 * C)) / 6;
+  return d == 0 ? 1 : std::sin(pi * d) / (pi * d) * std::sin(pi * d / width) / (pi * d / width);
+}
+
+// The weights of the source pixels of a destination position, from `first` on. They may lie outside.
+struct Position {
+  int first;
+  std::vector<double> weights;
+};
+
+Position position(Filter filter, int src, int dst, int i) {
+  const double ratio = (double)src / dst;
+  Position p;
+  if (filter == area) {
+    const int64_t from = (int64_t)i * src, to = from + src;  // in parts of a source pixel
+    p.first = (int)(from / dst);
+    for (int64_t x = p.first; x * dst < to; ++x)
+      p.weights.push_back((double)(std::min(to, (x + 1) * dst) - std::max(from, x * dst)) / src);
+    return p;
+  }
+  const int width = filter == linear ? 1 : filter == lanczos3 ? 3 : 2;
+  const double stretch = std::max(ratio, 1.0), at = (i + 0.5) * ratio - 0.5;
+  const int half = (int)std::ceil(width * stretch);
+  p.first = (int)std::floor(at) - half + 1;
+  double sum = 0;
+  for (int k = 0; k < 2 * half; ++k)
+    sum += p.weights.emplace_back(kernel(filter, std::fabs(p.first + k - at) / stretch));
+  for (double& weight : p.weights) weight /= sum;
+  return p;
+}
+
+template <class T>
+void expectReduced(Filter filter, VekImageSize from, VekImageSize to, int channels, VekImageRect tile) {
+  const auto src = Picture<T>::random({from.width, from.height, 2 * (int)sizeof(T), GuardedMemory::endsAtGuard},
+                                      channels, 1);
+  auto dst = Picture<T>::random({tile.width, tile.height, 0, GuardedMemory::endsAtGuard}, channels, 2);
+  const Spec spec(filter, from, to);
+  const VekImagePoint offset{tile.x, tile.y}, start = spec.srcOffset(offset);
+  const T* const first = (const T*)((const uint8_t*)src.data() + start.y * src.stride()) + start.x * channels;
+  const VekImageSize size{tile.width, tile.height};
+  const GuardedMemory work = spec.workBuffer(size, channels);
+  EXPECT_EQ(filter == area ? averaging(first, channels)(first, src.stride(), dst.data(), dst.stride(), offset, size,
+                                                        spec.get(), work.begin())
+                           : widening(first, channels)(first, src.stride(), dst.data(), dst.stride(), offset, size,
+                                                       vekBorderReplicate, nullptr, spec.get(), work.begin()),
+            vekStatusOk);
+  int wrong = 0;
+  double worst = 0;
+  std::vector<Position> columns;
+  for (int i = 0; i < tile.width; ++i) columns.push_back(position(filter, from.width, to.width, tile.x + i));
+  for (int j = 0; j < tile.height; ++j) {
+    const Position y = position(filter, from.height, to.height, tile.y + j);
+    for (int i = 0; i < tile.width; ++i) {
+      const Position& x = columns[i];
+      const auto beyond = [](const Position& p, int length) {
+        return p.first < 0 || p.first + (int)p.weights.size() > length;
+      };
+      const bool truncates = filter != area && (beyond(x, from.width) || beyond(y, from.height));
+      for (int channel = 0; channel < channels; ++channel) {
+        double sum = 0, magnitude = 1;
+        for (size_t v = 0; v < y.weights.size(); ++v)
+          for (size_t u = 0; u < x.weights.size(); ++u) {
+            const double pixel = src(std::clamp(x.first + (int)u, 0, from.width - 1),
+                                     std::clamp(y.first + (int)v, 0, from.height - 1), channel);
+            const double weighted = pixel * x.weights[u] * y.weights[v];
+            sum += weighted;
+            magnitude += std::fabs(weighted);
+          }
+        // Weights of super-sampling follow from each other in single precision.
+        const double tolerance = magnitude * (filter == area ? 4e-7 * (50 + to.width + to.height) : 4e-6);
+        double error;
+        if constexpr (std::is_floating_point_v<T>) {
+          error = std::fabs(dst(i, j, channel) - sum) - tolerance;
+        } else {
+          const double low = std::numeric_limits<T>::min(), high = std::numeric_limits<T>::max();
+          const double limited = std::clamp(sum, low, high), value = dst(i, j, channel);
+          const double middle = !truncates ? value : limited > 0 ? value + 0.5 : limited < 0 ? value - 0.5 : value;
+          error = std::fabs(middle - limited) - 0.5 - tolerance - (truncates && sizeof(T) == 1 ? 1 / 2048.0 : 0);
+          if (truncates && value == high) error = high - limited - tolerance;
+        }
+        wrong += error > 0;
+        worst = std::max(worst, error);
+      }
+    }
+  }
+  EXPECT_EQ(wrong, 0) << "filter " << filter << ", " << from.width << " x " << from.height << " to " << to.width
+                      << " x " << to.height << ", " << channels << " channels of " << sizeof(T) << " bytes; worst "
+                      << worst;
+}
+
+template <class T>
+void expectReductions(Filter filter, VekImageSize from, VekImageSize to) {
+  for (const int channels : {1, 3, 4}) expectReduced<T>(filter, from, to, channels, {0, 0, to.width, to.height});
+}
+
+TEST(SuperSampling, AveragesTheSourceArea) {
+  constexpr int ratios[][2] = {{1, 1}, {2, 1}, {3, 1}, {4, 1}, {5, 1}, {8, 1}, {13, 1}, {3, 2}, {5, 2}, {7, 2}, {9, 2},
+                               {4, 3}, {5, 3}, {7, 3}, {8, 3}, {10, 3}, {5, 4}, {9, 4}, {6, 5}, {7, 6}, {10, 7},
+                               {9, 8}, {96, 35}, {127, 15}};
+  for (const auto& x : ratios)
+    for (const auto& y : {ratios[0], ratios[1], ratios[10]}) {
+      const int periods = 19 / x[1] + 1;
+      const VekImageSize from{x[0] * periods, y[0] * 3}, to{x[1] * periods, y[1] * 3};
+      expectReductions<uint8_t>(area, from, to);
+      expectReductions<uint16_t>(area, from, to);
+      expectReductions<int16_t>(area, from, to);
+      expectReductions<float>(area, from, to);
+      const VekImageRect tile{to.width / 3, 1, to.width / 2 + 1, to.height - 1};
+      for (const int channels : {1, 3, 4}) expectReduced<uint8_t>(area, from, to, channels, tile);
+    }
+}
+
+// Half the width and height is made in another way, but where bytes are not rounded to the nearest.
+TEST(SuperSampling, HalvesInEveryRoundingMode) {
+  const auto src = Picture<uint8_t>::random({94, 6, 0, GuardedMemory::endsAtGuard}, 1, 1);
+  const Spec spec(area, {94, 6}, {47, 3});
+  const GuardedMemory work = spec.workBuffer({47, 3}, 1);
+  for (const unsigned mode : {0u, 0x2000u, 0x4000u}) {
+    auto dst = Picture<uint8_t>::random({47, 3, 0, GuardedMemory::endsAtGuard}, 1, 2);
+    const unsigned previous = _mm_getcsr();
+    _mm_setcsr((previous & ~0x6000u) | mode);
+    const VekStatus status = vekiResizeSuper_8u_C1R(src.data(), src.stride(), dst.data(), dst.stride(), {0, 0}, {47, 3},
+                                                    spec.get(), work.begin());
+    _mm_setcsr(previous);
+    EXPECT_EQ(status, vekStatusOk);
+    dst.forEach([&](int x, int y, int, uint8_t& value) {
+      const double mean = (src(2 * x, 2 * y) + src(2 * x + 1, 2 * y) + src(2 * x, 2 * y + 1) +
+                           src(2 * x + 1, 2 * y + 1)) / 4.0;
+      ASSERT_EQ(value, mode == 0 ? std::nearbyint(mean) : mode == 0x2000 ? std::floor(mean) : std::ceil(mean));
+    });
+  }
+}
+
+// Positions of long periods lie where the weights say.
+TEST(SuperSampling, CoversLongPeriods) {
+  constexpr VekImageSize ratios[] = {{3228, 3227}, {4096, 4095}, {4201, 4199}, {5923, 5921}, {4504, 3347}};
+  for (const VekImageSize lengths : ratios) {
+    expectReduced<uint8_t>(area, {lengths.width, 2}, {lengths.height, 1}, 1, {0, 0, lengths.height, 1});
+    expectReduced<uint8_t>(area, {2, lengths.width}, {1, lengths.height}, 1, {0, 0, 1, lengths.height});
+  }
+}
+
+TEST(Antialiasing, WeighsThePixelsUnderTheWidenedFilter) {
+  constexpr VekImageSize sizes[][2] = {{{24, 20}, {12, 10}}, {{31, 9}, {17, 9}}, {{50, 40}, {11, 7}},
+                                       {{9, 11}, {20, 3}},   {{6, 7}, {1, 1}},   {{100, 8}, {9, 12}}};
+  for (const Filter filter : {linear, cubic, lanczos2, lanczos3})
+    for (const auto& size : sizes) {
+      expectReductions<uint8_t>(filter, size[0], size[1]);
+      expectReductions<uint16_t>(filter, size[0], size[1]);
+      expectReductions<int16_t>(filter, size[0], size[1]);
+      expectReductions<float>(filter, size[0], size[1]);
+    }
+}
+
+// With the outermost pixels repeated in memory, only the rounding at the edges differs.
+TEST(Antialiasing, ReadsPixelsAroundTheSourceWhereTheyAreInMemory) {
+  constexpr int around = 12;
+  constexpr VekImageSize from{40, 30}, to{13, 20};
+  const auto src = Picture<uint16_t>::random({from.width, from.height, 0, GuardedMemory::endsAtGuard}, 3, 1);
+  const kit::Shape shape{from.width + 2 * around, from.height + 2 * around, 0, GuardedMemory::endsAtGuard};
+  auto wide = Picture<uint16_t>::random(shape, 3, 1);
+  wide.forEach([&](int x, int y, int channel, uint16_t& value) {
+    value = src(std::clamp(x - around, 0, from.width - 1), std::clamp(y - around, 0, from.height - 1), channel);
+  });
+  const Spec spec(lanczos3, from, to);
+  const GuardedMemory work = spec.workBuffer(to, 3);
+  const auto resized = [&](const Picture<uint16_t>& picture, int start, VekBorderMode mode) {
+    auto dst = Picture<uint16_t>::random({to.width, to.height, 0, GuardedMemory::endsAtGuard}, 3, 2);
+    EXPECT_EQ(vekiResizeAntialiasing_16u_C3R(picture.data(start, start), picture.stride(), dst.data(), dst.stride(),
+                                             {0, 0}, to, mode, nullptr, spec.get(), work.begin()), vekStatusOk);
+    return dst;
+  };
+  const auto repeated = resized(src, 0, vekBorderReplicate);
+  auto inMemory = resized(wide, around, vekBorderFromMemory);
+  EXPECT_EQ(resized(wide, around, 0xF0 | vekBorderReplicate), inMemory);
+  inMemory.forEach([&](int x, int y, int channel, uint16_t& value) {
+    const int difference = value - repeated(x, y, channel);
+    EXPECT_TRUE(difference == 0 || (difference == 1 && (x < 3 || x > 9 || y < 3 || y > 16))) << x << ", " << y;
+  });
+}
+
+TEST(Antialiasing, TakesAnyNumberOfTaps) {
+  for (const int channels : {1, 3, 4}) {
+    expectReduced<float>(lanczos3, {6000, 4}, {11, 4}, channels, {0, 0, 11, 4});
+    expectReduced<uint16_t>(linear, {4, 4000}, {4, 3}, channels, {0, 0, 4, 3});
+  }
+}
+
+TEST(Antialiasing, KeepsFlatBytesFlat) {
+  for (const Filter filter : {linear, cubic, lanczos2, lanczos3}) {
+    const Picture<uint8_t> src = [] {
+      auto flat = Picture<uint8_t>::random({60, 50, 0, GuardedMemory::endsAtGuard}, 1, 1);
+      flat.forEach([](int, int, int, uint8_t& value) { value = 255; });
+      return flat;
+    }();
+    auto dst = Picture<uint8_t>::random({24, 20, 0, GuardedMemory::endsAtGuard}, 1, 2);
+    const Spec spec(filter, {60, 50}, {24, 20});
+    const GuardedMemory work = spec.workBuffer({24, 20}, 1);
+    vekiResizeAntialiasing_8u_C1R(src.data(), src.stride(), dst.data(), dst.stride(), {0, 0}, {24, 20},
+                                  vekBorderReplicate, nullptr, spec.get(), work.begin());
+    dst.forEach([&](int i, int j, int, uint8_t& value) { EXPECT_EQ(value, 255) << i << ", " << j << ", " << filter; });
+  }
+}
+
+}  // namespace

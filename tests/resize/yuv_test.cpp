@@ -1,0 +1,254 @@
+// 4:2:0 and 4:2:2 images against the plain resize of their planes.
+#include <array>
+#include <cmath>
+
+#include "kit/picture.h"
+#include "vek/resize.h"
+
+namespace {
+
+using kit::GuardedMemory;
+using kit::Picture;
+
+constexpr auto ends = GuardedMemory::endsAtGuard;
+
+template <class Spec>
+Spec* as(const GuardedMemory& memory) { return reinterpret_cast<Spec*>(memory.begin()); }
+
+// Each channel of an image by the resize of images with one.
+Picture<uint8_t> resizedAlone(const Picture<uint8_t>& src, VekImageSize to, int channel, int lobes) {
+  const VekImageSize from{src.shape().width, src.shape().height};
+  auto plane = Picture<uint8_t>::random({from.width, from.height, 0, ends}, 1, 1);
+  plane.forEach([&](int x, int y, int, uint8_t& value) { value = src(x, y, channel); });
+  auto dst = Picture<uint8_t>::random({to.width, to.height, 0, ends}, 1, 1);
+  int32_t specSize = 0, initSize = 0, workSize = 0;
+  const auto method = lobes == 0 ? vekInterpSuperSampling : lobes == 1 ? vekInterpLinear : vekInterpLanczos;
+  EXPECT_EQ(vekiResizeGetSize_16u(from, to, method, 0, &specSize, &initSize), vekStatusOk);
+  const GuardedMemory spec(specSize, ends), buffer(initSize, ends);
+  EXPECT_EQ(lobes == 0   ? vekiResizeSuperInit_8u(from, to, as<VekResizeSpec>(spec))
+            : lobes == 1 ? vekiResizeLinearInit_16u(from, to, as<VekResizeSpec>(spec))
+                         : vekiResizeLanczosInit_8u(from, to, lobes, as<VekResizeSpec>(spec), buffer.begin()),
+            vekStatusOk);
+  EXPECT_EQ(vekiResizeGetBufferSize_8u(as<VekResizeSpec>(spec), to, 1, &workSize), vekStatusOk);
+  const GuardedMemory work(workSize, ends);
+  if (lobes == 0) {
+    vekiResizeSuper_8u_C1R(plane.data(), plane.stride(), dst.data(), dst.stride(), {0, 0}, to, as<VekResizeSpec>(spec),
+                           work.begin());
+  } else if (lobes == 1) {  // bytes have a linear resize of their own
+    auto wide = Picture<uint16_t>::random({from.width, from.height, 0, ends}, 1, 1);
+    wide.forEach([&](int x, int y, int, uint16_t& value) { value = plane(x, y); });
+    auto result = Picture<uint16_t>::random({to.width, to.height, 0, ends}, 1, 1);
+    vekiResizeLinear_16u_C1R(wide.data(), wide.stride(), result.data(), result.stride(), {0, 0}, to,
+                             vekBorderReplicate, nullptr, as<VekResizeSpec>(spec), work.begin());
+    dst.forEach([&](int x, int y, int, uint8_t& value) { value = (uint8_t)result(x, y); });
+  } else {
+    vekiResizeLanczos_8u_C1R(plane.data(), plane.stride(), dst.data(), dst.stride(), {0, 0}, to, vekBorderReplicate,
+                             nullptr, as<VekResizeSpec>(spec), work.begin());
+  }
+  return dst;
+}
+
+// Sums of different orders may round apart where they lie near a half.
+template <class F>
+void expectClose(const Picture<uint8_t>& dst, F expected) {
+  int apart = 0, far = 0;
+  auto copy = dst;
+  copy.forEach([&](int x, int y, int c, uint8_t& value) {
+    const int difference = std::abs(value - expected(x, y, c));
+    apart += difference == 1;
+    far += difference > 1;
+  });
+  const auto& shape = dst.shape();
+  EXPECT_EQ(far, 0) << shape;
+  EXPECT_LE(apart, 2 + shape.width * shape.height * dst.channels() / 200) << shape;
+}
+
+struct Resize420 {
+  GuardedMemory spec;
+
+  Resize420(VekImageSize from, VekImageSize to, int lobes) : spec(sizes(from, to, lobes), ends) {
+    const GuardedMemory buffer(1 << 16, ends);
+    EXPECT_GE(lobes ? vekiResizeYUV420LanczosInit(from, to, lobes, as<VekResizeYuv420Spec>(spec), buffer.begin())
+                    : vekiResizeYUV420SuperInit(from, to, as<VekResizeYuv420Spec>(spec)), vekStatusOk);
+  }
+  static int32_t sizes(VekImageSize from, VekImageSize to, int lobes) {
+    int32_t specSize = 0, initSize = 0;
+    EXPECT_GE(vekiResizeYUV420GetSize(from, to, lobes ? vekInterpLanczos : vekInterpSuperSampling, 0, &specSize,
+                                      &initSize), vekStatusOk);
+    return specSize;
+  }
+};
+
+TEST(Yuv420, ResizesBothPlanes) {
+  constexpr VekImageSize sizes[][2] = {{{32, 24}, {16, 12}}, {{60, 40}, {44, 26}}, {{12, 14}, {12, 14}},
+                                       {{16, 12}, {50, 40}}, {{34, 26}, {24, 20}}};
+  for (const int lobes : {0, 2, 3})
+    for (const auto& size : sizes) {
+      const VekImageSize from = size[0], to = size[1];
+      if (lobes == 0 && to.width > from.width) continue;
+      const Resize420 resize(from, to, lobes);
+      const auto srcY = Picture<uint8_t>::random({from.width, from.height, 1, ends}, 1, 1);
+      const auto srcUv = Picture<uint8_t>::random({from.width / 2, from.height / 2, 1, ends}, 2, 2);
+      auto dstY = Picture<uint8_t>::random({to.width, to.height, 0, ends}, 1, 3);
+      auto dstUv = Picture<uint8_t>::random({to.width / 2, to.height / 2, 0, ends}, 2, 4);
+      const auto* const spec = as<const VekResizeYuv420Spec>(resize.spec);
+      // In two tiles.
+      const int split = to.width / 2 & ~1;
+      for (const VekImageRect tile : {VekImageRect{0, 0, split, to.height}, {split, 0, to.width - split, to.height}}) {
+        const VekImageSize tileSize{tile.width, tile.height};
+        VekImagePoint at{};
+        int32_t workSize = 0;
+        EXPECT_EQ(vekiResizeYUV420GetSrcOffset(spec, {tile.x, 0}, &at), vekStatusOk);
+        EXPECT_EQ(vekiResizeYUV420GetBufferSize(spec, tileSize, &workSize), vekStatusOk);
+        const GuardedMemory work(workSize, ends);
+        uint8_t *const toY = dstY.data(tile.x, 0), *const toUv = dstUv.data(tile.x / 2, 0);
+        const uint8_t *const y = srcY.data(at.x, at.y), *const uv = srcUv.data(at.x / 2, at.y / 2);
+        EXPECT_EQ(lobes ? vekiResizeYUV420Lanczos_8u_P2R(y, srcY.stride(), uv, srcUv.stride(), toY, dstY.stride(), toUv,
+                                                         dstUv.stride(), {tile.x, 0}, tileSize, vekBorderReplicate,
+                                                         nullptr, spec, work.begin())
+                        : vekiResizeYUV420Super_8u_P2R(y, srcY.stride(), uv, srcUv.stride(), toY, dstY.stride(), toUv,
+                                                       dstUv.stride(), {tile.x, 0}, tileSize, spec, work.begin()),
+                  vekStatusOk);
+      }
+      const auto luma = resizedAlone(srcY, to, 0, lobes);
+      expectClose(dstY, [&](int x, int y, int) { return luma(x, y); });
+      const VekImageSize half{to.width / 2, to.height / 2};
+      const Picture<uint8_t> chroma[] = {resizedAlone(srcUv, half, 0, lobes), resizedAlone(srcUv, half, 1, lobes)};
+      expectClose(dstUv, [&](int x, int y, int c) { return chroma[c](x, y); });
+    }
+}
+
+TEST(Yuv420, RefusesSpecsOfTheOtherMethodAndOddOffsets) {
+  const Resize420 lanczos({16, 16}, {16, 16}, 2);
+  const auto* const spec = as<const VekResizeYuv420Spec>(lanczos.spec);
+  uint8_t bytes[1024];
+  EXPECT_EQ(vekiResizeYUV420Super_8u_P2R(bytes, 16, bytes, 16, bytes, 16, bytes, 16, {0, 0}, {2, 2}, spec, bytes),
+            vekStatusSpecMismatch);
+  VekImagePoint offset;
+  EXPECT_EQ(vekiResizeYUV420GetSrcOffset(spec, {4, 3}, &offset), vekStatusOffsetNotEven);
+  EXPECT_EQ(vekiResizeYUV420Super_8u_P2R(nullptr, 0, nullptr, 0, nullptr, 0, nullptr, 0, {0, 0}, {1, 5}, nullptr,
+                                         nullptr), vekStatusInvalidSize);
+}
+
+TEST(Yuv420, TellsSizesBordersAndOffsets) {
+  const auto borders = [](VekImageSize from, VekImageSize to, int lobes) {
+    VekBorderWidths b{};
+    EXPECT_EQ(vekiResizeYUV420GetBorderSize(as<VekResizeYuv420Spec>(Resize420(from, to, lobes).spec), &b), vekStatusOk);
+    return std::array{b.left, b.top, b.right, b.bottom};
+  };
+  EXPECT_EQ(borders({8, 8}, {16, 16}, 2), (std::array{2, 2, 2, 2}));
+  EXPECT_EQ(borders({16, 16}, {4, 4}, 2), (std::array{0, 0, 0, 0}));
+  EXPECT_EQ(borders({16, 16}, {4, 4}, 3), (std::array{3, 3, 3, 3}));
+
+  const Resize420 resize({400, 300}, {300, 200}, 3);
+  const auto* const spec = as<const VekResizeYuv420Spec>(resize.spec);
+  VekImagePoint offset{};
+  EXPECT_EQ(vekiResizeYUV420GetSrcOffset(spec, {4, 2}, &offset), vekStatusOk);
+  EXPECT_EQ(offset.x, 4);
+  EXPECT_EQ(offset.y, 2);
+  int32_t size = 0;
+  EXPECT_EQ(vekiResizeYUV420GetBufferSize(spec, {65, 8}, &size), vekStatusRegionClippedWarning);
+  EXPECT_EQ(size, 4 * (32 + 64) + 4 * 544 + 64);
+  EXPECT_EQ(vekiResizeYUV420GetSize({17, 13}, {9, 9}, vekInterpLanczos, 0, &size, &size),
+            vekStatusRegionClippedWarning);
+  EXPECT_EQ(vekiResizeYUV420GetSize({16, 16}, {8, 8}, vekInterpLinear, 0, &size, &size),
+            vekStatusCombinationNotImplemented);
+}
+
+TEST(Yuv422, ScalesLumaAndChromaOnTheirOwn) {
+  constexpr VekImageSize sizes[][2] = {{{32, 6}, {16, 3}}, {{8, 5}, {33, 9}}, {{4, 2}, {9, 7}}, {{41, 4}, {40, 4}},
+                                       {{13, 9}, {60, 20}}};
+  for (const bool linear : {false, true})
+    for (const auto& size : sizes) {
+      const VekImageSize from = size[0], to = size[1];
+      const bool odd = (from.width | to.width) & 1;
+      const VekStatus expectedStatus = odd ? vekStatusRegionClippedWarning : vekStatusOk;
+      int32_t specSize = 0, initSize = 0, workSize = 0;
+      EXPECT_EQ(vekiResizeYUV422GetSize(from, to, linear ? vekInterpLinear : vekInterpNearest, 0, &specSize, &initSize),
+                expectedStatus);
+      const GuardedMemory memory(specSize, ends);
+      auto* const spec = as<VekResizeYuv422Spec>(memory);
+      EXPECT_EQ(linear ? vekiResizeYUV422LinearInit(from, to, spec) : vekiResizeYUV422NearestInit(from, to, spec),
+                expectedStatus);
+      EXPECT_GE(vekiResizeYUV422GetBufSize(spec, to, &workSize), vekStatusOk);
+      const GuardedMemory work(workSize, ends);
+      const auto src = Picture<uint8_t>::random({from.width, from.height, 0, ends}, 2, 1);
+      auto dst = Picture<uint8_t>::random({to.width, to.height, 0, ends}, 2, 2);
+      const auto before = dst;
+      EXPECT_EQ(linear ? vekiResizeYUV422Linear_8u_C2R(src.data(), src.stride(), dst.data(), dst.stride(), {0, 0}, to,
+                                                       vekBorderReplicate, nullptr, spec, work.begin())
+                       : vekiResizeYUV422Nearest_8u_C2R(src.data(), src.stride(), dst.data(), dst.stride(), {0, 0}, to,
+                                                        spec, work.begin()),
+                to.width & 1 ? vekStatusRegionClippedWarning : vekStatusOk);
+      const auto position = [](int i, int src, int dst) { return (int)((i + 0.5) * ((double)src / dst) - 1e-10); };
+      const int pairs = from.width / 2;
+      if (!linear) {
+        expectClose(dst, [&](int x, int y, int c) {
+          if (x == (to.width & ~1)) return before(x, y, c);
+          const int row = position(y, from.height, to.height);
+          if (c == 0) return src(position(x, from.width, to.width), row, 0);
+          return src(2 * std::min(position(x / 2, from.width, to.width), pairs - 1) + x % 2, row, 1);
+        });
+        continue;
+      }
+      const auto luma = resizedAlone(src, to, 0, 1);
+      const double ratioX = (double)from.width / to.width, ratioY = (double)from.height / to.height;
+      expectClose(dst, [&](int x, int y, int c) {
+        if (x == (to.width & ~1)) return before(x, y, c);
+        if (c == 0) return luma(x, y);
+        const double atX = (x / 2 + 0.5) * ratioX - 0.5, atY = (y + 0.5) * ratioY - 0.5;
+        const int column = (int)std::floor(atX), row = (int)std::floor(atY);
+        const auto tap = [&](int i, int j) -> double {
+          return src(2 * std::clamp(column + i, 0, pairs - 1) + x % 2, std::clamp(row + j, 0, from.height - 1), 1);
+        };
+        const double f = atX - column, above = tap(0, 0) + (tap(1, 0) - tap(0, 0)) * f,
+                     below = tap(0, 1) + (tap(1, 1) - tap(0, 1)) * f;
+        return (uint8_t)std::nearbyint(above + (below - above) * (atY - row));
+      });
+    }
+}
+
+TEST(YCbCr422, ScalesARegionInOneCall) {
+  constexpr VekImageSize sizes[][2] = {{{32, 16}, {20, 11}}, {{16, 12}, {50, 31}}, {{60, 40}, {24, 10}}};
+  for (const auto& size : sizes)
+    for (const int lobes : {1, 3}) {
+      const VekImageSize from = size[0], to = size[1];
+      const VekInterpolationMethod method = lobes == 1 ? vekInterpLinear : vekInterpLanczos;
+      const auto src = Picture<uint8_t>::random({from.width, from.height, 0, ends}, 2, 1);
+      auto dst = Picture<uint8_t>::random({to.width, to.height, 0, ends}, 2, 2);
+      int32_t workSize = 0;
+      const VekImageRect all{0, 0, from.width, from.height};
+      EXPECT_EQ(vekiResizeYCbCr422GetBufSize(all, to, method, &workSize), vekStatusOk);
+      const GuardedMemory work(workSize, ends);
+      EXPECT_EQ(vekiResizeYCbCr422_8u_C2R(src.data(), from, src.stride(), all, dst.data(), dst.stride(), to, method,
+                                          work.begin()), vekStatusOk);
+      auto pairs = Picture<uint8_t>::random({from.width / 2, from.height, 0, ends}, 2, 1);
+      pairs.forEach([&](int x, int y, int c, uint8_t& value) { value = src(2 * x + c, y, 1); });
+      const VekImageSize half{to.width / 2, to.height};
+      const Picture<uint8_t> luma = resizedAlone(src, to, 0, lobes),
+                             chroma[] = {resizedAlone(pairs, half, 0, lobes), resizedAlone(pairs, half, 1, lobes)};
+      expectClose(dst, [&](int x, int y, int c) { return c == 0 ? luma(x, y) : chroma[x % 2](x / 2, y); });
+    }
+}
+
+// Wherever the region lies, nothing outside the image is read, and a flat image stays flat.
+TEST(YCbCr422, TakesRegionsAcrossTheEdges) {
+  auto src = Picture<uint8_t>::random({7, 5, 0, ends}, 2, 1);
+  src.forEach([](int, int, int c, uint8_t& value) { value = c ? 200 : 90; });
+  for (const VekInterpolationMethod method : {1, 2, 4, 6, 16})
+    for (const VekImageRect roi : {VekImageRect{-40, -30, 45, 33}, {3, 2, 50, 50}, {6, 4, 2, 1}, {0, 0, 7, 5}}) {
+      auto dst = Picture<uint8_t>::random({31, 9, 0, ends}, 2, 2);
+      const auto before = dst;
+      int32_t workSize = 0;
+      EXPECT_GE(vekiResizeYCbCr422GetBufSize(roi, {31, 9}, method, &workSize), vekStatusOk);
+      const GuardedMemory work(workSize, ends);
+      EXPECT_EQ(vekiResizeYCbCr422_8u_C2R(src.data(), {7, 5}, src.stride(), roi, dst.data(), dst.stride(), {31, 9},
+                                          method, work.begin()), vekStatusOddSizeWarning);
+      expectClose(dst, [&](int x, int y, int c) { return x == 30 ? before(x, y, c) : c ? 200 : 90; });
+    }
+  uint8_t byte = 0;
+  EXPECT_EQ(vekiResizeYCbCr422_8u_C2R(&byte, {16, 4}, 32, {16, 0, 4, 4}, &byte, 8, {4, 4}, vekInterpLinear, &byte),
+            vekStatusRoiOutsideImageWarning);
+}
+
+}  // namespace
