@@ -110,6 +110,15 @@ VEK_INLINE void store(T* to, const Lanes<T, N>& a) {
   }
 }
 
+// Three floats, and 0 in the fourth lane. No more memory is touched than is theirs.
+VEK_INLINE Lanes<float, 4> loadThree(const float* from) {
+  return {(Vector<float>)_mm_unpacklo_epi64((__m128i)load<2>(from).v, (__m128i)load<1>(from + 2).v)};
+}
+VEK_INLINE void storeThree(float* to, const Lanes<float, 4>& x) {
+  store(to, Lanes<float, 2>{x.v});
+  store(to + 2, Lanes<float, 1>{_mm_movehl_ps(x.v, x.v)});
+}
+
 // One element alone.
 template <class T>
 VEK_INLINE T loadOne(const T* from) {

@@ -16,7 +16,7 @@ namespace {
 
 // A pixel of real parts and one of imaginary parts, null for zeros, as complex numbers. `sign` flips the latter.
 template <int Channels>
-VEK_INLINE void joinParts(const float* re, const float* im, uint32_t sign, Complex* to) {
+VEK_INLINE void joinParts(const float* re, const float* im, uint32_t sign, Complex32f* to) {
   for (int c = 0; c < Channels; ++c) {
     uint32_t parts[2] = {};
     std::memcpy(&parts[0], (const void*)(re + c), sizeof(float));
@@ -30,12 +30,12 @@ constexpr uint32_t conjugate = 0x80000000;
 
 // The values of frequency v down, for all frequencies across.
 template <int Channels>
-void unpackRow(Image<const float> packed, VekImageSize size, int32_t v, Complex* out) {
+void unpackRow(Image<const float> packed, VekImageSize size, int32_t v, Complex32f* out) {
   constexpr int c = Channels;
   // Frequencies above the middle are the conjugates of those as far below it.
   const int32_t mirrored = v == 0 ? 0 : size.height - v, k = v < mirrored ? v : mirrored;
   const bool isReal = k == 0 || 2 * k == size.height;
-  const auto unpackColumn = [&](int32_t x, Complex* to) {
+  const auto unpackColumn = [&](int32_t x, Complex32f* to) {
     const float* const re = packed.row(k == 0 ? 0 : 2 * k - 1) + (size_t)x * c;
     joinParts<c>(re, isReal ? nullptr : packed.row(2 * k) + (size_t)x * c, k < v ? conjugate : 0, to);
   };
@@ -43,7 +43,7 @@ void unpackRow(Image<const float> packed, VekImageSize size, int32_t v, Complex*
   unpackColumn(0, out);
   if (endsInReal(size.width)) unpackColumn(size.width - 1, out + (size_t)(size.width / 2) * c);
   const float *here = packed.row(v) + c, *there = packed.row(mirrored) + c;
-  Complex *left = out + c, *right = out + (size_t)size.width * c;
+  Complex32f *left = out + c, *right = out + (size_t)size.width * c;
   for (int32_t pairs = pairsOf(size.width); pairs > 0; --pairs, here += 2 * c, there += 2 * c, left += c) {
     right -= c;
     joinParts<c>(here, here + c, 0, left);
@@ -51,7 +51,7 @@ void unpackRow(Image<const float> packed, VekImageSize size, int32_t v, Complex*
   }
 }
 
-VekStatus extend(Image<const float> src, Image<Complex> dst, VekImageSize roi) {
+VekStatus extend(Image<const float> src, Image<Complex32f> dst, VekImageSize roi) {
   if (Check check = Check().pointers(src.data, dst.data).size(roi).strides(src.stride, dst.stride)) return check;
   for (int32_t y = 0; y < roi.height; ++y) unpackRow<1>(src, roi, y, dst.row(y));
   return vekStatusOk;
@@ -60,23 +60,23 @@ VekStatus extend(Image<const float> src, Image<Complex> dst, VekImageSize roi) {
 // --- From whole to packed -----------------------------------------------------------------------------------------
 
 template <int Channels>
-VekStatus pack(Image<const Complex> src, Image<float> dst, VekImageSize roi) {
+VekStatus pack(Image<const Complex32f> src, Image<float> dst, VekImageSize roi) {
   if (Check check = Check().pointers(src.data, dst.data).size(roi).strides(src.stride, dst.stride)) return check;
   constexpr int c = Channels;
   enum Part { real, imaginary };
-  const auto copyPart = [](const Complex* from, Part part, float* to) {
+  const auto copyPart = [](const Complex32f* from, Part part, float* to) {
     for (int i = 0; i < c; ++i)
       std::memcpy((void*)(to + i), (const char*)(from + i) + part * sizeof(float), sizeof(float));
   };
   for (int32_t y = 0; y < roi.height; ++y) {
     float* to = dst.row(y);
-    const Complex* const column = src.row((y + 1) / 2);
+    const Complex32f* const column = src.row((y + 1) / 2);
     const Part part = y > 0 && y % 2 == 0 ? imaginary : real;
     copyPart(column, part, to);
     if (endsInReal(roi.width))
       copyPart(column + (size_t)(roi.width / 2) * c, part, to + (size_t)(roi.width - 1) * c);
 
-    const Complex* from = src.row(y);
+    const Complex32f* from = src.row(y);
     for (int32_t pairs = pairsOf(roi.width); pairs > 0; --pairs) {
       from += c;
       copyPart(from, real, to += c);
@@ -94,7 +94,7 @@ VekStatus measuredRowSize(int32_t channels, VekImageSize roi, int32_t* size) {
                         .require(roi.width >= 1, vekStatusInvalidSize)
                         .require(channels == 1 || channels == 3, vekStatusUnsupportedChannelCount))
     return check;
-  return report((int64_t)roi.width * channels * sizeof(Complex) + 64, size, vekStatusInvalidSize);
+  return report((int64_t)roi.width * channels * sizeof(Complex32f) + 64, size, vekStatusInvalidSize);
 }
 
 template <class Layout, class Op>
@@ -102,10 +102,10 @@ VekStatus measurePacked(Op op, Image<const float> src, Image<float> dst, VekImag
   if (Check check =
           Check().pointers(src.data, dst.data, workBuffer).size(roi).strides(src.stride, dst.stride))
     return check;
-  Complex* const row = alignUp<Complex>(workBuffer, 64);
+  Complex32f* const row = alignUp<Complex32f>(workBuffer, 64);
   for (int32_t y = 0; y < roi.height; ++y) {
     unpackRow<Layout::channels>(src, roi, y, row);
-    mapRow<Layout, 4>(op, dst.row(y), (size_t)roi.width * Layout::channels, RowSource<Complex>{row});
+    mapRow<Layout, 4>(op, dst.row(y), (size_t)roi.width * Layout::channels, RowSource<Complex32f>{row});
   }
   return vekStatusOk;
 }

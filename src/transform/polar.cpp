@@ -1,4 +1,4 @@
-// Complex images and their polar form.
+// Complex32f images and their polar form.
 #include "transform/polar.h"
 
 #include "frame/exports.h"
@@ -10,14 +10,14 @@ namespace vek {
 namespace {
 
 template <class Layout, class Op>
-VekStatus measure(Op op, Image<const Complex> src, Image<float> dst, VekImageSize roi) {
+VekStatus measure(Op op, Image<const Complex32f> src, Image<float> dst, VekImageSize roi) {
   if (Check check = Check().pointers(src.data, dst.data).size(roi).strides(src.stride, dst.stride)) return check;
   mapImage<Layout>(op, roi, dst, src);
   return vekStatusOk;
 }
 
 template <class Layout>
-VekStatus polarToCart(Image<const float> length, Image<const float> phase, Image<Complex> dst, VekImageSize roi) {
+VekStatus polarToCart(Image<const float> length, Image<const float> phase, Image<Complex32f> dst, VekImageSize roi) {
   if (Check check =
           Check().pointers(length.data, phase.data, dst.data).size(roi).strides(length.stride, dst.stride))
     return check;

@@ -1,4 +1,4 @@
-// Complex numbers by their magnitude and phase: the operations, on lanes.
+// Complex32f numbers by their magnitude and phase: the operations, on lanes.
 #pragma once
 
 #include "frame/complex.h"
@@ -7,7 +7,7 @@ namespace vek {
 
 struct Magnitude {
   template <int N>
-  VEK_INLINE auto operator()(const Parted<float, N>& z) const {
+  VEK_INLINE auto operator()(const Complex<N>& z) const {
     return squareRoot(z.re * z.re + z.im * z.im);
   }
 };
@@ -15,7 +15,7 @@ struct Magnitude {
 // The angle from -pi to pi; where both parts are zero, that of their signs.
 struct Phase {
   template <int N>
-  VEK_INLINE auto operator()(const Parted<float, N>& z) const {
+  VEK_INLINE auto operator()(const Complex<N>& z) const {
     // Magnitudes compared as integers: a NaN is the larger one.
     const auto x = bitsAs<uint32_t>(magnitude(z.re)), y = bitsAs<uint32_t>(magnitude(z.im));
     const auto steep = bitsAs<int32_t>(y) > bitsAs<int32_t>(x);
@@ -69,7 +69,7 @@ struct HalfTurns {
 
 struct FromPolar {
   template <int N>
-  VEK_INLINE Parted<float, N> operator()(const Lanes<float, N>& length, const Lanes<float, N>& angle) const {
+  VEK_INLINE Complex<N> operator()(const Lanes<float, N>& length, const Lanes<float, N>& angle) const {
     const HalfTurns<N> turns(angle);
     const auto toCosine = (magnitude(turns.whole) + 0.5f) | signOf(angle);
     const auto sine = sineNearZero(lessHalfTurns(angle, toFloat(turns.nearest)));
