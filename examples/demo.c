@@ -296,6 +296,41 @@ static void spectrum(Image picture) {
   free(work);
 }
 
+/* The picture's brightness in four bands: itself at half the size, and the edges across, down and both ways. */
+static void wavelet(Image picture) {
+  const float sum[2] = {0.5f, 0.5f}, difference[2] = {0.5f, -0.5f};
+  const VekImageSize half = {picture.size.width / 2, picture.size.height / 2};
+  const int32_t width = 2 * half.width, stride = width * sizeof(float);
+  int32_t specSize, workSize;
+  CALL(vekiWTFwdGetSize_32f(1, 2, 1, 2, 1, &specSize, &workSize));
+  float* const values = malloc((size_t)stride * half.height * 2);
+  float* const bands = malloc((size_t)stride * half.height * 2);
+  VekWaveletFwdSpec* const spec = malloc(specSize);
+  uint8_t* const work = malloc(workSize);
+  require(values && bands && spec && work, "malloc");
+  for (int32_t y = 0; y < 2 * half.height; ++y)
+    for (int32_t x = 0; x < width; ++x) values[y * width + x] = at(picture, x, y)[1];
+
+  float* const lower = bands + half.height * width;
+  CALL(vekiWTFwdInit_32f_C1R(spec, sum, 2, 1, difference, 2, 1));
+  CALL(vekiWTFwd_32f_C1R(values, stride, bands, stride, lower, stride, bands + half.width, stride, lower + half.width,
+                         stride, half, spec, work));
+
+  const Image result = newImage(width, 2 * half.height);
+  for (int32_t y = 0; y < result.size.height; ++y)
+    for (int32_t x = 0; x < width; ++x) {
+      const float value = bands[y * width + x], shown = x < half.width && y < half.height ? value : 128 + 4 * value;
+      for (int channel = 0; channel < 3; ++channel)
+        at(result, x, y)[channel] = (uint8_t)(shown < 0 ? 0 : shown > 255 ? 255 : shown);
+    }
+  save(result, "wavelet.bmp", "its brightness at half the size, and the edges that are missing there");
+  vekiFree(result.pixels);
+  free(values);
+  free(bands);
+  free(spec);
+  free(work);
+}
+
 /* Shows the picture as if it hung on a wall, seen from the left. */
 static void perspective(Image picture) {
   const double right = picture.size.width - 1, bottom = picture.size.height - 1;
@@ -335,6 +370,7 @@ int main(void) {
   filters(picture);
   resizes(picture);
   spectrum(picture);
+  wavelet(picture);
   perspective(picture);
   vekiFree(picture.pixels);
   return 0;
