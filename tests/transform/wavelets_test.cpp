@@ -1,6 +1,7 @@
 #include "vek/wavelet.h"
 
 #include <algorithm>
+#include <bit>
 #include <vector>
 
 #include "kit/picture.h"
@@ -161,6 +162,58 @@ void expectImage(int channels, auto init, auto run) {
 TEST(Wavelet, MakesAnImageOfBands) {
   expectImage(1, vekiWTInvInit_32f_C1R, vekiWTInv_32f_C1R);
   expectImage(3, vekiWTInvInit_32f_C3R, vekiWTInv_32f_C3R);
+}
+
+// --- Order of the sums --------------------------------------------------------------------------------------------
+
+// Fractions round at every step: results whose sums are made in the right order have these checksums.
+TEST(Wavelet, AddsInItsOrder) {
+  const float low[] = {0.027f, -0.016f, -0.078f, 0.267f, 0.603f, 0.267f, -0.078f, -0.016f, 0.027f};
+  const float high[] = {0.046f, -0.029f, -0.296f, 0.558f, -0.296f, -0.029f, 0.046f};
+  constexpr int width = 5, height = 2, sourceWidth = 2 * width + 7, bandWidth = width + 4;
+  const auto noise = [](size_t count) {
+    uint32_t state = 1;
+    std::vector<float> values(count);
+    for (float& value : values) {
+      state = state * 1664525 + 1013904223;
+      value = (state >> 8) / 65536.0f - 128;
+    }
+    return values;
+  };
+  const auto checksum = [](const std::vector<float>& values) {
+    uint32_t hash = 2166136261u;
+    for (const float value : values) hash = (hash ^ std::bit_cast<uint32_t>(value)) * 16777619u;
+    return hash;
+  };
+  alignas(16) uint8_t spec[1024], work[16384];
+  const auto forwardSpec = reinterpret_cast<VekWaveletFwdSpec*>(spec);
+  const auto inverseSpec = reinterpret_cast<VekWaveletInvSpec*>(spec);
+
+  const auto forward = [&](int channels, auto init, auto run) {
+    init(forwardSpec, low, 9, 4, high, 7, 3);
+    const std::vector<float> src = noise((2 * height + 7) * sourceWidth * channels);
+    std::vector<float> bands(4 * height * width * channels);
+    const int32_t srcStride = sourceWidth * channels * 4, stride = width * channels * 4;
+    const auto band = [&](int i) { return bands.data() + i * height * width * channels; };
+    run(src.data() + 4 * (sourceWidth + 1) * channels, srcStride, band(0), stride, band(1), stride, band(2), stride,
+        band(3), stride, {width, height}, forwardSpec, work);
+    return checksum(bands);
+  };
+  EXPECT_EQ(forward(1, vekiWTFwdInit_32f_C1R, vekiWTFwd_32f_C1R), 0x24b1e6e1u);
+  EXPECT_EQ(forward(3, vekiWTFwdInit_32f_C3R, vekiWTFwd_32f_C3R), 0xbd4f3e58u);
+
+  const auto inverse = [&](int channels, auto init, auto run) {
+    init(inverseSpec, low, 9, 4, high, 7, 3);
+    const std::vector<float> bands = noise(4 * (height + 4) * bandWidth * channels);
+    std::vector<float> dst(4 * height * width * channels);
+    const int32_t stride = bandWidth * channels * 4;
+    const auto band = [&](int i) { return bands.data() + ((i * (height + 4) + 2) * bandWidth + 2) * channels; };
+    run(band(0), stride, band(1), stride, band(2), stride, band(3), stride, {width, height}, dst.data(),
+        2 * width * channels * 4, inverseSpec, work);
+    return checksum(dst);
+  };
+  EXPECT_EQ(inverse(1, vekiWTInvInit_32f_C1R, vekiWTInv_32f_C1R), 0x9fe39671u);
+  EXPECT_EQ(inverse(3, vekiWTInvInit_32f_C3R, vekiWTInv_32f_C3R), 0xa521c709u);
 }
 
 // --- Sizes and refusals -------------------------------------------------------------------------------------------
