@@ -22,7 +22,11 @@
 #include "vek/dct8x8.h"
 #include "vek/divide.h"
 #include "vek/dotprod.h"
+#include "vek/edges.h"
 #include "vek/filter.h"
+#include "vek/gradient.h"
+#include "vek/hog.h"
+#include "vek/lbp.h"
 #include "vek/fourier.h"
 #include "vek/generalfilter.h"
 #include "vek/logic.h"
@@ -35,6 +39,7 @@
 #include "vek/set.h"
 #include "vek/spectrum.h"
 #include "vek/norms.h"
+#include "vek/remap.h"
 #include "vek/resize.h"
 #include "vek/set.h"
 #include "vek/statistics.h"
@@ -45,5 +50,6 @@
 #include "vek/wavelet.h"
 #include "vek/window.h"
 #include "vek/warp.h"
+#include "vek/warpbilinear.h"
 
 #endif
