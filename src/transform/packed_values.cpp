@@ -26,7 +26,7 @@ VEK_INLINE void joinParts(const float* re, const float* im, uint32_t sign, Compl
   }
 }
 
-constexpr uint32_t conjugate = 0x80000000;
+constexpr uint32_t signBit = 0x80000000;
 
 // The values of frequency v down, for all frequencies across.
 template <int Channels>
@@ -37,7 +37,7 @@ void unpackRow(Image<const float> packed, VekImageSize size, int32_t v, Complex3
   const bool isReal = k == 0 || 2 * k == size.height;
   const auto unpackColumn = [&](int32_t x, Complex32f* to) {
     const float* const re = packed.row(k == 0 ? 0 : 2 * k - 1) + (size_t)x * c;
-    joinParts<c>(re, isReal ? nullptr : packed.row(2 * k) + (size_t)x * c, k < v ? conjugate : 0, to);
+    joinParts<c>(re, isReal ? nullptr : packed.row(2 * k) + (size_t)x * c, k < v ? signBit : 0, to);
   };
 
   unpackColumn(0, out);
@@ -47,7 +47,7 @@ void unpackRow(Image<const float> packed, VekImageSize size, int32_t v, Complex3
   for (int32_t pairs = pairsOf(size.width); pairs > 0; --pairs, here += 2 * c, there += 2 * c, left += c) {
     right -= c;
     joinParts<c>(here, here + c, 0, left);
-    joinParts<c>(there, there + c, conjugate, right);
+    joinParts<c>(there, there + c, signBit, right);
   }
 }
 

@@ -116,9 +116,10 @@ VEK_INLINE void inBlocks(size_t n, F f) {
   for (; i + 4 <= n; i += 4) f(i, Size<4>());
   for (; i < n; ++i) f(i, Size<1>());
 }
-#define INLINE __attribute__((always_inline))
+#define INLINE __attribute__((always_inline))  // for closures, which sums must not call
 
-// --- Down the columns: n floats of the row that results from row 0 of the sources, in one direction each -----------
+// --- Down the columns ---------------------------------------------------------------------------------------------
+// n floats of the result that belongs to row 0 of the image or the bands.
 
 void analyseColumns(const Run& run, Image<const float> src, size_t n, float* out) {
   inBlocks(n, [=]<int N>(size_t i, Size<N>) INLINE {
@@ -205,9 +206,9 @@ struct SplitRow {
       split<Channels>(piece, count, even + x / 2 * Channels, odd + x / 2 * Channels);
     }
   }
-  const float* from(int64_t pixel) const { return (pixel % 2 ? odd : even) + pixel / 2 * Channels; }
+  const float* from(size_t pixel) const { return (pixel % 2 ? odd : even) + pixel / 2 * Channels; }
 
-  void analyse(const Run& along, int64_t start, size_t pixels, float* out) const {
+  void analyse(const Run& along, size_t start, size_t pixels, float* out) const {
     inBlocks(pixels * Channels, [=, this]<int N>(size_t i, Size<N>) INLINE {
       const auto product = [=, this](int32_t k) INLINE { return along.product(k, load<N>(from(start + k) + i)); };
       if constexpr (Channels == 1) store(out + i, sumEvenAndOdd<Lanes<float, N>>(along.count, product));
@@ -229,7 +230,7 @@ void analyseStrip(const WaveletSpec& spec, Image<const float> src, const Bands& 
     lowRow.fill(low, rows, columns.all);
     highRow.fill(high, rows, columns.all);
     const auto analyse = [&](const SplitRow<Channels>& row, const Run& along, Image<float> band) {
-      row.analyse(along, columns.left + along.first, width, band.row(y) + (size_t)x * Channels);
+      row.analyse(along, (size_t)(columns.left + along.first), width, band.row(y) + (size_t)x * Channels);
     };
     analyse(lowRow, low, bands.approx);
     analyse(lowRow, high, bands.horzDetail);
