@@ -306,6 +306,18 @@ static void resizes(Image picture) {
   vekiFree(small.pixels);
 }
 
+/* Between pictures and floats, row after row without gaps. */
+static void getBrightness(Image from, float* to) {
+  for (int32_t y = 0; y < from.size.height; ++y)
+    for (int32_t x = 0; x < from.size.width; ++x) *to++ = at(from, x, y)[1];
+}
+static void setBrightness(Image to, const float* from) {
+  for (int32_t y = 0; y < to.size.height; ++y)
+    for (int32_t x = 0; x < to.size.width; ++x, ++from)
+      for (int channel = 0; channel < 3; ++channel)
+        at(to, x, y)[channel] = (uint8_t)(*from < 0 ? 0 : *from > 255 ? 255 : *from);
+}
+
 /* The picture's brightness without its fine detail: only low frequencies of its spectrum are kept. */
 static void spectrum(Image picture) {
   const VekImageSize size = picture.size;
@@ -323,19 +335,13 @@ static void spectrum(Image picture) {
   CALL(vekiDCTFwdInit_32f(forward, size, init));
   CALL(vekiDCTInvInit_32f(inverse, size, init));
 
-  for (int32_t y = 0; y < size.height; ++y)
-    for (int32_t x = 0; x < size.width; ++x) values[y * size.width + x] = at(picture, x, y)[1];
+  getBrightness(picture, values);
   CALL(vekiDCTFwd_32f_C1R(values, stride, values, stride, forward, work));
   for (int32_t y = 0; y < size.height; ++y)
     for (int32_t x = 0; x < size.width; ++x)
       if (x >= size.width / 16 || y >= size.height / 16) values[y * size.width + x] = 0;
   CALL(vekiDCTInv_32f_C1R(values, stride, values, stride, inverse, work));
-  for (int32_t y = 0; y < size.height; ++y)
-    for (int32_t x = 0; x < size.width; ++x) {
-      const float value = values[y * size.width + x];
-      for (int channel = 0; channel < 3; ++channel)
-        at(blurred, x, y)[channel] = (uint8_t)(value < 0 ? 0 : value > 255 ? 255 : value);
-    }
+  setBrightness(blurred, values);
   save(blurred, "spectrum.bmp", "its brightness, from the lowest 256th part of its spectrum");
 
   vekiFree(blurred.pixels);
@@ -343,6 +349,38 @@ static void spectrum(Image picture) {
   free(forward);
   free(inverse);
   free(init);
+  free(work);
+}
+
+/* The picture's brightness in four bands: itself at half the size, and the edges across, down and both ways. */
+static void wavelet(Image picture) {
+  const float sum[2] = {0.5f, 0.5f}, difference[2] = {0.5f, -0.5f};
+  const int32_t width = picture.size.width, height = picture.size.height, stride = width * sizeof(float);
+  const VekImageSize half = {width / 2, height / 2};
+  const Image result = newImage(width, height);
+  int32_t specSize, workSize;
+  CALL(vekiWTFwdGetSize_32f(1, 2, 1, 2, 1, &specSize, &workSize));
+  float* const values = malloc((size_t)stride * height);
+  float* const bands = malloc((size_t)stride * height);
+  VekWaveletFwdSpec* const spec = malloc(specSize);
+  uint8_t* const work = malloc(workSize);
+  require(values && bands && spec && work, "malloc");
+
+  getBrightness(picture, values);
+  float* const lower = bands + half.height * width;
+  CALL(vekiWTFwdInit_32f_C1R(spec, sum, 2, 1, difference, 2, 1));
+  CALL(vekiWTFwd_32f_C1R(values, stride, bands, stride, lower, stride, bands + half.width, stride, lower + half.width,
+                         stride, half, spec, work));
+  for (int32_t y = 0; y < height; ++y)
+    for (int32_t x = 0; x < width; ++x)
+      if (x >= half.width || y >= half.height) bands[y * width + x] = 128 + 4 * bands[y * width + x];
+  setBrightness(result, bands);
+  save(result, "wavelet.bmp", "its brightness at half the size, and the edges that are missing there");
+
+  vekiFree(result.pixels);
+  free(values);
+  free(bands);
+  free(spec);
   free(work);
 }
 
@@ -387,6 +425,7 @@ int main(void) {
   edges(picture);
   resizes(picture);
   spectrum(picture);
+  wavelet(picture);
   perspective(picture);
   vekiFree(picture.pixels);
   return 0;
