@@ -53,7 +53,7 @@ struct OneSequence {
 
 // The channels of pixels: lanes lie side by side. Where there are three, the fourth lane is 0.
 template <class T, int colours>
-struct Pixels {
+struct PixelFloats {
   static constexpr int lanes = 4;
   T* start;
   ptrdiff_t next, step;
@@ -77,7 +77,7 @@ struct Pixels {
     set(at, x.re);
     set(moved(at, next), x.im);
   }
-  Pixels from(ptrdiff_t i) const { return {moved(start, i * next), next, step}; }
+  PixelFloats from(ptrdiff_t i) const { return {moved(start, i * next), next, step}; }
 };
 
 // Four sequences anywhere. Where fewer are left, the last stands for the missing ones.
