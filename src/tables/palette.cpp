@@ -1,0 +1,57 @@
+// Images through palettes.
+#include "frame/exports.h"
+#include "frame/pixels.h"
+#include "tables/look_up.h"
+#include "vek/lut.h"
+
+namespace vek {
+
+namespace {
+
+using Pixel24u = Pixel<uint8_t, 3>;
+
+template <class Layout, class S, class D>
+VekStatus palette(Image<const S> src, Image<D> dst, VekImageSize roi, const D* const* palettes, int32_t bitSize) {
+  const int64_t pixels = (int64_t)roi.width * Layout::channels;
+  if (Check check = Check()
+                        .pointers(src.data, dst.data, palettes)
+                        .planes(palettes, Layout::channels == 1 ? 1 : 0)  // the argument itself
+                        .size(roi)
+                        .planes(palettes, Layout::colours)
+                        .require(1 <= bitSize && bitSize <= 8 * (int)sizeof(S), vekStatusNotWithinLimits)
+                        .require(src.stride >= pixels * (int64_t)sizeof(S) && dst.stride >= pixels * (int64_t)sizeof(D),
+                                 vekStatusInvalidStep)) return check;
+  lookUp<Layout>(src, dst, roi, palettes, (1 << bitSize) - 1);
+  return vekStatusOk;
+}
+
+}  // namespace
+
+}  // namespace vek
+
+using namespace vek;
+
+#define PALETTE(name, S, D, layout)                                                                                    \
+  VEK_EXPORT vekiLUTPalette_##name##_##layout##R(const S* src, int32_t srcStride, D* dst, int32_t dstStride,           \
+                                                 VekImageSize roi, ConstantFor<layout, const D*> palette,              \
+                                                 int32_t bitSize) {                                                    \
+    return vek::palette<layout>(Image<const S>{src, srcStride}, Image<D>{dst, dstStride}, roi,                         \
+                                pointerTo<const D*>(palette), bitSize);                                                \
+  }
+#define PALETTES(type, layout) PALETTE(type, Pixel##type, Pixel##type, layout)
+VEK_LAYOUTS(PALETTES, 8u)
+VEK_LAYOUTS(PALETTES, 16u)
+PALETTE(8u32u, Pixel8u, Pixel32u, C1)
+PALETTE(16u32u, Pixel16u, Pixel32u, C1)
+PALETTE(16u8u, Pixel16u, Pixel8u, C1)
+
+#define PALETTE_OF_BYTES(type)                                                                                         \
+  VEK_EXPORT vekiLUTPalette_##type##24u_C1R(const Pixel##type* src, int32_t srcStride, uint8_t* dst,                   \
+                                            int32_t dstStride, VekImageSize roi, const uint8_t* palette,               \
+                                            int32_t bitSize) {                                                         \
+    const auto* const entries = reinterpret_cast<const Pixel24u*>(palette);                                            \
+    return vek::palette<C1>(Image<const Pixel##type>{src, srcStride},                                                  \
+                            Image<Pixel24u>{reinterpret_cast<Pixel24u*>(dst), dstStride}, roi, &entries, bitSize);     \
+  }
+PALETTE_OF_BYTES(8u)
+PALETTE_OF_BYTES(16u)
