@@ -22,8 +22,8 @@ typedef struct VekLutSpec VekLutSpec;
 VEKAPI(VekStatus) vekiLUT_GetSize(VekInterpolationMethod interpolation, VekElementType elementType,
     VekChannelCode channelCode, VekImageSize roi, const int32_t* levelCounts, int32_t* specSize);
 
-/* Refuse, in this order: other interpolations, empty sizes, null pointers, other layouts, and channels without values or
-   levels or with fewer than two of them. The spec is then left as it was. */
+/* Refuse, in this order: other interpolations, empty sizes, null pointers, other layouts, and channels without values
+   or levels or with fewer than two of them. The spec is then left as it was. */
 VEKAPI(VekStatus) vekiLUT_Init_8u(VekInterpolationMethod interpolation, VekChannelCode channelCode,
     VekImageSize roi, const int32_t* const values[], const int32_t* const levels[],
     const int32_t* levelCounts, VekLutSpec* spec);
@@ -104,11 +104,11 @@ VEKAPI(VekStatus) vekiLUT_32f_AC4R(const float* src, int32_t srcStride, float* d
 VEKAPI(VekStatus) vekiLUT_32f_AC4IR(float* srcDst, int32_t srcDstStride, VekImageSize roi,
     const VekLutSpec* spec);
 
-/* Palettes: the lowest `bitSize` bits of an element choose an entry of its channel's palette. One of 24u has three bytes
-   per entry.
+/* Palettes: the lowest `bitSize` bits of an element choose an entry of its channel's palette. One of 24u has three
+   bytes per entry.
 
-   Refuse, in this order: null pointers, empty sizes, null palettes of channels, bit sizes below 1 or beyond the source's
-   type (vekStatusNotWithinLimits), and strides shorter than a row. */
+   Refuse, in this order: null pointers, empty sizes, null palettes of channels, bit sizes below 1 or beyond the
+   source's type (vekStatusNotWithinLimits), and strides shorter than a row. */
 VEKAPI(VekStatus) vekiLUTPalette_8u_C1R(const uint8_t* src, int32_t srcStride, uint8_t* dst,
     int32_t dstStride, VekImageSize roi, const uint8_t* palette, int32_t bitSize);
 VEKAPI(VekStatus) vekiLUTPalette_8u_C3R(const uint8_t* src, int32_t srcStride, uint8_t* dst,

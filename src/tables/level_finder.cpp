@@ -4,6 +4,7 @@ namespace vek {
 
 void LevelFinder::make(const float* levels, int32_t count, int32_t steps) {
   levels_ = levels;
+  count_ = count;
   const auto level = [=](int32_t k) { return loadOne(levels + k); };
   float highest = lowest = 0;
   for (int32_t k = count; k-- > 0;) if (std::isfinite(level(k))) lowest = level(k);
@@ -13,7 +14,7 @@ void LevelFinder::make(const float* levels, int32_t count, int32_t steps) {
 
   // All that is below the lowest level is in the first cell, and all that is well above the highest in the last: infinite
   // levels have these for themselves.
-  isSparse = true;
+  most_ = 0;
   int32_t made = 0;
   const auto makeUpTo = [&](int32_t end, int32_t below) {
     while (made < end) cells_[made++] = {std::numeric_limits<float>::quiet_NaN(), below};
@@ -23,8 +24,8 @@ void LevelFinder::make(const float* levels, int32_t count, int32_t steps) {
     const int32_t cell = _mm_cvtsi128_si32((__m128i)CellOf()(x, broadcast<4>(lowest), broadcast<4>(scale),
                                                             broadcast<4>(last)).v);
     makeUpTo(cell + 1, k);
-    if (!std::isnan(cells_[cell].level)) isSparse = false;
     cells_[cell].level = level(k);
+    most_ = std::max(most_, k + 1 - cells_[cell].below);
   }
   makeUpTo(steps + 4, count);
 }

@@ -27,19 +27,21 @@ class LevelFinder {
   float lowest, scale, last;
 
   // Whether no cell has more than one level.
-  bool isSparse;
+  bool isSparse() const { return most_ <= 1; }
 
   // How many levels are not above x; none where it is not a number.
   template <bool isSparse>
   VEK_INLINE int32_t levelsUpTo(float x, int32_t cell) const {
-    if constexpr (isSparse) return cells_[cell].below + (cells_[cell].level <= x);
-    int32_t from = cells_[cell].below, to = cells_[cell + 1].below;
-    while (from < to) {
-      const int32_t middle = from + (to - from) / 2;
-      if (loadOne(levels_ + middle) <= x) from = middle + 1;
-      else to = middle;
+    int32_t found = cells_[cell].below;
+    if constexpr (isSparse) return found + (cells_[cell].level <= x);
+    // Halving without branches, which would be mispredicted half of the time.
+    const int32_t end = cells_[cell + 1].below;
+    for (int32_t step = (int32_t)std::bit_floor((uint32_t)most_); step > 0; step /= 2) {
+      const int32_t next = found + step;
+      const bool isNotAbove = loadOne(levels_ + std::min(next, count_) - 1) <= x;
+      found += step & -(int32_t)((next <= end) & isNotAbove);
     }
-    return from;
+    return found;
   }
 
  private:
@@ -49,6 +51,7 @@ class LevelFinder {
   };
 
   const float* levels_;
+  int32_t count_, most_;  // levels, in all and in any one cell
   Cell cells_[maxSteps + 4];
 };
 
@@ -63,7 +66,7 @@ class LevelFinders {
     for (int c = 0; c < Layout::colours; ++c) {
       LevelFinder& finder = finders_[c];
       finder.make(levels[c], counts[c], (int32_t)std::min({4 * (int64_t)counts[c], pixels / 4 + 1, (int64_t)finder.maxSteps}));
-      isSparse_ = isSparse_ && finder.isSparse;
+      isSparse_ = isSparse_ && finder.isSparse();
       lowest[c] = finder.lowest;
       scale[c] = finder.scale;
       last[c] = finder.last;

@@ -1,4 +1,4 @@
-// Images through tables: every element chooses an entry of its channel's table.
+// Images through tables: every element becomes the entry that it chooses.
 #pragma once
 
 #include "frame/image.h"
@@ -6,16 +6,33 @@
 
 namespace vek {
 
-// dst = tables[c][src & mask] for each colour. An entry may have any type; tables and images may start at any address.
+// dst = entryOf(c, src) for each colour c, where entryOf gives elements of D.
 template <class Layout, class S, class D>
-void lookUp(Image<const S> src, Image<D> dst, VekImageSize roi, const D* const* tables, int32_t mask) {
-  const D* table[Layout::colours];
-  for (int c = 0; c < Layout::colours; ++c) table[c] = tables[c];
+void lookUp(Image<const S> src, Image<D> dst, VekImageSize roi, auto entryOf) {
+  const size_t length = (size_t)roi.width * Layout::channels;
   for (ptrdiff_t y = 0; y < roi.height; ++y) {
-    const S* from = src.row(y);
-    D* to = dst.row(y);
-    for (int32_t x = 0; x < roi.width; ++x, from += Layout::channels, to += Layout::channels)
-      for (int c = 0; c < Layout::colours; ++c) storeOne(to + c, loadOne(table[c] + (loadOne(from + c) & mask)));
+    const S* const from = src.row(y);
+    D* const to = dst.row(y);
+    const auto entry = [=](size_t i, int c) __attribute__((always_inline)) {
+      return c < Layout::colours ? entryOf(c, loadOne(from + i + c)) : loadOne(to + i + c);
+    };
+    size_t i = 0;
+    // Small entries are written several at a time. 12 of them are whole pixels and whole words.
+    if constexpr (sizeof(D) <= 2) {
+      constexpr int inWord = 4 / sizeof(D), group = 12;
+      for (; i + group <= length; i += group) {
+        VEK_UNROLL for (int first = 0; first < group; first += inWord) {
+          uint32_t word = 0;
+          VEK_UNROLL for (int k = first; k < first + inWord; ++k) {
+            const int c = k % Layout::channels;
+            word |= (uint32_t)(UnsignedOf<D>)entry(i + k - c, c) << (8 * sizeof(D) * (k - first));
+          }
+          storeOne(reinterpret_cast<uint32_t*>(to + i + first), word);
+        }
+      }
+    }
+    for (; i < length; i += Layout::channels)
+      for (int c = 0; c < Layout::colours; ++c) storeOne(to + i + c, entry(i, c));
   }
 }
 

@@ -14,11 +14,10 @@ namespace {
 
 template <class Layout, class T>
 void apply(Layout, Image<const T> src, Image<T> dst, VekImageSize roi, const uint8_t* spec) {
-  const T* tables[Layout::colours];
-  for (int c = 0; c < Layout::colours; ++c)
-    tables[c] = reinterpret_cast<const T*>(spec + lutTables) + c * (1 << 8 * sizeof(T)) -
-                std::numeric_limits<T>::lowest();
-  lookUp<Layout>(src, dst, roi, tables, -1);
+  const T* const zero = reinterpret_cast<const T*>(spec + lutTables) - std::numeric_limits<T>::lowest();
+  lookUp<Layout>(src, dst, roi, [=](int c, T x) __attribute__((always_inline)) {
+    return loadOne(zero + (c << 8 * sizeof(T)) + x);
+  });
 }
 
 // --- Floats -------------------------------------------------------------------------------------------------------

@@ -1,4 +1,6 @@
 // Images through palettes.
+#include <algorithm>
+
 #include "frame/exports.h"
 #include "frame/pixels.h"
 #include "tables/look_up.h"
@@ -21,7 +23,12 @@ VekStatus palette(Image<const S> src, Image<D> dst, VekImageSize roi, const D* c
                         .require(1 <= bitSize && bitSize <= 8 * (int)sizeof(S), vekStatusNotWithinLimits)
                         .require(src.stride >= pixels * (int64_t)sizeof(S) && dst.stride >= pixels * (int64_t)sizeof(D),
                                  vekStatusInvalidStep)) return check;
-  lookUp<Layout>(src, dst, roi, palettes, (1 << bitSize) - 1);
+  const int32_t mask = (1 << bitSize) - 1;
+  const D* palette[Layout::colours];
+  std::copy_n(palettes, Layout::colours, palette);
+  lookUp<Layout>(src, dst, roi, [=](int c, S x) __attribute__((always_inline)) {
+    return loadOne(palette[c] + (x & mask));
+  });
   return vekStatusOk;
 }
 
