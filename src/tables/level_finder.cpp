@@ -12,8 +12,8 @@ void LevelFinder::make(const float* levels, int32_t count, int32_t steps) {
   scale = (float)(steps / ((double)highest - lowest));
   last = (float)(steps + 2);
 
-  // All that is below the lowest level is in the first cell, and all that is well above the highest in the last: infinite
-  // levels have these for themselves.
+  // What is below the lowest finite level is in the first cell, and what is well above the highest in the last, so that
+  // infinite levels have these to themselves.
   most_ = 0;
   int32_t made = 0;
   const auto makeUpTo = [&](int32_t end, int32_t below) {

@@ -9,9 +9,9 @@
 
 namespace vek {
 
-// The range of a channel's finite levels is cut into equal cells. Rounding may move a level into the cell beside its own,
-// but then it moves elements just so: those in lower cells are below the level, and those in higher cells are not. Only
-// the levels in an element's own cell are left to compare it with, mostly one or none.
+// The range of a channel's finite levels is cut into equal cells. Rounding may move a level into the cell beside its
+// own, but it moves elements just so: those in lower cells are below the level, and those in higher cells are not. What
+// an element is left to be compared with are the levels in its own cell, mostly one or none.
 class LevelFinder {
  public:
   static constexpr int32_t maxSteps = 1020;
@@ -65,7 +65,8 @@ class LevelFinders {
     float lowest[Layout::colours], scale[Layout::colours], last[Layout::colours];
     for (int c = 0; c < Layout::colours; ++c) {
       LevelFinder& finder = finders_[c];
-      finder.make(levels[c], counts[c], (int32_t)std::min({4 * (int64_t)counts[c], pixels / 4 + 1, (int64_t)finder.maxSteps}));
+      const int64_t steps = std::min<int64_t>({4 * (int64_t)counts[c], pixels / 4 + 1, finder.maxSteps});
+      finder.make(levels[c], counts[c], (int32_t)steps);
       isSparse_ = isSparse_ && finder.isSparse();
       lowest[c] = finder.lowest;
       scale[c] = finder.scale;
@@ -76,7 +77,7 @@ class LevelFinders {
     last_ = perChannel<Layout>(last);
   }
 
-  // f(i, c, x, found) for each element x of a row of n: it belongs to channel c, of whose levels `found` are not above it.
+  // f(i, c, x, found) for each element x of a row of n. It is of channel c, of whose levels `found` are not above it.
   template <class F>
   void forEach(const float* row, size_t n, F f) const {
     if (isSparse_) find<true>(row, n, f);

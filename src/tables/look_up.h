@@ -6,7 +6,7 @@
 
 namespace vek {
 
-// dst = entryOf(c, src) for each colour c, where entryOf gives elements of D.
+// dst = entryOf(c, src) for each colour c. An entry is an element of D, or a word that begins with one of three bytes.
 template <class Layout, class S, class D>
 void lookUp(Image<const S> src, Image<D> dst, VekImageSize roi, auto entryOf) {
   const size_t length = (size_t)roi.width * Layout::channels;
@@ -14,7 +14,8 @@ void lookUp(Image<const S> src, Image<D> dst, VekImageSize roi, auto entryOf) {
     const S* const from = src.row(y);
     D* const to = dst.row(y);
     const auto entry = [=](size_t i, int c) __attribute__((always_inline)) {
-      return c < Layout::colours ? entryOf(c, loadOne(from + i + c)) : loadOne(to + i + c);
+      if constexpr (Layout::colours < Layout::channels) if (c == Layout::colours) return loadOne(to + i + c);
+      return entryOf(c, loadOne(from + i + c));
     };
     size_t i = 0;
     // Small entries are written several at a time. 12 of them are whole pixels and whole words.
@@ -30,9 +31,15 @@ void lookUp(Image<const S> src, Image<D> dst, VekImageSize roi, auto entryOf) {
           storeOne(reinterpret_cast<uint32_t*>(to + i + first), word);
         }
       }
+    } else if constexpr (sizeof(D) == 3) {
+      // The fourth byte belongs to the next pixel, which is still to come.
+      for (; i + 1 < length; ++i) storeOne(reinterpret_cast<uint32_t*>(to + i), entry(i, 0));
     }
     for (; i < length; i += Layout::channels)
-      for (int c = 0; c < Layout::colours; ++c) storeOne(to + i + c, entry(i, c));
+      for (int c = 0; c < Layout::colours; ++c) {
+        const auto value = entry(i, c);
+        std::memcpy((void*)(to + i + c), &value, sizeof(D));
+      }
   }
 }
 

@@ -60,7 +60,8 @@ struct Curve {
 };
 
 template <class Layout, LutMethod method>
-void applyCurves(Image<const float> src, Image<float> dst, VekImageSize roi, const FloatLut& lut, const uint8_t& block) {
+void applyCurves(Image<const float> src, Image<float> dst, VekImageSize roi, const FloatLut& lut,
+                 const uint8_t& block) {
   const auto curves = [&]<int... c>(std::integer_sequence<int, c...>) {
     return std::array{Curve<method>(lut, block, c)...};
   }(std::make_integer_sequence<int, Layout::colours>());

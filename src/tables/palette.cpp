@@ -12,6 +12,12 @@ namespace {
 
 using Pixel24u = Pixel<uint8_t, 3>;
 
+template <class D>
+VEK_INLINE D read(const D* entry) { return loadOne(entry); }
+VEK_INLINE uint32_t read(const Pixel24u* entry) {
+  return loadOne(reinterpret_cast<const uint16_t*>(entry)) | (uint32_t)entry->channel[2] << 16;
+}
+
 template <class Layout, class S, class D>
 VekStatus palette(Image<const S> src, Image<D> dst, VekImageSize roi, const D* const* palettes, int32_t bitSize) {
   const int64_t pixels = (int64_t)roi.width * Layout::channels;
@@ -27,7 +33,7 @@ VekStatus palette(Image<const S> src, Image<D> dst, VekImageSize roi, const D* c
   const D* palette[Layout::colours];
   std::copy_n(palettes, Layout::colours, palette);
   lookUp<Layout>(src, dst, roi, [=](int c, S x) __attribute__((always_inline)) {
-    return loadOne(palette[c] + (x & mask));
+    return read(palette[c] + (x & mask));
   });
   return vekStatusOk;
 }
