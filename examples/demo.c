@@ -236,6 +236,19 @@ static void filters(Image picture) {
   vekiFree(smooth.pixels);
 }
 
+static void edges(Image picture) {
+  const Image found = newImage(picture.size.width, picture.size.height);
+  int32_t size = 0;
+  CALL(vekiFilterLaplaceBorderGetBufferSize(picture.size, vekMask5x5, vekElement8u, vekElement8u, 3, &size));
+  uint8_t* const work = malloc(size);
+  require(work != NULL, "malloc");
+  CALL(vekiFilterLaplaceBorder_8u_C3R(picture.pixels, picture.stride, found.pixels, found.stride, picture.size,
+                                      vekMask5x5, vekBorderReplicate, NULL, work));
+  save(found, "edges.bmp", "and where its edges are");
+  free(work);
+  vekiFree(found.pixels);
+}
+
 /* Resizes a whole image in one tile. Larger images can be made in several, each by a thread of its own. */
 static void resize(Image from, Image to, VekInterpolationMethod method) {
   const VekImagePoint start = {0, 0};
@@ -336,6 +349,33 @@ static void spectrum(Image picture) {
   free(work);
 }
 
+/* Shows the picture as if it hung on a wall, seen from the left. */
+static void perspective(Image picture) {
+  const double right = picture.size.width - 1, bottom = picture.size.height - 1;
+  const double corners[4][2] = {{0, 0}, {right, 0}, {right, bottom}, {0, bottom}};
+  const double onWall[4][2] = {{60, 30}, {380, 90}, {380, 270}, {60, 330}};
+  const uint8_t wall[3] = {196, 208, 214};
+  const VekImagePoint start = {0, 0};
+  const Image view = newImage(440, 360);
+  int32_t specSize, initSize, workSize;
+  CALL(vekiWarpQuadGetSize(picture.size, corners, view.size, onWall, vekWarpKindPerspective, vekElement8u,
+                           vekInterpLinear, vekBorderUnchanged, &specSize, &initSize));
+  VekWarpSpec* const spec = malloc(specSize);
+  require(spec != NULL, "malloc");
+  CALL(vekiWarpQuadLinearInit(picture.size, corners, view.size, onWall, vekWarpKindPerspective, vekElement8u, 3,
+                              vekBorderUnchanged, NULL, 1, spec));
+  CALL(vekiWarpGetBufferSize(spec, view.size, &workSize));
+  uint8_t* const work = malloc(workSize);
+  require(work != NULL, "malloc");
+  CALL(vekiSet_8u_C3R(wall, view.pixels, view.stride, view.size));
+  CALL(vekiWarpPerspectiveLinear_8u_C3R(picture.pixels, picture.stride, view.pixels, view.stride, start, view.size,
+                                        spec, work));
+  save(view, "perspective.bmp", "the picture on a wall, seen from the left");
+  free(work);
+  free(spec);
+  vekiFree(view.pixels);
+}
+
 int main(void) {
   const Image picture = draw();
   printf("%s at work on a picture:\n", vekiGetLibVersion()->libraryName);
@@ -347,8 +387,10 @@ int main(void) {
   thresholds(picture);
   equalisation(picture);
   filters(picture);
+  edges(picture);
   resizes(picture);
   spectrum(picture);
+  perspective(picture);
   vekiFree(picture.pixels);
   return 0;
 }

@@ -21,7 +21,11 @@
 #include "vek/copy.h"
 #include "vek/divide.h"
 #include "vek/dotprod.h"
+#include "vek/edges.h"
 #include "vek/filter.h"
+#include "vek/gradient.h"
+#include "vek/hog.h"
+#include "vek/lbp.h"
 #include "vek/fourier.h"
 #include "vek/generalfilter.h"
 #include "vek/histogram.h"
@@ -32,6 +36,7 @@
 #include "vek/multiply.h"
 #include "vek/noise.h"
 #include "vek/norms.h"
+#include "vek/remap.h"
 #include "vek/resize.h"
 #include "vek/set.h"
 #include "vek/statistics.h"
@@ -39,5 +44,7 @@
 #include "vek/threshold.h"
 #include "vek/transpose.h"
 #include "vek/unary.h"
+#include "vek/warp.h"
+#include "vek/warpbilinear.h"
 
 #endif

@@ -425,7 +425,9 @@ VEK_INLINE Lanes<D, N> narrow(const Lanes<T, N>& a) {
 template <class T, int N>
 VEK_INLINE auto widen32(const Lanes<T, N>& a) {
   if constexpr (sizeof(T) == 2) return widen(a);
-  else return widen(widen(a));
+  else if constexpr (N > 4) return widen(widen(a));
+  else if constexpr (std::is_signed_v<T>) return Lanes<int32_t, N>{(Vector<int32_t>)_mm_cvtepi8_epi32((__m128i)a.v)};
+  else return Lanes<uint32_t, N>{(Vector<uint32_t>)_mm_cvtepu8_epi32((__m128i)a.v)};
 }
 
 // Integers as floats; those of 32 bits round in the caller's mode.

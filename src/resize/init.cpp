@@ -117,10 +117,7 @@ VekStatus initCubic(VekImageSize src, VekImageSize dst, float b, float c, VekRes
   if (Check check = checkSizes(src, dst, caller, buffer).require(isAtLeast(src, 4), vekStatusInvalidSize)) return check;
   ResizeSpec& spec = resizeSpec(caller);
   const WeightScope scope;
-  if (b == 0 && c == 0.5f) initTaps<4>(src, dst, spec, vekInterpCubic, cubicCoeffsCatmullRom);
-  else if (b == 1 && c == 0) initTaps<4>(src, dst, spec, vekInterpCubic, cubicCoeffsBSpline);
-  else if (b == 0.5f && c == 0.3f) initTaps<4>(src, dst, spec, vekInterpCubic, cubicCoeffsB05C03);
-  else initTaps<4>(src, dst, spec, vekInterpCubic, [=](float fraction) { return cubicCoeffsBC(fraction, b, c); });
+  initTaps<4>(src, dst, spec, vekInterpCubic, [=](float fraction) { return cubicCoeffs(fraction, b, c); });
   return vekStatusOk;
 }
 

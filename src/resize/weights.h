@@ -17,6 +17,14 @@ std::array<float, 4> cubicCoeffsB05C03(float fraction);
 float cubicKernelBC(float distance, float b, float c);
 float lanczosKernel(float distance, int lobes);
 
+// By the member's own formula where it has one.
+inline std::array<float, 4> cubicCoeffs(float fraction, float b, float c) {
+  if (b == 0 && c == 0.5f) return cubicCoeffsCatmullRom(fraction);
+  if (b == 1 && c == 0) return cubicCoeffsBSpline(fraction);
+  if (b == 0.5f && c == 0.3f) return cubicCoeffsB05C03(fraction);
+  return cubicCoeffsBC(fraction, b, c);
+}
+
 // The cubic polynomial through the four pixels.
 std::array<float, 4> cubicWeightsLagrange(float fraction);
 

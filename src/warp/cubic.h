@@ -1,0 +1,280 @@
+// Between the sixteen pixels around a point, with the weights of the two-parameter cubic family.
+#pragma once
+
+#include <algorithm>
+
+#include "warp/sampler.h"
+
+namespace vek {
+
+// W is the type that sums are formed in. The weight of tap k, the pixel k - 1 behind the one before the point, is a
+// polynomial of how far the point lies behind that one.
+template <class W>
+struct CubicWeights {
+  W power[4][4];  // the factors of 1, t, t^2 and t^3, for each tap
+
+  CubicWeights(double b, double c) {
+    const double sixth = 0.16666666666666666 * b, slope = 0.5 * b + c;
+    const double outer = -0.16666666666666666 * b - c, inner = (-1.5 * b + 2.0) - c;
+    const double factors[4][4] = {{sixth, -0.3333333333333333 * b + 1.0, sixth, 0},
+                                  {-slope, 0, slope, 0},
+                                  {c + slope, ((b - 3.0) + b) + c, -((2.5 * b + c) + c) - -3.0, -c},
+                                  {outer, inner, -inner, -outer}};
+    for (int i = 0; i < 4; ++i)
+      for (int k = 0; k < 4; ++k) power[i][k] = (W)factors[i][k];
+  }
+
+  VEK_INLINE Lanes<W, 4> at(W t) const {
+    const W t2 = t * t, t3 = t * t2;
+    const auto factors = [&](int i) { return load<4>(power[i]); };
+    return ((factors(0) + factors(1) * t) + factors(2) * t2) + factors(3) * t3;
+  }
+
+  // The four weights of each of four points.
+  VEK_INLINE void at(const Lanes<float, 4>& t, float weights[4][4]) const {
+    const auto t2 = t * t, t3 = t * t2;
+    const auto tap = [&](int k) {
+      return (__m128)((((t * power[1][k] + power[0][k]) + t2 * power[2][k]) + t3 * power[3][k]).v);
+    };
+    auto a = tap(0), b = tap(1), c = tap(2), d = tap(3);
+    _MM_TRANSPOSE4_PS(a, b, c, d);
+    _mm_storeu_ps(weights[0], a);
+    _mm_storeu_ps(weights[1], b);
+    _mm_storeu_ps(weights[2], c);
+    _mm_storeu_ps(weights[3], d);
+  }
+};
+
+// The orders in which four products are summed.
+template <class V>
+VEK_INLINE V inPairs(const V& a, const V& b, const V& c, const V& d) { return (a + b) + (c + d); }
+template <class V>
+VEK_INLINE V inTurn(const V& a, const V& b, const V& c, const V& d) { return ((a + b) + c) + d; }
+
+// --- One pixel ------------------------------------------------------------------------------------------------
+
+struct TapWeights {
+  Lanes<float, 4> x, y;
+};
+
+// f(row or column, its weight) for each of the four, in the order of `sum`.
+#define VEK_FOUR_TAPS(sum, weights, f) \
+  sum(f(0) * lane<0>(weights), f(1) * lane<1>(weights), f(2) * lane<2>(weights), f(3) * lane<3>(weights))
+
+// Of one channel: the sums of the columns with their weights, which remain to be summed in pairs. taps(row) gives the
+// four pixels of a row.
+template <class F>
+VEK_INLINE Lanes<float, 4> cubicColumns(const TapWeights& w, F taps) {
+  return VEK_FOUR_TAPS(inPairs, w.y, taps) * w.x;
+}
+
+// Of several channels: tap(column, row) gives a pixel.
+template <class F>
+VEK_INLINE Lanes<float, 4> cubicColumnsFirst(const TapWeights& w, F tap) {
+  const auto column = [&](int k) __attribute__((always_inline)) {
+    const auto inRow = [&](int row) __attribute__((always_inline)) { return tap(k, row); };
+    return VEK_FOUR_TAPS(inTurn, w.y, inRow);
+  };
+  return VEK_FOUR_TAPS(inPairs, w.x, column);
+}
+template <class F>
+VEK_INLINE Lanes<float, 4> cubicRowsFirst(const TapWeights& w, F tap) {
+  const auto row = [&](int k) __attribute__((always_inline)) {
+    const auto inColumn = [&](int column) __attribute__((always_inline)) { return tap(column, k); };
+    return VEK_FOUR_TAPS(inTurn, w.x, inColumn);
+  };
+  return VEK_FOUR_TAPS(inPairs, w.y, row);
+}
+
+// Of three channels: the same as cubicColumnsFirst, with a row of taps in three registers.
+template <class F>
+VEK_INLINE Lanes<float, 4> cubicPacked(const TapWeights& w, F part) {
+  const auto down = [&](int k) __attribute__((always_inline)) {
+    const auto inRow = [&](int row) __attribute__((always_inline)) { return part(k, row); };
+    return (__m128i)(VEK_FOUR_TAPS(inTurn, w.y, inRow)).v;
+  };
+  const auto a = down(0), b = down(1), c = down(2);
+  const auto pixel = [&](int k) __attribute__((always_inline)) {
+    const auto bits = k == 0   ? a
+                      : k == 1 ? _mm_alignr_epi8(b, a, 12)
+                      : k == 2 ? _mm_alignr_epi8(c, b, 8)
+                               : _mm_srli_si128(c, 4);
+    return Lanes<float, 4>{(Vector<float>)bits};
+  };
+  return VEK_FOUR_TAPS(inPairs, w.x, pixel);
+}
+#undef VEK_FOUR_TAPS
+
+// --- Samplers -------------------------------------------------------------------------------------------------
+
+// Where four points lie along one axis: the pixel before each, and the weights of the taps.
+struct CubicPlace {
+  int32_t index[4];
+  float weights[4][4];
+
+  VEK_INLINE CubicPlace(const CubicWeights<float>& w, const double* p, int32_t low, int32_t high) {
+    const auto at = load<4>(p);
+    const auto before = limited(truncateToInt(at), low + 1, high - 2);
+    store(index, before);
+    w.at(toFloat(at - toDouble(before)), weights);
+  }
+};
+
+template <class T, int channels>
+void sampleCubicInner(const SampledImage& src, const double* x, const double* y, int count, void* dst) {
+  constexpr int pixelSize = channels * sizeof(T);
+  const Window w = src.window;
+  const auto& weights = *static_cast<const CubicWeights<float>*>(src.weights);
+  uint8_t* to = static_cast<uint8_t*>(dst);
+  for (int i = 0; i < count; i += 4, to += 4 * pixelSize) {
+    const CubicPlace column(weights, x + i, w.x0, w.x1), row(weights, y + i, w.y0, w.y1);
+    const auto pixel = [&](int k) __attribute__((always_inline)) {
+      const uint8_t* const first = src.pixels.row(row.index[k] - 1) + (ptrdiff_t)(column.index[k] - 1) * pixelSize;
+      const auto part = [&](int i, int r) __attribute__((always_inline)) {
+        return toFloat(load<4>(reinterpret_cast<const T*>(first + r * src.pixels.stride) + 4 * i));
+      };
+      const TapWeights taps = {load<4>(column.weights[k]), load<4>(row.weights[k])};
+      const auto wholeRow = [&](int r) __attribute__((always_inline)) { return part(0, r); };
+      if constexpr (channels == 1) return cubicColumns(taps, wholeRow);
+      else if constexpr (channels == 3) return cubicPacked(taps, part);
+      else return cubicRowsFirst(taps, part);
+    };
+    const int left = count - i;
+    if constexpr (channels == 1) {
+      // Points behind the last were read from memory that holds anything; their places are limited all the same.
+      const auto pairs = [&](int k) __attribute__((always_inline)) {
+        return _mm_hadd_ps((__m128)pixel(k).v, (__m128)pixel(k + 1).v);
+      };
+      const auto first = pairs(0), second = pairs(2);
+      storeSingles<T>(to, {(Vector<float>)_mm_hadd_ps(first, second)}, left);
+    } else if (left >= 4) {
+      storePixels<T, channels>(to, {{pixel(0), pixel(1)}, {pixel(2), pixel(3)}});
+    } else {
+      for (int k = 0; k < left; ++k) storePixel<T, channels>(to + k * pixelSize, pixel(k));
+    }
+  }
+}
+
+// Where a point lies that has taps beyond the window.
+template <bool hasBorder>
+struct CubicEdge {
+  int32_t columns[4], rows[4];  // limited to the window
+  bool isBeyond[2][4];          // whether they were
+  double fx, fy;
+
+  CubicEdge(double x, double y, const Window& w, bool takesFloor) {
+    constexpr double farthest = 2147483640;
+    const auto at = limited(Lanes<double, 2>{(Vector<double>)_mm_setr_pd(x, y)}, -farthest, farthest);
+    const auto floor = Lanes<double, 2>{(Vector<double>)_mm_floor_pd((__m128d)at.v)};
+    const auto before = takesFloor ? truncateToInt(floor) : roundToInt(at - 0.5);
+    const auto fraction = at - toDouble(before);
+    fx = fraction.v[0];
+    fy = fraction.v[1];
+    for (int k = 0; k < 4; ++k) {
+      const int32_t column = before.v[0] + k - 1, row = before.v[1] + k - 1;
+      columns[k] = std::clamp(column, w.x0, w.x1);
+      rows[k] = std::clamp(row, w.y0, w.y1);
+      isBeyond[0][k] = hasBorder && columns[k] != column;
+      isBeyond[1][k] = hasBorder && rows[k] != row;
+    }
+  }
+};
+
+template <class T, int channels, bool hasBorder>
+void sampleCubicEdge(const SampledImage& src, const double* x, const double* y, int count, void* dst) {
+  constexpr int pixelSize = channels * sizeof(T);
+  const auto& weights = *static_cast<const CubicWeights<float>*>(src.weights);
+  uint8_t* to = static_cast<uint8_t*>(dst);
+  for (int i = 0; i < count; ++i, to += pixelSize) {
+    const CubicEdge<hasBorder> edge(x[i], y[i], src.window, hasBorder);
+    const TapWeights taps = {weights.at((float)edge.fx), weights.at((float)edge.fy)};
+    const auto pixel = [&](int column, int row) -> const void* {
+      if (hasBorder && (edge.isBeyond[0][column] || edge.isBeyond[1][row])) return src.border;
+      return src.pixels.row(edge.rows[row]) + (ptrdiff_t)edge.columns[column] * pixelSize;
+    };
+    const auto tap = [&](int column, int row) __attribute__((always_inline)) {
+      return loadPixel<T, channels>(pixel(column, row));
+    };
+    if constexpr (channels == 1) {
+      const bool isTogether = !hasBorder && edge.columns[3] - edge.columns[0] == 3;
+      const auto sums = cubicColumns(taps, [&](int row) {
+        if (isTogether) return toFloat(load<4>(static_cast<const T*>(pixel(0, row))));
+        const auto bits = [&](int column) { return readPixel<pixelSize>(pixel(column, row)); };
+        const auto low = _mm_unpacklo_epi32(bits(0), bits(1)), high = _mm_unpacklo_epi32(bits(2), bits(3));
+        const auto four = _mm_unpacklo_epi64(low, high);
+        if constexpr (sizeof(T) == 4) return Lanes<float, 4>{(Vector<float>)four};
+        else if constexpr (std::is_signed_v<T>) return toFloat((Lanes<int32_t, 4>{(Vector<int32_t>)four} << 16) >> 16);
+        else return toFloat(Lanes<int32_t, 4>{(Vector<int32_t>)four});
+      });
+      const auto pairs = _mm_hadd_ps((__m128)sums.v, (__m128)sums.v);
+      storePixel<T, 1>(to, {(Vector<float>)_mm_hadd_ps(pairs, pairs)});
+    } else if constexpr (channels == 4 && std::is_same_v<T, float>) {
+      storePixel<T, channels>(to, cubicRowsFirst(taps, tap));  // the order of inner pixels
+    } else {
+      storePixel<T, channels>(to, cubicColumnsFirst(taps, tap));
+    }
+  }
+}
+
+// 64f has orders of its own.
+template <int channels, class F>
+VEK_INLINE void cubicPixel64f(const Lanes<double, 4>& wx, const Lanes<double, 4>& wy, F tap, void* to) {
+  double x[4], y[4], result[channels];
+  store(x, wx);
+  store(y, wy);
+  for (int c = 0; c < channels; ++c) {
+    double t[4];
+    for (int k = 0; k < 4; ++k) {
+      const auto product = [&](int row) {
+        double value;
+        std::memcpy(&value, reinterpret_cast<const double*>(tap(k, row)) + c, sizeof(value));
+        return value * y[row];
+      };
+      const double a = product(0), b = product(1), d = product(2), e = product(3);
+      t[k] = (channels == 1 ? inPairs(a, b, d, e) : inTurn(a, b, d, e)) * x[k];
+    }
+    result[c] = channels == 4 ? inPairs(t[0], t[1], t[2], t[3]) : inPairs(t[0], t[2], t[1], t[3]);
+  }
+  std::memcpy(to, result, sizeof(result));
+}
+
+template <int channels>
+void sampleCubicInner64f(const SampledImage& src, const double* x, const double* y, int count, void* dst) {
+  const Window w = src.window;
+  const auto& weights = *static_cast<const CubicWeights<double>*>(src.weights);
+  double* to = static_cast<double*>(dst);
+  for (int i = 0; i < count; ++i, to += channels) {
+    const auto at = Lanes<double, 2>{(Vector<double>)_mm_setr_pd(x[i], y[i])};
+    const auto before = truncateToInt(at);
+    const int32_t column = std::clamp(before.v[0], w.x0 + 1, w.x1 - 2);
+    const int32_t row = std::clamp(before.v[1], w.y0 + 1, w.y1 - 2);
+    cubicPixel64f<channels>(weights.at(x[i] - column), weights.at(y[i] - row), [&](int c, int r) {
+      return src.pixels.row(row + r - 1) + (ptrdiff_t)(column + c - 1) * channels * (ptrdiff_t)sizeof(double);
+    }, to);
+  }
+}
+
+template <int channels, bool hasBorder>
+void sampleCubicEdge64f(const SampledImage& src, const double* x, const double* y, int count, void* dst) {
+  const auto& weights = *static_cast<const CubicWeights<double>*>(src.weights);
+  double* to = static_cast<double*>(dst);
+  for (int i = 0; i < count; ++i, to += channels) {
+    const CubicEdge<hasBorder> edge(x[i], y[i], src.window, false);
+    cubicPixel64f<channels>(weights.at(edge.fx), weights.at(edge.fy), [&](int c, int r) {
+      if (hasBorder && (edge.isBeyond[0][c] || edge.isBeyond[1][r])) return static_cast<const uint8_t*>(src.border);
+      return src.pixels.row(edge.rows[r]) + (ptrdiff_t)edge.columns[c] * channels * (ptrdiff_t)sizeof(double);
+    }, to);
+  }
+}
+
+template <class T, int channels>
+constexpr Sampler cubicSampler() {
+  if constexpr (sizeof(T) == 8)
+    return {sampleCubicInner64f<channels>, sampleCubicEdge64f<channels, false>, sampleCubicEdge64f<channels, true>,
+            Steps::pairs, Steps::ones, 0};
+  else
+    return {sampleCubicInner<T, channels>, sampleCubicEdge<T, channels, false>, sampleCubicEdge<T, channels, true>,
+            Steps::pairs, Steps::ones, 0};
+}
+
+}  // namespace vek

@@ -1,0 +1,112 @@
+// Points, quadrangles and the transforms between them, and the pixels that a quadrangle covers. A pixel's centre lies
+// at its column and row.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "vek/types.h"
+
+namespace vek {
+
+struct Point {
+  double x, y;
+};
+
+// The images of a rectangle's corners, clockwise from the top left one.
+using Quad = std::array<Point, 4>;
+
+inline Quad asQuad(const double quad[4][2]) {
+  return {{{quad[0][0], quad[0][1]}, {quad[1][0], quad[1][1]}, {quad[2][0], quad[2][1]}, {quad[3][0], quad[3][1]}}};
+}
+
+// Both ends belong to a box.
+struct Box {
+  double x0, y0, x1, y1;
+
+  bool hasArea() const { return x0 < x1 && y0 < y1; }
+  bool contains(Point p) const { return x0 <= p.x && p.x <= x1 && y0 <= p.y && p.y <= y1; }
+};
+
+inline Box boxOf(VekImageRect r) {
+  return {(double)r.x, (double)r.y, (double)r.x + r.width - 1, (double)r.y + r.height - 1};
+}
+inline Box boxOf(VekImageSize size) { return boxOf(VekImageRect{0, 0, size.width, size.height}); }
+
+// (x, y) becomes (c[0] . (x, y, 1), c[1] . (x, y, 1)) / c[2] . (x, y, 1). Any multiple is the same transform.
+struct Transform {
+  double c[3][3];
+
+  static Transform affine(const double m[2][3]) {
+    return {{{m[0][0], m[0][1], m[0][2]}, {m[1][0], m[1][1], m[1][2]}, {0, 0, 1}}};
+  }
+  static Transform perspective(const double m[3][3]) {
+    return {{{m[0][0], m[0][1], m[0][2]}, {m[1][0], m[1][1], m[1][2]}, {m[2][0], m[2][1], m[2][2]}}};
+  }
+  Point operator()(Point p) const;
+};
+
+bool isFinite(const Transform& t);
+
+Quad quadOf(const Transform& t, const Box& box);
+
+// The same with sums in the order that callers of the perspective queries know.
+Quad queriedQuadOf(const Transform& t, const Box& box);
+
+Box boundsOf(const Quad& quad);
+
+// Whether no corner lies on a line with its neighbours, all turn the same way, and all are finite.
+bool isConvex(const Quad& quad);
+
+// Whether the corners go clockwise on the screen, told from the last.
+bool isClockwise(const Quad& quad);
+
+// Whether the matrix has an inverse, which is written if so.
+bool invertAffine(const Transform& t, Transform& inverse);
+
+// The inverse times the determinant, which is the same transform.
+Transform adjugate(const Transform& t);
+
+// The affine transform that takes the first three corners of one quadrangle to those of another, and the perspective
+// one that takes all four.
+Transform affineBetween(const Quad& from, const Quad& to);
+Transform perspectiveBetween(const Quad& from, const Quad& to);
+Transform perspectiveFromBox(const Box& from, const Quad& to);
+
+// Whether a value may count as equal to another: relatively, or nearly 0 like it.
+bool isNearly(double a, double b);
+
+// --- Covered pixels -------------------------------------------------------------------------------------------
+
+struct RowSpan {
+  int32_t first, last;  // columns; none where last < first
+};
+
+struct RowRange {
+  int32_t first = -1, last = -2;
+
+  bool isEmpty() const { return last < first; }
+  int64_t count() const { return isEmpty() ? 0 : (int64_t)last - first + 1; }
+};
+
+// A convex polygon. Cutting a quadrangle by the four edges of two boxes gives up to 12 points.
+struct Polygon {
+  static constexpr int room = 33;
+
+  Point points[room];
+  int count;
+
+  explicit Polygon(const Quad& quad) : count(4) {
+    for (int i = 0; i < 4; ++i) points[i] = quad[i];
+  }
+  // Leaves what lies in the box, whose corners are pixels. Of a polygon that has points at infinity nothing is left.
+  void clip(const Box& box);
+
+ private:
+  bool isFinite() const;
+};
+
+// The rows whose pixels lie in the polygon, which was clipped to `size`, and in each the columns; `spans` may be null.
+RowRange coveredRows(const Polygon& polygon, bool clockwise, VekImageSize size, RowSpan* spans);
+
+}  // namespace vek

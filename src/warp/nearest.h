@@ -1,0 +1,42 @@
+// The pixel nearest to a point, which comes half a pixel further right and down unless it is to be rounded.
+#pragma once
+
+#include "warp/sampler.h"
+
+namespace vek {
+
+// Inner points lie in the window but for what rounding does; limits on whole numbers are enough for them.
+template <int pixelSize, bool isInner, class P = double, bool isRounded = false>
+void sampleNearest(const SampledImage& src, const P* x, const P* y, int count, void* dst) {
+  const Window w = src.window;
+  const auto stride = broadcast<4>((int32_t)src.pixels.stride);
+  const auto index = [](const P* p, int32_t low, int32_t high) {
+    if constexpr (isRounded) return limited(roundToInt(load<4>(p)), low, high);
+    else if constexpr (isInner) return limited(truncateToInt(load<4>(p)), low, high);
+    else return truncateToInt(limited(load<4>(p), low, high));
+  };
+  uint8_t* to = static_cast<uint8_t*>(dst);
+  const auto copy = [&](int32_t offset) {
+    std::memcpy(to, src.pixels.data + offset, pixelSize);
+    to += pixelSize;
+  };
+  for (int i = 0; i < count; i += 4) {
+    int32_t offset[4];
+    store(offset, index(y + i, w.y0, w.y1) * stride + index(x + i, w.x0, w.x1) * pixelSize);
+    if (count - i < 4) {
+      for (int k = 0; k < count - i; ++k) copy(offset[k]);
+    } else {
+      for (const int32_t o : offset) copy(o);
+    }
+  }
+}
+
+template <class T, int channels>
+constexpr Sampler nearestSampler() {
+  constexpr int size = sizeof(T) * channels;
+  constexpr SamplePoints* edge = sampleNearest<size, false>;
+  constexpr Steps steps = sizeof(T) == 8 && channels == 1 ? Steps::foursFromFirst : Steps::pairs;
+  return {sampleNearest<size, true>, edge, edge, steps, steps, 0.5};
+}
+
+}  // namespace vek

@@ -1,0 +1,65 @@
+#include "warp/plan.h"
+
+#include <algorithm>
+
+#include "frame/fp_control.h"
+
+namespace vek {
+
+WarpSpec makeSpec(const WarpRequest& r, VekWarpKind kind) {
+  WarpSpec spec = {};
+  spec.cubicB = r.cubicB;
+  spec.cubicC = r.cubicC;
+  spec.src = r.src;
+  spec.dst = r.dst;
+  spec.roi = {0, 0, r.src.width, r.src.height};
+  spec.interpolation = r.interpolation;
+  spec.kind = kind;
+  spec.elementType = r.elementType;
+  spec.channels = r.channels;
+  spec.smoothEdge = r.smoothEdge;
+  // The flags of all sides mean vekBorderFromMemory, and it means them.
+  spec.border = r.border;
+  if ((r.border & 0xF0) == 0xF0) spec.border = (r.border & ~7) | vekBorderFromMemory;
+  else if (r.isBorder(vekBorderFromMemory)) spec.border |= 0xF0;
+  if (spec.mode() == vekBorderConstant && r.borderValue) std::copy_n(r.borderValue, r.channels, spec.borderValue);
+  return spec;
+}
+
+void settleInner(const WarpSpec& spec, VekStatus& status) {
+  if (spec.inner.rows.isEmpty() && spec.border != vekBorderConstant && spec.border != vekBorderReplicate)
+    status = vekStatusNoDestinationOverlapWarning;
+}
+
+void settleOuter(WarpSpec& spec, VekStatus& status) {
+  const bool isCubic = spec.interpolation == vekInterpCubic;
+  RowRange& inner = spec.inner.rows;
+  const RowRange outer = spec.outer.rows;
+  if (outer.isEmpty()) {
+    if (isCubic)
+      status = spec.mode() == vekBorderUnchanged ? vekStatusNoDestinationOverlapWarning : vekStatusOk;
+  } else if (inner.isEmpty()) {
+    if (isCubic) status = vekStatusOk;
+  } else {
+    spec.inner.spans.distance += std::max(0, outer.first - inner.first) * sizeof(RowSpan);
+    inner = {std::max(inner.first, outer.first), std::min(inner.last, outer.last)};
+  }
+}
+
+VekStatus finishSpec(WarpSpec& spec, const Quad& edge, VekStatus status, VekWarpSpec* memory) {
+  spec.status = status == vekStatusNoDestinationOverlapWarning ? status : vekStatusOk;
+  spec.edge = edge;
+  for (const Point& p : edge)
+    if (!isFinite64f(p.x) || !isFinite64f(p.y)) spec.smoothEdge = 0;
+  warpSpec(memory) = spec;
+  return status;
+}
+
+VekStatus reportSizes(int64_t size, int64_t initSize, VekStatus status, int32_t* specSize, int32_t* initBufferSize) {
+  if (size >= std::numeric_limits<int32_t>::max() || !isReportable(initSize)) return vekStatusInvalidSize;
+  *specSize = (int32_t)size;
+  *initBufferSize = (int32_t)initSize;
+  return status;
+}
+
+}  // namespace vek

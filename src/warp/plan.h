@@ -1,0 +1,78 @@
+// What size queries and initialisations share: a query plans the same spec, without memory for its tables.
+#pragma once
+
+#include "frame/checks.h"
+#include "warp/spec.h"
+
+namespace vek {
+
+// What the caller asked for.
+struct WarpRequest {
+  VekInterpolationMethod interpolation;
+  VekImageSize src, dst;
+  VekElementType elementType;
+  VekBorderMode border;
+  int32_t channels = 1;
+  const double* borderValue = nullptr;
+  int32_t smoothEdge = 0;
+  double cubicB = 0, cubicC = 0;
+
+  bool isBorder(VekBorderMode mode) const { return (border & 7) == mode; }
+};
+
+// What the requests are checked for, in the order of each family.
+constexpr bool isElement(VekElementType t) {
+  return t == vekElement8u || t == vekElement16u || t == vekElement16s || t == vekElement32f;
+}
+constexpr bool isMethod(VekInterpolationMethod m) {
+  return m == vekInterpNearest || m == vekInterpLinear || m == vekInterpCubic;
+}
+constexpr bool isDirection(VekTransformDirection d) { return d == vekMapSrcToDst || d == vekMapDstToSrc; }
+constexpr bool isChannelCount(int32_t n) { return n == 1 || n == 3 || n == 4; }
+constexpr bool isTwoPixels(VekImageSize src) { return src.width != 1 && src.height != 1; }
+constexpr bool isBorder(VekBorderMode b) {
+  const VekBorderMode mode = b & ~0xF0;
+  return b == vekBorderConstant || b == vekBorderReplicate || mode == vekBorderFromMemory || mode == vekBorderUnchanged;
+}
+constexpr bool isSourceHeight(int32_t height, VekElementType type) {
+  return (int64_t)height * elementSize(type) < 1 << 30;
+}
+
+// Lays out the tables of a spec behind it, and fills them where the spec has memory.
+class TablePlan {
+ public:
+  explicit TablePlan(VekWarpSpec* memory) : memory_(memory) {}
+
+  // rows = cover(spans), where `spans` may be null.
+  template <class F>
+  void add(SpanTable& table, F cover) {
+    table.spans = {(uint32_t)end_};
+    table.rows = cover(memory_ ? table.spans.in(*memory_) : nullptr);
+    const int64_t count = table.rows.count();
+    end_ += count * sizeof(RowSpan);
+    size_ += (count == 0 ? 3 : count + 2) * sizeof(RowSpan);
+  }
+
+  int64_t end() const { return end_; }    // of the tables
+  int64_t size() const { return size_; }  // as the queries report it
+
+ private:
+  VekWarpSpec* memory_;
+  int64_t end_ = headerSize, size_ = headerSize;
+};
+
+// The spec but for transform and tables.
+WarpSpec makeSpec(const WarpRequest& request, VekWarpKind kind);
+
+// What the tables mean for the status, each after it was made.
+void settleInner(const WarpSpec& spec, VekStatus& status);
+void settleOuter(WarpSpec& spec, VekStatus& status);
+
+// Writes the finished spec; `edge` is the outline of its region in the destination.
+VekStatus finishSpec(WarpSpec& spec, const Quad& edge, VekStatus status, VekWarpSpec* memory);
+
+VekStatus reportSizes(int64_t size, int64_t initSize, VekStatus status, int32_t* specSize, int32_t* initBufferSize);
+
+inline constexpr int64_t initSlack = 64;
+
+}  // namespace vek

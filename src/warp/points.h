@@ -1,0 +1,66 @@
+// The source points of a destination row.
+#pragma once
+
+#include "frame/lanes.h"
+#include "warp/geometry.h"
+#include "warp/sampler.h"
+
+namespace vek {
+
+// The numerators and the denominator of a point. Its sums grow row by row and are never formed anew.
+struct RowPoint {
+  double x, y;
+  double w[2];  // in the first and the second column
+
+  RowPoint() = default;
+  RowPoint(const Transform& t, int32_t row)
+      : x(t.c[0][2] + row * t.c[0][1]), y(t.c[1][2] + row * t.c[1][1]), w{t.c[2][2] + row * t.c[2][1]} {
+    w[1] = w[0] + t.c[2][0];
+  }
+  void advance(const Transform& t) {
+    x += t.c[0][1];
+    y += t.c[1][1];
+    for (double& d : w) d += t.c[2][1];
+  }
+};
+
+struct PointBlock {
+  static constexpr int size = 64;
+  double x[size + 4], y[size + 4];  // some samplers read on
+};
+
+// Neighbouring columns, block by block. All blocks but the last are whole.
+class PointRun {
+ public:
+  void startAffine(const Transform& t, const RowPoint& row, int32_t column, int32_t count, Steps steps, double offset);
+  void startPerspective(const Transform& t, const RowPoint& row, int32_t column, int32_t count, double offset);
+
+  int32_t left() const { return left_; }
+
+  // Returns how many there are.
+  int next(PointBlock& block);
+
+ private:
+  using Four = Lanes<double, 4>;
+
+  // The next four values of a sum and its steps to the next one, two and four columns.
+  struct Sum {
+    Four next;
+    double one, two, four;
+
+    void start(double first, double second, double step);
+    void advance() { next += broadcast<4>(four); }
+    void shorten() { next.hi = next.lo + broadcast<2>(two); }  // for the last few columns
+  };
+
+  void affine(Sum& sum, double* to, int count);
+  void perspective(PointBlock& block, int count);
+
+  Sum x_, y_, w_;
+  int32_t left_ = 0;
+  Steps steps_ = Steps::fours;
+  bool isPerspective_ = false, isFirst_ = false;
+  double offset_ = 0;
+};
+
+}  // namespace vek

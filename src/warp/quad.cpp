@@ -1,0 +1,154 @@
+// Warps from one quadrangle to another: size query and initialisations.
+#include <algorithm>
+#include <cmath>
+
+#include "frame/exports.h"
+#include "warp/plan.h"
+
+namespace vek {
+
+namespace {
+
+bool isSame(double mapped, double given) {
+  const double a = std::abs(mapped), b = std::abs(given), least = std::min(a, b), greatest = std::max(a, b);
+  return least <= 1e-200 ? greatest <= 1e-10 : isNearly(mapped, given);
+}
+
+struct QuadMap {
+  Transform toSrc, toDst;
+  Quad region;  // what the source quadrangle becomes
+  VekStatus status = vekStatusOk;
+
+  QuadMap(const Quad& src, const Quad& dst, VekWarpKind kind) : region(dst) {
+    if (kind == vekWarpKindPerspective) {
+      toSrc = perspectiveBetween(dst, src);
+      toDst = perspectiveBetween(src, dst);
+      return;
+    }
+    toDst = affineBetween(src, dst);
+    const Point last = toDst(src[3]);
+    if (!isSame(last.x, dst[3].x) || !isSame(last.y, dst[3].y)) {
+      status = vekStatusNotParallelogramWarning;
+      region[3] = last;
+    }
+    toSrc = affineBetween(region, src);
+  }
+};
+
+VekStatus planQuads(WarpSpec& spec, const Quad& src, const QuadMap& map, TablePlan& plan) {
+  VekStatus status = map.status;
+  const bool needsRoom = spec.interpolation == vekInterpCubic && spec.mode() == vekBorderUnchanged;
+  const Box whole = boxOf(spec.src);
+  const Box inner = needsRoom ? Box{1, 1, whole.x1 - 1, whole.y1 - 1} : whole;
+  const bool clockwise = isClockwise(map.region);
+  const auto cover = [&](Polygon polygon, RowSpan* spans) {
+    polygon.clip(boxOf(spec.dst));
+    return coveredRows(polygon, clockwise, spec.dst, spans);
+  };
+  const auto coverPart = [&](const Box& part, RowSpan* spans) {
+    Polygon polygon(src);
+    if (part.x0 > part.x1 || part.y0 > part.y1) return RowRange();
+    polygon.clip(part);
+    for (int i = 0; i < polygon.count; ++i) polygon.points[i] = map.toDst(polygon.points[i]);
+    return polygon.count > 0 ? cover(polygon, spans) : RowRange();
+  };
+  const bool isInside = std::all_of(src.begin(), src.end(), [&](Point p) { return inner.contains(p); });
+  plan.add(spec.inner, [&](RowSpan* spans) {
+    return isInside ? cover(Polygon(map.region), spans) : coverPart(inner, spans);
+  });
+  if (!isInside) spec.smoothEdge = 0;  // the picture's edge is the source's in places
+  settleInner(spec, status);
+  if (needsRoom) {
+    plan.add(spec.outer, [&](RowSpan* spans) { return coverPart(whole, spans); });
+    settleOuter(spec, status);
+  }
+  return status;
+}
+
+constexpr bool isKind(VekWarpKind kind) { return kind == vekWarpKindAffine || kind == vekWarpKindPerspective; }
+constexpr bool isPlainBorder(VekBorderMode b) { return b == vekBorderFromMemory || b == vekBorderUnchanged; }
+constexpr bool isElementOf(VekWarpKind kind, VekElementType type) {
+  return isElement(type) || (type == vekElement64f && kind != vekWarpKindPerspective);
+}
+
+VekStatus getQuadSize(const WarpRequest& r, const double srcQuad[4][2], const double dstQuad[4][2], VekWarpKind kind,
+                      int32_t* specSize, int32_t* initBufferSize) {
+  if (Check check = Check()
+                        .pointers(specSize, initBufferSize, srcQuad, dstQuad)
+                        .size(r.src, r.dst)
+                        .require(isElementOf(kind, r.elementType), vekStatusUnsupportedDataType)
+                        .require(isKind(kind), vekStatusUnknownTransformKind)
+                        .require(isMethod(r.interpolation), vekStatusUnsupportedInterpolation)
+                        .require(isPlainBorder(r.border), vekStatusBadBorderType)
+                        .require(isSourceHeight(r.src.height, r.elementType) && isTwoPixels(r.src),
+                                 vekStatusInvalidSize))
+    return check;
+  const Quad src = asQuad(srcQuad), dst = asQuad(dstQuad);
+  if (!isConvex(src) || !isConvex(dst)) return vekStatusDegenerateQuad;
+  WarpSpec spec = makeSpec(r, kind);
+  TablePlan plan(nullptr);
+  VekStatus status = planQuads(spec, src, QuadMap(src, dst, kind), plan);
+  if (spec.inner.rows.isEmpty()) status = vekStatusNoDestinationOverlapWarning;
+  return reportSizes(plan.size(), initSlack, status, specSize, initBufferSize);
+}
+
+VekStatus initQuad(const WarpRequest& r, const double srcQuad[4][2], const double dstQuad[4][2], VekWarpKind kind,
+                   VekWarpSpec* memory, const void* initBuffer) {
+  if (Check check = Check()
+                        .pointers(srcQuad, dstQuad, memory)
+                        .size(r.src, r.dst)
+                        .require(isElementOf(kind, r.elementType), vekStatusUnsupportedDataType)
+                        .require(isPlainBorder(r.border), vekStatusBadBorderType)
+                        .require(isChannelCount(r.channels), vekStatusUnsupportedChannelCount)
+                        .require(isKind(kind), vekStatusUnknownTransformKind)
+                        .require(isSourceHeight(r.src.height, r.elementType), vekStatusInvalidSize)
+                        .pointers(initBuffer)
+                        .require(isTwoPixels(r.src), vekStatusInvalidSize))
+    return check;
+  warpSpec(memory) = {};
+  const Quad src = asQuad(srcQuad), dst = asQuad(dstQuad);
+  if (!isConvex(src) || !isConvex(dst)) return vekStatusDegenerateQuad;
+  WarpSpec spec = makeSpec(r, kind);
+  const QuadMap map(src, dst, kind);
+  spec.toSrc = map.toSrc;
+  TablePlan plan(memory);
+  const VekStatus status = planQuads(spec, src, map, plan);
+  const Box whole = boxOf(r.src);
+  const Quad edge = kind == vekWarpKindAffine ? quadOf(map.toDst, whole) : queriedQuadOf(map.toDst, whole);
+  return finishSpec(spec, edge, status, memory);
+}
+
+}  // namespace
+
+}  // namespace vek
+
+using namespace vek;
+
+VEK_EXPORT vekiWarpQuadGetSize(VekImageSize srcSize, const double srcQuad[4][2], VekImageSize dstSize,
+                               const double dstQuad[4][2], VekWarpKind transform, VekElementType elementType,
+                               VekInterpolationMethod interpolation, VekBorderMode borderMode, int32_t* specSize,
+                               int32_t* initBufferSize) {
+  return getQuadSize({interpolation, srcSize, dstSize, elementType, borderMode}, srcQuad, dstQuad, transform, specSize,
+                     initBufferSize);
+}
+
+// Nearest and linear specs need no buffer: the spec stands for it in the check. No border has a value.
+#define INIT(Method)                                                                                                   \
+  VEK_EXPORT vekiWarpQuad##Method##Init(VekImageSize srcSize, const double srcQuad[4][2], VekImageSize dstSize,       \
+                                        const double dstQuad[4][2], VekWarpKind transform, VekElementType elementType, \
+                                        int32_t channelCount, VekBorderMode borderMode, const double*,                 \
+                                        int32_t smoothEdge, VekWarpSpec* spec) {                                       \
+    return initQuad({vekInterp##Method, srcSize, dstSize, elementType, borderMode, channelCount, nullptr, smoothEdge}, \
+                    srcQuad, dstQuad, transform, spec, spec);                                                          \
+  }
+INIT(Nearest)
+INIT(Linear)
+
+VEK_EXPORT vekiWarpQuadCubicInit(VekImageSize srcSize, const double srcQuad[4][2], VekImageSize dstSize,
+                                 const double dstQuad[4][2], VekWarpKind transform, VekElementType elementType,
+                                 int32_t channelCount, double valueB, double valueC, VekBorderMode borderMode,
+                                 const double*, int32_t smoothEdge, VekWarpSpec* spec, uint8_t* initBuffer) {
+  return initQuad({vekInterpCubic, srcSize, dstSize, elementType, borderMode, channelCount, nullptr, smoothEdge, valueB,
+                   valueC},
+                  srcQuad, dstQuad, transform, spec, initBuffer);
+}

@@ -1,0 +1,152 @@
+// How a method makes pixels out of points in the source. Warps bring the points, a block at a time; every sampler takes
+// them as two arrays of doubles, which may be read up to the next multiple of four.
+#pragma once
+
+#include "frame/image.h"
+#include "frame/lanes.h"
+
+namespace vek {
+
+// The pixels that may be read, by column and row.
+struct Window {
+  int32_t x0, y0, x1, y1;
+};
+
+struct SampledImage {
+  Image<const uint8_t> pixels;  // from the first, which lies in column 0 and row 0
+  Window window;
+  const void* border;   // a pixel, for points that reach beyond the window with vekBorderConstant
+  const void* weights;  // of the method
+  int32_t onlyColumn = -1;  // that counts where the window had to be two columns wide
+  double lift = 0;          // how close before a pixel a point counts as on it
+};
+
+using SamplePoints = void(const SampledImage& src, const double* x, const double* y, int count, void* dst);
+
+// How a row's points follow one another where they lie on a line: a point is the sum of an earlier one and a step. The
+// last bits of the sums decide which of two pixels an equally near point takes.
+enum class Steps { ones, pairs, fours, foursFromFirst };
+
+struct Sampler {
+  SamplePoints* inner;     // for points between the window's pixels
+  SamplePoints* clamped;   // for any points; pixels beyond the window are its nearest
+  SamplePoints* bordered;  // for any points; pixels beyond the window are the border
+  Steps innerSteps, edgeSteps;
+  double offset;  // that the points have been given
+};
+
+// --- Parts of samplers ----------------------------------------------------------------------------------------
+
+// Points within limits; a NaN gets the lower one.
+template <int N>
+VEK_INLINE Lanes<double, N> limited(const Lanes<double, N>& p, double low, double high) {
+  return min(max(p, low), high);
+}
+template <int N>
+VEK_INLINE Lanes<int32_t, N> limited(const Lanes<int32_t, N>& p, int32_t low, int32_t high) {
+  return min(max(p, low), high);
+}
+
+// One lane in all of them, by an instruction that needs no copy of its source.
+template <int k>
+VEK_INLINE Lanes<float, 4> lane(const Lanes<float, 4>& a) {
+  return {(Vector<float>)_mm_shuffle_epi32((__m128i)a.v, k * 0x55)};
+}
+
+// A pixel of up to 16 bytes, and nothing beside it.
+template <int size>
+VEK_INLINE __m128i readPixel(const void* from) {
+  const auto at = [=]<class T>(T value, int offset) {
+    std::memcpy(&value, static_cast<const uint8_t*>(from) + offset, sizeof(T));
+    return value;
+  };
+  if constexpr (size == 1) return _mm_cvtsi32_si128(at(uint8_t(), 0));
+  else if constexpr (size == 2) return _mm_cvtsi32_si128(at(uint16_t(), 0));
+  else if constexpr (size == 3) return _mm_cvtsi32_si128(at(uint16_t(), 0) | at(uint8_t(), 2) << 16);
+  else if constexpr (size == 4) return _mm_cvtsi32_si128(at(int32_t(), 0));
+  else if constexpr (size == 6) return _mm_insert_epi16(readPixel<4>(from), at(uint16_t(), 4), 2);
+  else if constexpr (size == 8) return _mm_loadl_epi64((const __m128i*)from);
+  else if constexpr (size == 12) return _mm_insert_epi32(readPixel<8>(from), at(int32_t(), 8), 2);
+  else { static_assert(size == 16); return readRegister(from); }
+}
+
+// Its channels; there are four lanes for one and three of them too.
+template <class T, int channels>
+VEK_INLINE Lanes<float, 4> loadPixel(const void* from) {
+  return toFloat(Lanes<T, 4>{(Vector<T>)readPixel<channels * sizeof(T)>(from)});
+}
+
+// Sums as elements, rounded in the caller's mode and limited; what has no integer becomes the least.
+template <class T, int N>
+VEK_INLINE Lanes<T, N> toElements(const Lanes<float, N>& sums) {
+  if constexpr (std::is_same_v<T, float>) return sums;
+  else if constexpr (sizeof(T) == 2) return narrow<T>(roundToInt(sums));
+  else return narrow<T>(narrow<int16_t>(roundToInt(sums)));
+}
+
+template <class T, int channels>
+VEK_INLINE void storePixel(void* to, const Lanes<float, 4>& sums) {
+  T elements[4];
+  store(elements, toElements<T>(sums));
+  std::memcpy(to, (const void*)elements, channels * sizeof(T));
+}
+
+// Four results of one channel, of which `count` are written.
+template <class T>
+VEK_INLINE void storeSingles(void* to, const Lanes<float, 4>& sums, int count) {
+  const auto result = toElements<T>(sums);
+  if (count >= 4) {
+    store(static_cast<T*>(to), result);
+  } else {
+    T elements[4];
+    store(elements, result);
+    std::memcpy(to, (const void*)elements, count * sizeof(T));
+  }
+}
+
+// make(i, to) writes the pixels of the points i to i + 3; of the last four only those that count are kept.
+template <int pixelSize, class F>
+VEK_INLINE void sampleFours(int count, void* dst, F make) {
+  uint8_t* to = static_cast<uint8_t*>(dst);
+  for (int i = 0; i < count; i += 4, to += 4 * pixelSize) {
+    uint8_t last[4 * pixelSize];
+    const bool areAll = count - i >= 4;
+    make(i, areAll ? to : last);
+    if (!areAll) std::memcpy(to, last, (count - i) * pixelSize);
+  }
+}
+
+// Four pixels side by side, of three or four channels, from lanes for four.
+template <class T, int channels>
+VEK_INLINE void storeElements(void* to, const Lanes<T, 16>& elements) {
+  T* const p = static_cast<T*>(to);
+  if constexpr (channels == 4) {
+    store(p, elements);
+  } else if constexpr (sizeof(T) == 1) {
+    const auto pixels = (__m128i)shuffleBytes(elements, Vector<int8_t>{0, 1, 2, 4, 5, 6, 8, 9, 10, 12, 13, 14}).v;
+    _mm_storel_epi64((__m128i*)to, pixels);
+    const int32_t last = _mm_extract_epi32(pixels, 2);
+    std::memcpy(p + 8, &last, 4);
+  } else if constexpr (sizeof(T) == 2) {
+    const auto pairs = shuffleBytes(elements, Vector<int8_t>{0, 1, 2, 3, 4, 5, 8, 9, 10, 11, 12, 13, -1, -1, -1, -1});
+    const auto first = (__m128i)pairs.lo.v, second = (__m128i)pairs.hi.v;
+    writeRegister(p, _mm_or_si128(first, _mm_slli_si128(second, 12)));
+    _mm_storel_epi64((__m128i*)(p + 8), _mm_srli_si128(second, 4));
+  } else {
+    // Each pixel's fourth lane gives way to the next pixel.
+    store(p, elements.lo.lo);
+    store(p + 3, elements.lo.hi);
+    store(p + 6, elements.hi.lo);
+    const auto last = (__m128i)elements.hi.hi.v;
+    const int32_t third = _mm_extract_epi32(last, 2);
+    _mm_storel_epi64((__m128i*)(p + 9), last);
+    std::memcpy((void*)(p + 11), &third, 4);
+  }
+}
+
+template <class T, int channels>
+VEK_INLINE void storePixels(void* to, const Lanes<float, 16>& sums) {
+  storeElements<T, channels>(to, toElements<T>(sums));
+}
+
+}  // namespace vek

@@ -1,0 +1,132 @@
+#include "warp/scaling.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "frame/fp_control.h"
+#include "resize/region.h"
+#include "resize/weights.h"
+
+namespace vek {
+
+namespace {
+
+bool isCubic(const WarpSpec& spec) { return spec.interpolation == vekInterpCubic; }
+int weightsFor(const WarpSpec& spec) { return isCubic(spec) ? 4 : 1; }
+
+// The scale from which on a resize has the method's quality.
+double leastScale(const WarpSpec& spec) {
+  const bool isFloating = spec.elementType == vekElement64f;
+  if (spec.interpolation == vekInterpLinear && !isFloating && spec.elementType != vekElement8u) return 1;
+  return isCubic(spec) && !isFloating ? 0.6666666666666666 : std::numeric_limits<double>::infinity();
+}
+
+// One direction: destination = source * scale + shift.
+struct AxisMap {
+  double scale, shift;
+  int32_t srcLength, dstLength;
+  int32_t low, high;  // the first source pixel that may come before a point, and the last
+
+  AxisMap(const WarpSpec& spec, double scale, double shift, int32_t srcLength, int32_t dstLength, VekBorderMode lowSide,
+          VekBorderMode highSide)
+      : scale(scale), shift(shift), srcLength(srcLength), dstLength(dstLength),
+        low(isCubic(spec) && !(spec.border & lowSide)),
+        high(srcLength - 2 - (isCubic(spec) && !(spec.border & highSide))) {}
+
+  // The destination positions between source positions that have all taps.
+  WarpScaling::Axis part(bool highIsOpen, bool isCubic) const {
+    const double from = low * scale + shift;
+    const double to = (srcLength - 1 - (isCubic ? 2 * highIsOpen : highIsOpen)) * scale + shift;
+    WarpScaling::Axis axis = {};
+    axis.first = (int32_t)std::clamp<double>(std::ceil(std::min(from, to)), 0, dstLength);
+    axis.last = (int32_t)std::clamp<double>(std::floor(std::max(from, to)), -1, dstLength - 1);
+    return axis;
+  }
+};
+
+[[gnu::noinline]] void fillAxis(const WarpSpec& spec, const AxisMap& map, const WarpScaling::Axis& axis, int32_t* index,
+                                float* weights) {
+  const double inverse = 1 / map.scale;
+  for (int32_t d = axis.first; d <= axis.last; ++d) {
+    const double at = (d - map.shift) * inverse;
+    const int32_t before = std::clamp((int32_t)at, map.low, map.high);
+    const float fraction = (float)(at - before);
+    *index++ = before;
+    if (isCubic(spec)) {
+      const auto taps = cubicCoeffs(fraction, (float)spec.cubicB, (float)spec.cubicC);
+      weights = std::copy(taps.begin(), taps.end(), weights);
+    } else {
+      *weights++ = fraction;
+    }
+  }
+}
+
+}  // namespace
+
+ScalingSizes planScaling(WarpSpec& spec, const Transform& toDst, const TablePlan& plan, VekWarpSpec* memory) {
+  const auto& c = toDst.c;
+  if (c[0][1] != 0 || c[1][0] != 0 || !(leastScale(spec) <= std::min(std::abs(c[0][0]), std::abs(c[1][1])))) return {};
+  const AxisMap x(spec, c[0][0], c[0][2], spec.src.width, spec.dst.width, vekBorderLeftFromMemory,
+                  vekBorderRightFromMemory);
+  const AxisMap y(spec, c[1][1], c[1][2], spec.src.height, spec.dst.height, vekBorderTopFromMemory,
+                  vekBorderBottomFromMemory);
+  WarpScaling scaling = {x.part(!(spec.border & vekBorderRightFromMemory), isCubic(spec)),
+                         y.part(!(spec.border & vekBorderBottomFromMemory), isCubic(spec))};
+  if (scaling.x.first > scaling.x.last || scaling.y.first > scaling.y.last) return {};
+  const int64_t columns = (int64_t)scaling.x.last - scaling.x.first + 1;
+  const int64_t rows = (int64_t)scaling.y.last - scaling.y.first + 1;
+  const int64_t positions = padded(columns, 32) + padded(rows, 32);
+  ScalingSizes sizes;
+  sizes.spec = sizeof(WarpScaling) + 128 + 4 * positions;
+  if (isCubic(spec)) {
+    const auto weights = [](int64_t count) { return (4 * count + 127) / 32 * 32; };
+    sizes.spec += 4 * (weights(columns) + weights(rows));
+    sizes.init += 4 * positions;
+  } else {
+    sizes.spec += 4 * positions;
+  }
+  if (!memory) return sizes;
+
+  spec.scaling = (uint32_t)plan.end();
+  Parts parts(spec.scaling + sizeof(WarpScaling));
+  scaling.y.index = parts.take<int32_t>(rows);
+  scaling.x.index = parts.take<int32_t>(columns);
+  // The rows of a resize want their weights at multiples of 16 bytes, wherever the spec lies.
+  const uintptr_t spare = -(uintptr_t)memory % 16;
+  Parts weights(padded(parts.end(), 16) + spare);
+  scaling.y.weights = weights.take<float>(rows * weightsFor(spec));
+  scaling.x.weights = weights.take<float>(columns * weightsFor(spec));
+  Table<WarpScaling>{spec.scaling}.in(*memory)[0] = scaling;
+  const FpScope scope(0x8800, 0x8800);  // tiny weights are 0
+  fillAxis(spec, y, scaling.y, scaling.y.index.in(*memory), scaling.y.weights.in(*memory));
+  fillAxis(spec, x, scaling.x, scaling.x.index.in(*memory), scaling.x.weights.in(*memory));
+  return sizes;
+}
+
+int64_t scalingWorkSize(const WarpSpec& spec, VekImageSize tile) {
+  const int taps = isCubic(spec) ? 4 : 2;
+  return padded(4 * (int64_t)tile.height, 32) + padded(4 * (int64_t)tile.width, 32) +
+         taps * padded(4 * (int64_t)spec.channels * tile.width, 32) + 64;
+}
+
+VekImageRect scaledPart(const WarpSpec& spec, VekImageRect tile) {
+  const WarpScaling& scaling = Table<WarpScaling>{spec.scaling}.in(spec)[0];
+  const int32_t x = std::max(tile.x, scaling.x.first), y = std::max(tile.y, scaling.y.first);
+  const int32_t width = std::min(tile.x + tile.width - 1, scaling.x.last) - x + 1;
+  const int32_t height = std::min(tile.y + tile.height - 1, scaling.y.last) - y + 1;
+  const int32_t least = isCubic(spec) ? 33 : 65;
+  return width >= least && height >= least ? VekImageRect{x, y, width, height} : VekImageRect{};
+}
+
+void scalePart(const WarpSpec& spec, const TileMethod& method, VekImageRect part, Image<const void> src,
+               Image<void> dst, void* workBuffer) {
+  const WarpScaling& scaling = Table<WarpScaling>{spec.scaling}.in(spec)[0];
+  const auto tables = [&](const WarpScaling::Axis& axis, int32_t first, int32_t count) {
+    return AxisTables{axis.index.in(spec) + first - axis.first,
+                      axis.weights.in(spec) + (ptrdiff_t)(first - axis.first) * weightsFor(spec), count};
+  };
+  scaleRegion(method, method.inner, src, dst, tables(scaling.x, part.x, part.width),
+              tables(scaling.y, part.y, part.height), workBuffer);
+}
+
+}  // namespace vek

@@ -1,0 +1,26 @@
+// Transforms that only scale and shift: most of the destination is a resize, whose rows do it faster.
+#pragma once
+
+#include "warp/plan.h"
+#include "warp/tile.h"
+
+namespace vek {
+
+struct ScalingSizes {
+  int64_t spec = 0, init = initSlack;
+};
+
+// Puts the tables behind those of the plan where the transform is such a one. Returns what a query adds for them.
+ScalingSizes planScaling(WarpSpec& spec, const Transform& toDst, const TablePlan& plan, VekWarpSpec* memory);
+
+// The work buffer for a tile.
+int64_t scalingWorkSize(const WarpSpec& spec, VekImageSize tile);
+
+// The part of the tile that is scaled, whose width is 0 where the tile has too little of it to be worth the tables.
+VekImageRect scaledPart(const WarpSpec& spec, VekImageRect tile);
+
+// `src` is the source's first pixel, `dst` the part's.
+void scalePart(const WarpSpec& spec, const TileMethod& method, VekImageRect part, Image<const void> src,
+               Image<void> dst, void* workBuffer);
+
+}  // namespace vek

@@ -1,0 +1,72 @@
+// The spec that all warps share.
+#pragma once
+
+#include <limits>
+
+#include "frame/spec.h"
+#include "vek/warp.h"
+#include "warp/geometry.h"
+
+namespace vek {
+
+// The columns of a run of destination rows whose points lie in some part of the source.
+struct SpanTable {
+  RowRange rows;
+  Table<RowSpan> spans;  // one for each of the rows
+
+  // No columns for other rows.
+  template <class Spec>
+  RowSpan at(const Spec& spec, int32_t row) const {
+    return rows.first <= row && row <= rows.last ? spans.in(spec)[row - rows.first] : RowSpan{0, -1};
+  }
+};
+
+struct WarpSpec {
+  Transform toSrc;
+  double cubicB, cubicC;
+  double borderValue[4];
+  Quad edge;  // the picture's outline in the destination, for smoothEdge
+  VekImageSize src, dst;
+  VekImageRect roi;  // of the source
+  VekInterpolationMethod interpolation;  // 0 in a spec whose initialisation failed
+  VekWarpKind kind;
+  VekElementType elementType;
+  int32_t channels;
+  VekBorderMode border;  // with the flags of all sides for vekBorderFromMemory, and nowhere else
+  VekStatus status;      // what every operation returns, where it is not vekStatusOk
+  int32_t smoothEdge;
+  int32_t roiGiven;
+  int32_t isShift, shiftX, shiftY;  // whether the destination is the source moved by whole pixels, and how far
+  SpanTable outer;  // points near enough to the source to take part of it; empty where the border mode needs no table
+  SpanTable inner;  // points that need no pixel beyond it
+  uint32_t scaling;  // the distance of a WarpScaling, or 0
+
+  int mode() const { return border & 7; }
+};
+
+// What a transform has beside that only scales and shifts: the part of the destination whose taps all lie in the
+// source, and for each of its columns and rows the source position and the weights.
+struct WarpScaling {
+  struct Axis {
+    int32_t first, last;
+    Table<int32_t> index;
+    Table<float> weights;
+  };
+  Axis x, y;
+};
+
+// The size that callers know; the tables follow.
+inline constexpr int32_t headerSize = 304;
+static_assert(sizeof(WarpSpec) <= headerSize);
+
+inline WarpSpec& warpSpec(VekWarpSpec* caller) { return *reinterpret_cast<WarpSpec*>(caller); }
+inline const WarpSpec& warpSpec(const VekWarpSpec* caller) { return *reinterpret_cast<const WarpSpec*>(caller); }
+
+inline constexpr VekImageRect wholeSource = {-1073741824, -1073741824, std::numeric_limits<int32_t>::max(),
+                                             std::numeric_limits<int32_t>::max()};
+
+constexpr int elementSize(VekElementType type) {
+  return type == vekElement8u ? 1 : type == vekElement64f ? 8 : type == vekElement32f ? 4 : 2;
+}
+
+}  // namespace vek

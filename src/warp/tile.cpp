@@ -1,0 +1,311 @@
+#include "warp/tile.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "frame/checks.h"
+#include "frame/fp_control.h"
+#include "warp/cubic.h"
+#include "warp/points.h"
+#include "warp/scaling.h"
+#include "warp/smooth_edge.h"
+
+namespace vek {
+
+namespace {
+
+bool isEmpty(VekImageSize s) { return s.width >= 0 && s.height >= 0 && (s.width == 0 || s.height == 0); }
+
+Check checkTile(const WarpTile& tile, const WarpOperation& op) {
+  if (Check check = Check()
+                        .pointers(tile.src.data, tile.dst.data, tile.spec, tile.workBuffer)
+                        .require(!isEmpty(tile.size), vekStatusEmptyRegionWarning))
+    return check;
+  Check check;
+  if (op.kind == vekWarpKindPerspective) check.size(tile.size);
+  const WarpSpec& spec = warpSpec(tile.spec);
+  const int element = elementSize(op.elementType);
+  const VekImagePoint offset = tile.offset;
+  return check
+      .require(spec.interpolation == op.interpolation && (spec.kind == vekWarpKindAffine || spec.kind == op.kind) &&
+                   spec.elementType == op.elementType && spec.channels == op.channels,
+               vekStatusSpecMismatch)
+      .size(tile.size)
+      .require(tile.src.stride % element == 0 && tile.dst.stride % element == 0, vekStatusInvalidStep)
+      .require(offset.x >= 0 && offset.y >= 0 && offset.x < spec.dst.width && offset.y < spec.dst.height,
+               vekStatusNotWithinLimits);
+}
+
+// --- Pixels of any type ---------------------------------------------------------------------------------------
+
+template <class T>
+void convertPixel(const double* value, int channels, void* pixel) {
+  using Limits = std::numeric_limits<T>;
+  T elements[4] = {};
+  for (int c = 0; c < channels; ++c) {
+    if constexpr (Limits::is_integer) {
+      // In the caller's rounding mode.
+      const double least = Limits::min(), greatest = Limits::max(), x = value[c];
+      elements[c] = (T)_mm_cvtsd_si32(_mm_set_sd(x > greatest ? greatest : x > least ? x : least));
+    } else {
+      elements[c] = (T)value[c];
+    }
+  }
+  std::memcpy(pixel, elements, sizeof(elements));
+}
+
+void convertPixel(const WarpSpec& spec, void* pixel) {
+  switch (spec.elementType) {
+    case vekElement8u: return convertPixel<uint8_t>(spec.borderValue, spec.channels, pixel);
+    case vekElement16u: return convertPixel<uint16_t>(spec.borderValue, spec.channels, pixel);
+    case vekElement16s: return convertPixel<int16_t>(spec.borderValue, spec.channels, pixel);
+    case vekElement32f: return convertPixel<float>(spec.borderValue, spec.channels, pixel);
+    default: return convertPixel<double>(spec.borderValue, spec.channels, pixel);
+  }
+}
+
+// --- The walk -------------------------------------------------------------------------------------------------
+
+class TileWalk {
+ public:
+  // `src` is the first pixel of the spec's region, `dst` that of `place`.
+  TileWalk(const WarpSpec& spec, const WarpOperation& op, Image<const void> src, Image<uint8_t> dst, VekImageRect place)
+      : spec_(spec), op_(op), pixelSize_(op.channels * elementSize(op.elementType)), place_(place), dst_(dst),
+        weights_(spec_.cubicB, spec_.cubicC), weights64f_(spec_.cubicB, spec_.cubicC) {
+    const uintptr_t before = (uintptr_t)(spec_.roi.y * src.stride + (ptrdiff_t)spec_.roi.x * pixelSize_);
+    src_.pixels = {reinterpret_cast<const uint8_t*>((uintptr_t)src.data - before), src.stride};
+    src_.window = {0, 0, spec_.src.width - 1, spec_.src.height - 1};
+    if (isCubic()) {
+      src_.window.x0 -= (spec_.border & vekBorderLeftFromMemory) != 0;
+      src_.window.y0 -= (spec_.border & vekBorderTopFromMemory) != 0;
+      src_.window.x1 += (spec_.border & vekBorderRightFromMemory) != 0;
+      src_.window.y1 += (spec_.border & vekBorderBottomFromMemory) != 0;
+    }
+    convertPixel(spec_, border_);
+    src_.border = border_;
+    src_.weights = op.elementType == vekElement64f ? (const void*)&weights64f_ : &weights_;
+  }
+
+  VekStatus copyShifted();
+  VekStatus sample();
+  void smooth();
+
+ private:
+  // A destination row on its way from left to right. Its columns are those near an edge of the source, inner ones, and
+  // again those near an edge.
+  struct Row {
+    RowPoint start;
+    PointRun points;
+    uint8_t* to;
+    int32_t column, end, innerFirst, innerEnd;
+
+    bool isInner() const { return innerFirst <= column && column < innerEnd; }
+    int32_t stretchEnd() const { return column < innerFirst ? innerFirst : column < innerEnd ? innerEnd : end; }
+  };
+  // A band of rows goes on together, block by block: where the source is turned, rows share what they read.
+  static constexpr int bandHeight = 16;
+
+  bool isCubic() const { return op_.interpolation == vekInterpCubic; }
+  bool isConstant() const { return spec_.mode() == vekBorderConstant; }
+  int32_t right() const { return place_.x + place_.width; }  // the column after the last
+  int32_t bottom() const { return place_.y + place_.height; }
+
+  uint8_t* at(int32_t column, int32_t row) const {
+    return dst_.row(row - place_.y) + (ptrdiff_t)(column - place_.x) * pixelSize_;
+  }
+  void fill(int32_t column, int32_t end, int32_t row, const void* pixel) const;
+  Row start(const RowPoint& point, int32_t row, const SpanTable* table) const;
+  void writeBlock(Row& row) const;
+
+  const WarpSpec& spec_;
+  const WarpOperation& op_;
+  const int pixelSize_;
+  const VekImageRect place_;
+  const Image<uint8_t> dst_;
+  alignas(16) uint8_t border_[32];
+  const CubicWeights<float> weights_;
+  const CubicWeights<double> weights64f_;
+  SampledImage src_;
+};
+
+void TileWalk::fill(int32_t column, int32_t end, int32_t row, const void* pixel) const {
+  if (column >= end) return;
+  uint8_t* const to = at(column, row);
+  const size_t size = (size_t)(end - column) * pixelSize_;
+  std::memcpy(to, pixel, pixelSize_);
+  for (size_t done = pixelSize_; done < size; done *= 2) std::memcpy(to + done, to, std::min(done, size - done));
+}
+
+VekStatus TileWalk::copyShifted() {
+  const VekImageSize src = spec_.src;
+  const auto inTile = [](int64_t shifted, int32_t first, int32_t end) {
+    return (int32_t)std::clamp<int64_t>(shifted, first, end);
+  };
+  const int32_t first = inTile(spec_.shiftX, place_.x, right());
+  const int32_t end = inTile((int64_t)spec_.shiftX + src.width, place_.x, right());
+  bool isWritten = false;
+  for (int32_t y = place_.y; y < bottom(); ++y) {
+    const int64_t shifted = (int64_t)y - spec_.shiftY, row = std::clamp<int64_t>(shifted, 0, src.height - 1);
+    const uint8_t* const from = src_.pixels.row((ptrdiff_t)row);
+    const auto pixel = [&](int64_t column) { return from + (ptrdiff_t)column * pixelSize_; };
+    if (row != shifted && isConstant()) {
+      fill(place_.x, right(), y, border_);
+    } else if (row == shifted || spec_.mode() == vekBorderReplicate) {
+      if (first < end)
+        std::memcpy(at(first, y), pixel((int64_t)first - spec_.shiftX), (size_t)(end - first) * pixelSize_);
+      isWritten |= first < end;
+      if (!isConstant() && spec_.mode() != vekBorderReplicate) continue;
+      fill(place_.x, first, y, isConstant() ? border_ : pixel(0));
+      fill(end, right(), y, isConstant() ? border_ : pixel(src.width - 1));
+    }
+  }
+  const bool isWhole = isConstant() || spec_.mode() == vekBorderReplicate;
+  return isWhole || isWritten ? vekStatusOk : vekStatusNoDestinationOverlapWarning;
+}
+
+TileWalk::Row TileWalk::start(const RowPoint& point, int32_t y, const SpanTable* table) const {
+  Row row = {point, {}, nullptr, place_.x, right(), 0, 0};
+  if (table) {
+    const RowSpan span = table->at(spec_, y);
+    row.column = std::clamp(span.first, place_.x, right());
+    row.end = std::max(row.column, std::min(span.last, right() - 1) + 1);
+  }
+  row.to = at(row.column, y);
+  // Columns whose cubic taps cannot lie in the source are not inner ones, whatever the table says.
+  const Window w = src_.window;
+  const bool hasInner = !isCubic() || (w.x1 - w.x0 >= 3 && w.y1 - w.y0 >= 3);
+  const RowSpan inner = hasInner ? spec_.inner.at(spec_, y) : RowSpan{0, -1};
+  row.innerFirst = std::max(inner.first, row.column);
+  row.innerEnd = std::min(inner.last, row.end - 1) + 1;
+  if (row.innerFirst >= row.innerEnd) row.innerFirst = row.innerEnd = row.end;
+  return row;
+}
+
+void TileWalk::writeBlock(Row& row) const {
+  const Sampler& sampler = op_.sampler;
+  if (row.points.left() == 0) {
+    if (spec_.kind == vekWarpKindAffine)
+      row.points.startAffine(spec_.toSrc, row.start, row.column, row.stretchEnd() - row.column,
+                             row.isInner() ? sampler.innerSteps : sampler.edgeSteps, sampler.offset);
+    else
+      row.points.startPerspective(spec_.toSrc, row.start, row.column, row.end - row.column, sampler.offset);
+  }
+  PointBlock block;
+  const int count = row.points.next(block);
+  for (int i = 0; i < count;) {
+    const int part = std::min(count - i, row.stretchEnd() - row.column);
+    SamplePoints* const sample = row.isInner() ? sampler.inner : isConstant() ? sampler.bordered : sampler.clamped;
+    sample(src_, block.x + i, block.y + i, part, row.to);
+    i += part;
+    row.column += part;
+    row.to += (ptrdiff_t)part * pixelSize_;
+  }
+}
+
+VekStatus TileWalk::sample() {
+  const int mode = spec_.mode();
+  const SpanTable* const table = mode == vekBorderReplicate                               ? nullptr
+                                 : isConstant() || (mode == vekBorderUnchanged && isCubic()) ? &spec_.outer
+                                                                                           : &spec_.inner;
+  RowRange rows = {place_.y, bottom() - 1};
+  if (table) rows = {std::max(table->rows.first, place_.y), std::min(table->rows.last, bottom() - 1)};
+  const bool fills = isConstant() && !spec_.roiGiven;
+  if (fills)
+    for (int32_t y = place_.y; y < bottom(); ++y)
+      if (y < rows.first || y > rows.last) fill(place_.x, right(), y, border_);
+  bool isWritten = false;
+  RowPoint point(spec_.toSrc, rows.first);
+  for (int32_t y = rows.first; y <= rows.last;) {
+    Row band[bandHeight];
+    int height = 0;
+    for (; height < bandHeight && y <= rows.last; ++height, ++y, point.advance(spec_.toSrc)) {
+      Row& row = band[height] = start(point, y, table);
+      isWritten |= row.column < row.end;
+      if (!fills) continue;
+      fill(place_.x, row.column, y, border_);
+      fill(row.end, right(), y, border_);
+    }
+    for (bool isDone = false; !isDone;) {
+      isDone = true;
+      for (int i = 0; i < height; ++i) {
+        if (band[i].column == band[i].end) continue;
+        writeBlock(band[i]);
+        isDone = false;
+      }
+    }
+  }
+  return isWritten || isConstant() || mode == vekBorderReplicate ? vekStatusOk : vekStatusNoDestinationOverlapWarning;
+}
+
+void TileWalk::smooth() {
+  const SpanTable& table = spec_.outer.spans.distance ? spec_.outer : spec_.inner;
+  const auto isCovered = [&](Pixel2 p) {
+    const RowSpan span = table.at(spec_, p.y);
+    return span.first <= p.x && p.x <= span.last;
+  };
+  smoothEdge({dst_, place_, op_.elementType, op_.channels}, spec_.edge,
+             [&](Pixel2 picture, Pixel2 background) { return isCovered(picture) && !isCovered(background); });
+}
+
+// Points and sums may raise exceptions that are none of the caller's business.
+struct WarpScope : FpScope {
+  static constexpr uint32_t flushToZero = 0x8000;
+  explicit WarpScope(bool isCubic)
+      : FpScope(exceptionMasks | flushToZero * isCubic, exceptionMasks | flushToZero * isCubic) {}
+};
+
+[[gnu::noinline]] VekStatus sample(TileWalk& walk, bool smooths) {
+  const VekStatus status = walk.sample();
+  if (smooths) walk.smooth();
+  return status;
+}
+
+VekStatus warpPart(TileWalk&& walk, const WarpSpec& spec) {
+  if (spec.isShift) return walk.copyShifted();
+  // The edge of a perspective cubic warp is blended with the same treatment of tiny numbers as its pixels.
+  const bool isPerspective = spec.kind == vekWarpKindPerspective;
+  VekStatus status;
+  {
+    const WarpScope scope(spec.interpolation == vekInterpCubic);
+    status = sample(walk, spec.smoothEdge && isPerspective);
+  }
+  if (spec.smoothEdge && !isPerspective) walk.smooth();
+  return status;
+}
+
+}  // namespace
+
+VekStatus warpTile(const WarpTile& tile, const WarpOperation& op) {
+  if (Check check = checkTile(tile, op)) return check;
+  const WarpSpec& spec = warpSpec(tile.spec);
+  if (spec.status != vekStatusOk) return spec.status;
+  const VekImageRect whole = {tile.offset.x, tile.offset.y, std::min(tile.size.width, spec.dst.width - tile.offset.x),
+                              std::min(tile.size.height, spec.dst.height - tile.offset.y)};
+  const bool isClipped = whole.width < tile.size.width || whole.height < tile.size.height;
+  const Image<uint8_t> dst = {static_cast<uint8_t*>(tile.dst.data), tile.dst.stride};
+  const auto from = [&](VekImageRect part) -> Image<uint8_t> {
+    const ptrdiff_t column = part.x - whole.x;
+    return {dst.row(part.y - whole.y) + column * op.channels * elementSize(op.elementType), dst.stride};
+  };
+  const auto warp = [&](VekImageRect part) -> VekStatus {
+    if (part.width <= 0 || part.height <= 0) return vekStatusOk;
+    return warpPart(TileWalk(spec, op, tile.src, from(part), part), spec);
+  };
+  VekStatus status = vekStatusOk;
+  const VekImageRect scaled = spec.scaling ? scaledPart(spec, whole) : VekImageRect{};
+  if (scaled.width > 0) {
+    // The bands beside the part have its outermost columns too, if there are any.
+    const int32_t right = scaled.x + scaled.width - 1, bottom = scaled.y + scaled.height;
+    const int32_t leftOver = whole.x + whole.width - 1 - right;
+    scalePart(spec, *op.scaling, scaled, tile.src, {from(scaled).data, dst.stride}, tile.workBuffer);
+    warp({whole.x, whole.y, whole.width, scaled.y - whole.y});
+    if (scaled.x > whole.x) warp({whole.x, scaled.y, scaled.x - whole.x + 1, scaled.height});
+    if (leftOver > 0) warp({right, scaled.y, leftOver + 1, scaled.height});
+    warp({whole.x, bottom, whole.width, whole.y + whole.height - bottom});
+  } else {
+    status = warp(whole);
+  }
+  return status != vekStatusOk ? status : isClipped ? vekStatusRegionClippedWarning : vekStatusOk;
+}
+
+}  // namespace vek

@@ -1,0 +1,33 @@
+// One tile of a warped image: the checks and the walk that all methods share.
+#pragma once
+
+#include "frame/image.h"
+#include "resize/rows.h"
+#include "warp/sampler.h"
+#include "warp/spec.h"
+
+namespace vek {
+
+// A tile as the caller describes it.
+struct WarpTile {
+  Image<const void> src;
+  Image<void> dst;
+  VekImagePoint offset;
+  VekImageSize size;
+  const VekWarpSpec* spec;
+  void* workBuffer;
+};
+
+// The operation that it is for. Those for affine warps take no other specs.
+struct WarpOperation {
+  VekWarpKind kind;
+  VekInterpolationMethod interpolation;
+  VekElementType elementType;
+  int channels;
+  Sampler sampler;
+  const TileMethod* scaling;  // the rows of a resize by the same method, where there are some
+};
+
+VekStatus warpTile(const WarpTile& tile, const WarpOperation& operation);
+
+}  // namespace vek

@@ -1,0 +1,73 @@
+// Which pixels a quadrangle covers, and how its edge is blended.
+#include "warp/geometry.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <vector>
+
+#include "warp/smooth_edge.h"
+
+namespace {
+
+using namespace vek;
+
+constexpr VekImageSize size = {10, 10};
+
+struct Covered {
+  RowRange rows;
+  RowSpan spans[size.height] = {};
+
+  explicit Covered(const Quad& quad) {
+    Polygon polygon(quad);
+    polygon.clip(boxOf(size));
+    rows = coveredRows(polygon, isClockwise(quad), size, spans);
+  }
+};
+
+void expectCovered(const Quad& quad, int first, std::vector<std::pair<int, int>> spans) {
+  const Covered covered(quad);
+  ASSERT_EQ(covered.rows.count(), (int64_t)spans.size());
+  if (spans.empty()) return;
+  EXPECT_EQ(covered.rows.first, first);
+  for (size_t i = 0; i < spans.size(); ++i) {
+    EXPECT_EQ(covered.spans[i].first, spans[i].first) << "row " << first + i;
+    EXPECT_EQ(covered.spans[i].last, spans[i].second) << "row " << first + i;
+  }
+}
+
+TEST(WarpGeometry, FindsTheCoveredPixels) {
+  const std::vector<std::pair<int, int>> square(3, {2, 6});
+  expectCovered({{{2, 3}, {6, 3}, {6, 5}, {2, 5}}}, 3, square);
+  expectCovered({{{2, 5}, {6, 5}, {6, 3}, {2, 3}}}, 3, square);
+  expectCovered({{{1.9, 2.9}, {6.9, 2.9}, {6.9, 5.9}, {1.9, 5.9}}}, 3, square);
+  // A column that lies beyond by no more than a rounding belongs to the span, a row does not.
+  expectCovered({{{2 + 5e-14, 3}, {6 - 5e-14, 3}, {6 - 5e-14, 5}, {2 + 5e-14, 5}}}, 3, square);
+  expectCovered({{{2, 3 + 1e-14}, {6, 3 + 1e-14}, {6, 5}, {2, 5}}}, 4, {{2, 6}, {2, 6}});
+  expectCovered({{{2, 3.2}, {6, 3.2}, {6, 3.8}, {2, 3.8}}}, 0, {});
+  expectCovered({{{4, 1}, {7, 4}, {4, 7}, {1, 4}}}, 1, {{4, 4}, {3, 5}, {2, 6}, {1, 7}, {2, 6}, {3, 5}, {4, 4}});
+  // Cut by all sides of the image.
+  expectCovered({{{4.5, -2.5}, {11.5, 4.5}, {4.5, 11.5}, {-2.5, 4.5}}}, 0,
+                {{2, 7}, {1, 8}, {0, 9}, {0, 9}, {0, 9}, {0, 9}, {0, 9}, {0, 9}, {1, 8}, {2, 7}});
+  expectCovered({{{12, 3}, {16, 3}, {16, 5}, {12, 5}}}, 0, {});
+  expectCovered({{{2, 3}, {INFINITY, 3}, {6, 5}, {2, 5}}}, 0, {});
+}
+
+template <class T>
+T blended(VekElementType type, T changed, T other, double changedShare) {
+  T pixels[] = {other, changed};
+  const WarpedTile tile = {{reinterpret_cast<uint8_t*>(pixels), 0}, {5, 7, 2, 1}, type, 1};
+  blendPixel(tile, {6, 7}, {5, 7}, changedShare, 1 - changedShare);
+  EXPECT_EQ(pixels[0], other);
+  return pixels[1];
+}
+
+TEST(WarpGeometry, BlendsPixelsOfEveryType) {
+  EXPECT_EQ(blended<uint8_t>(vekElement8u, 200, 100, 0.25), 125);
+  EXPECT_EQ(blended<uint16_t>(vekElement16u, 60000, 50001, 0.5), 55001);
+  EXPECT_EQ(blended<int16_t>(vekElement16s, -3, -4, 0.5), -4);
+  EXPECT_EQ(blended<float>(vekElement32f, 1, 2, 0.25), 1.75f);
+  EXPECT_EQ(blended<double>(vekElement64f, 1, 2, 0.25), 1.75);
+}
+
+}  // namespace

@@ -1,0 +1,219 @@
+// Every method, type, layout and border against a model that works out each destination pixel on its own. The matrices
+// have few bits, so that a point is the same number however it was summed, and never lies on an edge.
+#include <cmath>
+
+#include "warp/warper.h"
+
+namespace {
+
+using namespace warp;
+using kit::GuardedMemory;
+using kit::Picture;
+
+// A source picture with a ring of pixels around where a mode reads them.
+template <class T>
+struct Model {
+  using W = std::conditional_t<sizeof(T) == 8, double, float>;
+
+  const Picture<T>& src;
+  int around;
+  VekImageSize size;
+  Method method;
+  VekBorderMode border;
+  const double* borderValue;
+
+  int mode() const { return border & 7; }
+  bool has(VekBorderMode side) const { return mode() == vekBorderFromMemory || (border & side); }
+  // The pixels that taps may read.
+  int left() const { return method == cubic && has(vekBorderLeftFromMemory) ? -1 : 0; }
+  int top() const { return method == cubic && has(vekBorderTopFromMemory) ? -1 : 0; }
+  int right() const { return size.width - 1 + (method == cubic && has(vekBorderRightFromMemory)); }
+  int bottom() const { return size.height - 1 + (method == cubic && has(vekBorderBottomFromMemory)); }
+
+  static T element(double x) {
+    if constexpr (std::is_floating_point_v<T>) return (T)x;
+    else return (T)std::clamp<double>(std::nearbyint(x), std::numeric_limits<T>::min(), std::numeric_limits<T>::max());
+  }
+
+  static bool isIn(double x, double y, double left, double top, double right, double bottom) {
+    return left <= x && x <= right && top <= y && y <= bottom;
+  }
+  bool isInSource(double x, double y, double reach) const {
+    return isIn(x, y, -reach, -reach, size.width - 1 + reach, size.height - 1 + reach);
+  }
+  bool isInner(double x, double y) const {
+    const int room = method == cubic;
+    return right() - left() >= (room ? 3 : 1) && bottom() - top() >= (room ? 3 : 1) &&
+           isIn(x, y, left() + room, top() + room, right() - room, bottom() - room);
+  }
+  bool isWritten(double x, double y) const {
+    if (mode() == vekBorderReplicate) return true;
+    return isInSource(x, y, mode() != vekBorderConstant ? 0 : method == nearest ? 0.5 : method == linear ? 1 : 2);
+  }
+
+  W tap(int column, int row, int c) const {
+    const int x = std::clamp(column, left(), right()), y = std::clamp(row, top(), bottom());
+    if (mode() == vekBorderConstant && method != nearest && (x != column || y != row)) return element(borderValue[c]);
+    return src(x + around, y + around, c);
+  }
+
+  T linearValue(double x, double y, int c) const {
+    int column = (int)std::floor(x), row = (int)std::floor(y);
+    if (isInner(x, y)) {
+      column = std::min(column, size.width - 2);
+      row = std::min(row, size.height - 2);
+    }
+    const W fx = (W)(x - column), fy = (W)(y - row);
+    const auto side = [&](int k) {
+      const W high = tap(column + k, row, c), low = tap(column + k, row + 1, c);
+      return high + (low - high) * fy;
+    };
+    const W a = side(0), b = side(1);
+    return element(a + (b - a) * fx);
+  }
+
+  static std::array<W, 4> weights(W t) {
+    const double b = cubicB, c = cubicC;
+    const double p[4][4] = {{b / 6, -b / 2 - c, b / 2 + 2 * c, -b / 6 - c},
+                            {1 - b / 3, 0, 2 * b - 3 + c, 2 - 1.5 * b - c},
+                            {b / 6, b / 2 + c, 3 - 2.5 * b - 2 * c, -(2 - 1.5 * b - c)}, {0, 0, -c, b / 6 + c}};
+    std::array<W, 4> w;
+    for (int k = 0; k < 4; ++k)
+      w[k] = (((W)p[k][0] + (W)p[k][1] * t) + (W)p[k][2] * (t * t)) + (W)p[k][3] * (t * (t * t));
+    return w;
+  }
+
+  T cubicValue(double x, double y, int c, int channels) const {
+    const int column = (int)std::floor(x), row = (int)std::floor(y);
+    const auto wx = weights((W)(x - column)), wy = weights((W)(y - row));
+    const auto sum = [](bool inPairs, auto term) {
+      return inPairs ? (term(0) + term(1)) + (term(2) + term(3)) : ((term(0) + term(1)) + term(2)) + term(3);
+    };
+    const auto at = [&](int i, int k) { return tap(column + i - 1, row + k - 1, c); };
+    if (sizeof(T) < 8 && channels == 4 && (isInner(x, y) || sizeof(T) == 4))
+      return element(sum(true, [&](int k) { return sum(false, [&](int i) { return at(i, k) * wx[i]; }) * wy[k]; }));
+    const auto down = [&](int i) {
+      return sum(channels == 1, [&](int k) { return at(i, k) * wy[k]; }) * wx[i];
+    };
+    if (sizeof(T) == 8 && channels != 4) return element((down(0) + down(2)) + (down(1) + down(3)));
+    return element(sum(true, down));
+  }
+
+  T value(double x, double y, int c, int channels) const {
+    if (method == nearest) return (T)tap((int)std::floor(x + 0.5), (int)std::floor(y + 0.5), c);
+    return method == linear ? linearValue(x, y, c) : cubicValue(x, y, c, channels);
+  }
+};
+
+constexpr VekBorderMode borders[] = {vekBorderConstant, vekBorderReplicate, vekBorderFromMemory, vekBorderUnchanged};
+
+// Destination to source.
+const Affine turned = {{0.875, 0.25, -2.0078125}, {-0.3125, 0.9375, 4.0234375}};
+const Affine steep = {{0.125, -1.0625, 15.0078125}, {0.9375, 0.1875, -1.0234375}};
+const Affine mirroredAndLarger = {{-0.25, 0, 11.0078125}, {0, 0.375, -0.5234375}};
+
+template <class T>
+void expectWarps(const Affine& m, VekImageSize size, VekBorderMode border, const VekImageSize dstSize = {29, 23}) {
+  const double borderValue[] = {20.5, 100000, -3, 77};
+  for (const Method method : {nearest, linear, cubic})
+    for (const int channels : {1, 3, 4})
+      for (const bool isPerspective : {false, true}) {
+        if (isPerspective && sizeof(T) == 8) continue;
+        const int around = method == cubic && ((border & 7) == vekBorderFromMemory || (border & 0xF0));
+        for (const auto edge : {GuardedMemory::endsAtGuard, GuardedMemory::beginsAtGuard}) {
+          const kit::Shape shape = {size.width + 2 * around, size.height + 2 * around, 2 * (int)sizeof(T), edge};
+          const auto src = Picture<T>::random(shape, channels, 1);
+          auto dst = Picture<T>::random({dstSize.width, dstSize.height, (int)sizeof(T), edge}, channels, 2);
+          auto expected = dst;
+          const Model<T> model = {src, around, size, method, border, borderValue};
+          bool isWritten = false;
+          expected.forEach([&](int i, int j, int c, T& value) {
+            const double x = m[0][0] * i + m[0][1] * j + m[0][2], y = m[1][0] * i + m[1][1] * j + m[1][2];
+            isWritten |= model.isWritten(x, y);
+            if (model.isWritten(x, y)) value = model.value(x, y, c, channels);
+            else if (border == vekBorderConstant) value = model.element(borderValue[c]);
+          });
+          const Request request = {method, size, dstSize, Type<T>::code, channels, border, borderValue};
+          // The same transform with its denominator.
+          const Perspective doubled = {{2 * m[0][0], 2 * m[0][1], 2 * m[0][2]}, {2 * m[1][0], 2 * m[1][1], 2 * m[1][2]},
+                                       {0, 0, 2}};
+          const Spec spec = isPerspective ? Spec(request, doubled) : Spec(request, m);
+          ASSERT_EQ(spec.status, vekStatusOk);
+          ASSERT_EQ(run<T>(isPerspective, method, channels, spec, src.data(around, around), src.stride(), dst.data(),
+                           dst.stride(), {0, 0, dstSize.width, dstSize.height}),
+                    vekStatusOk);
+          ASSERT_TRUE(isWritten);
+          ASSERT_EQ(dst, expected) << "method " << method << ", " << channels << " channels, border " << border
+                                   << (isPerspective ? ", perspective" : ", affine") << ", source " << size.width
+                                   << " x " << size.height;
+        }
+      }
+}
+
+template <class T>
+class Warp : public testing::Test {};
+using Types = testing::Types<uint8_t, uint16_t, int16_t, float, double>;
+TYPED_TEST_SUITE(Warp, Types);
+
+TYPED_TEST(Warp, GivesEachPixelItsValueWithEveryBorder) {
+  for (const VekBorderMode border : borders) {
+    expectWarps<TypeParam>(turned, {19, 17}, border);
+    expectWarps<TypeParam>(steep, {19, 17}, border);
+    expectWarps<TypeParam>(mirroredAndLarger, {12, 7}, border, {70, 23});
+  }
+}
+
+TYPED_TEST(Warp, ReadsBeyondTheSidesThatAreInMemory) {
+  for (const VekBorderMode side : {vekBorderTopFromMemory, vekBorderBottomFromMemory, vekBorderLeftFromMemory,
+                                   vekBorderRightFromMemory})
+    expectWarps<TypeParam>(turned, {11, 9}, vekBorderUnchanged | side);
+}
+
+TYPED_TEST(Warp, TakesSourcesOfFewPixels) {
+  for (const VekBorderMode border : borders)
+    for (const VekImageSize size : {VekImageSize{2, 2}, {3, 9}, {9, 3}, {4, 4}})
+      expectWarps<TypeParam>({{0.25, 0.0625, -0.5078125}, {-0.0625, 0.1875, 0.4765625}}, size, border);
+}
+
+// A transform that only scales goes through the rows of a resize. A perspective spec of the same transform does not,
+// and both agree but for roundings.
+template <class T>
+void expectScales(Method method, int channels, VekBorderMode border, const Affine& m) {
+  constexpr VekImageSize size = {61, 53}, dstSize = {150, 131};
+  const double borderValue[] = {20.5, 100000, -3, 77};
+  const kit::Shape shape = {size.width + 2, size.height + 2, 2 * (int)sizeof(T), GuardedMemory::endsAtGuard};
+  const auto src = Picture<T>::random(shape, channels, 1);
+  const Request request = {method, size, dstSize, Type<T>::code, channels, border, borderValue};
+  const Perspective general = {{m[0][0], 0, m[0][2]}, {0, m[1][1], m[1][2]}, {0, 0, 1}};
+  const Spec spec(request, m), generalSpec(request, general);
+  int32_t workSize = 0;
+  vekiWarpGetBufferSize(spec.get(), dstSize, &workSize);
+  ASSERT_GT(workSize, 64);
+  const auto warp = [&](bool isPerspective, const Spec& spec, std::initializer_list<VekImageRect> tiles) {
+    auto dst = Picture<T>::random({dstSize.width, dstSize.height, 0, GuardedMemory::beginsAtGuard}, channels, 2);
+    for (const VekImageRect& t : tiles)
+      EXPECT_EQ(run<T>(isPerspective, method, channels, spec, src.data(1, 1), src.stride(), dst.data(t.x, t.y),
+                       dst.stride(), t), vekStatusOk);
+    return dst;
+  };
+  auto expected = warp(true, generalSpec, {{0, 0, 150, 131}});
+  const auto inTiles = warp(false, spec, {{0, 0, 80, 131}, {80, 0, 70, 90}, {80, 90, 70, 41}});
+  for (const auto& dst : {warp(false, spec, {{0, 0, 150, 131}}), inTiles})
+    expected.forEach([&](int x, int y, int c, T& value) {
+      ASSERT_NEAR(dst(x, y, c), value, std::is_floating_point_v<T> ? 0.01 : 1)
+          << x << ", " << y << ", method " << method << ", border " << border << ", " << channels << " channels";
+    });
+}
+
+TYPED_TEST(Warp, ScalesAsAResizeDoes) {
+  using T = TypeParam;
+  const Affine larger = {{0.40625, 0, 0.3}, {0, 0.4375, -1.7}}, mirrored = {{-0.40625, 0, 60.2}, {0, -0.4375, 54.1}};
+  for (const Affine* const m : {&larger, &mirrored})
+    for (const int channels : {1, 3, 4})
+      for (const VekBorderMode border : borders)
+        for (const Method method : {linear, cubic})
+          if constexpr (sizeof(T) < 8)
+            if (method == cubic || sizeof(T) > 1) expectScales<T>(method, channels, border, *m);
+}
+
+}  // namespace

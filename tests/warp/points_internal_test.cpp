@@ -1,0 +1,71 @@
+// The points of a row, as sums that grow from column to column.
+#include "warp/points.h"
+
+#include <gtest/gtest.h>
+
+#include <vector>
+
+namespace {
+
+using namespace vek;
+
+const Transform map = {{{0.1, 0.7, 3.3}, {-0.3, 0.9, 5.1}, {0.003, 0.001, 1.7}}};
+
+std::vector<double> columnsOf(PointRun run) {
+  std::vector<double> x;
+  while (run.left() > 0) {
+    PointBlock block;
+    const int count = run.next(block);
+    x.insert(x.end(), block.x, block.x + count);
+  }
+  return x;
+}
+
+TEST(WarpPoints, GrowByStepsOfTheirKind) {
+  const RowPoint row(map, 3);
+  const double c = 0.1, first = (5 * c + row.x) + 0.5;
+  for (const int count : {1, 2, 3, 4, 7, 64, 67, 131}) {
+    for (const Steps steps : {Steps::ones, Steps::pairs, Steps::fours, Steps::foursFromFirst}) {
+      std::vector<double> x = {first, first + c, first + (c + c)};
+      x.push_back(steps == Steps::foursFromFirst ? first + (c + (c + c)) : x[1] + (c + c));
+      if (steps == Steps::ones) x[2] = x[1] + c, x[3] = x[2] + c;
+      for (int i = 4; i < count; ++i) {
+        const bool isThirdLeft = count % 4 == 3 && i == count - 1;
+        x.push_back(steps == Steps::ones                     ? x[i - 1] + c
+                    : steps == Steps::pairs || isThirdLeft ? x[i - 2] + (c + c)
+                                                             : x[i - 4] + 4 * c);
+      }
+      x.resize(count);
+      if (steps == Steps::foursFromFirst && count == 3) x[2] = first + (c + c);
+      PointRun run;
+      run.startAffine(map, row, 5, count, steps, 0.5);
+      EXPECT_EQ(columnsOf(run), x) << count << " columns, steps " << (int)steps;
+    }
+  }
+}
+
+TEST(WarpPoints, ShareDivisionsInTheMiddleOfARow) {
+  RowPoint row(map, 3);
+  row.advance(map);
+  EXPECT_EQ(row.x, (3.3 + 3 * 0.7) + 0.7);
+  for (const int n : {1, 2, 3, 4, 5, 8, 9, 12, 13, 64, 67, 200}) {
+    const int k = (n - 1) / 4 * 4;
+    const auto sums = [=](double first, double second, double step) {
+      std::vector<double> q = {first, second};
+      for (int j = 2; j < n; ++j) q.push_back(j < 4 || j > k + 1 ? q[j - 2] + 2 * step : q[j - 4] + 4 * step);
+      return q;
+    };
+    const double first = row.x + 5 * 0.1, d = 0.003;
+    const auto x = sums(first, first + 0.1, 0.1), w = sums(row.w[0] + 5 * d, row.w[1] + 5 * d, d);
+    std::vector<double> expected;
+    for (int j = 0; j < n; ++j) {
+      const double reciprocal = j >= 4 && j < k ? w[j ^ 2] * (1 / (w[j] * w[j ^ 2])) : 1 / w[j];
+      expected.push_back(reciprocal * x[j]);
+    }
+    PointRun run;
+    run.startPerspective(map, row, 5, n, 0);
+    EXPECT_EQ(columnsOf(run), expected) << n << " columns";
+  }
+}
+
+}  // namespace

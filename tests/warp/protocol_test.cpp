@@ -1,0 +1,381 @@
+// Sizes, statuses, and what tiles, borders and regions may be.
+#include <climits>
+#include <cmath>
+
+#include "warp/warper.h"
+
+namespace {
+
+using namespace warp;
+using kit::GuardedMemory;
+using kit::Picture;
+
+constexpr double nan = std::numeric_limits<double>::quiet_NaN();
+constexpr VekImageSize big = {640, 480}, half = {320, 240};
+const Affine halved = {{0.5, 0.0625, 3}, {0, 0.5, 0}}, moved = {{1, 0, 3}, {0, 1, -2}};
+const Affine away = {{1, 0.5, 9000}, {0, 1, 0}};
+const Perspective tilted = {{0.5, 0, 3}, {0.01, 0.5, 0}, {0, 0.001, 1}};
+const Perspective awayTilted = {{1, 0, 9000}, {0, 1, 0}, {0, 0, 1}};
+
+// --- Sizes and initialisations ---
+
+struct Case {
+  Request request;
+  VekStatus size, init;
+};
+
+constexpr VekStatus ok = vekStatusOk, missed = vekStatusNoDestinationOverlapWarning;
+const double values[4] = {};
+
+void expectStatuses(const auto& map, std::initializer_list<Case> cases) {
+  for (const Case& c : cases) {
+    const Spec spec(c.request, map);
+    EXPECT_EQ(spec.sizeStatus, c.size) << "case " << &c - cases.begin();
+    EXPECT_EQ(spec.status, c.init) << "case " << &c - cases.begin();
+  }
+}
+
+Request with(auto change) {
+  Request r = {linear, big, half};
+  change(r);
+  return r;
+}
+
+TEST(WarpInit, ChecksAffineRequestsInOrder) {
+  const auto border = [](VekBorderMode b, const double* value = values) {
+    return with([=](Request& r) { r.border = b; r.borderValue = value; });
+  };
+  expectStatuses(halved, {
+      {with([](Request&) {}), ok, ok},
+      {with([](Request& r) { r.src = {0, 5}; r.type = 3; }), vekStatusInvalidSize, vekStatusInvalidSize},
+      {with([](Request& r) { r.type = 3; r.direction = 2; }), vekStatusUnsupportedDataType,
+       vekStatusUnsupportedDataType},
+      {with([](Request& r) { r.type = vekElement64f; r.direction = 2; }), vekStatusUnknownDirection,
+       vekStatusUnknownDirection},
+      {border(vekBorderConstant), ok, ok},
+      {border(vekBorderConstant, nullptr), ok, vekStatusNullPointer},
+      {border(0x16), ok, ok},
+      {border(0xF7), ok, ok},
+      {border(0x10), vekStatusBadBorderType, vekStatusBadBorderType},
+      {border(vekBorderMirrorWithEdge), vekStatusBadBorderType, vekStatusBadBorderType},
+      {border(0x106), vekStatusBadBorderType, vekStatusBadBorderType},
+      {with([](Request& r) { r.channels = 2; r.src.width = 1; }), vekStatusInvalidSize,
+       vekStatusUnsupportedChannelCount},
+      {with([](Request& r) { r.border = vekBorderReplicate; r.smoothEdge = 1; r.src.height = 1; }),
+       vekStatusInvalidSize, vekStatusCombinationNotImplemented},
+      {with([](Request& r) { r.src.height = 1; }), vekStatusInvalidSize, vekStatusInvalidSize}});
+  const Affine singular[] = {{{1, 2, 0}, {1, 2, 0}}, {{1e-150, 0, 0}, {0, 1e-150, 0}}, {{1e-20, 0, 0}, {0, 1e-20, 0}},
+                             {{nan, 0, 0}, {0, 1, 0}}, {{1, 0, INFINITY}, {0, 1, 0}}, {{1e200, 0, 0}, {0, 1e200, 0}}};
+  for (const Affine& bad : singular)
+    expectStatuses(bad, {{with([](Request& r) { r.border = 3; }), vekStatusSingularTransform,
+                          vekStatusSingularTransform}});
+  // Only borders that fill the destination are content without the source.
+  for (const Affine* const map : {&away, &moved})
+    for (const Method method : {nearest, linear, cubic})
+      for (const VekBorderMode b : {vekBorderConstant, vekBorderReplicate, vekBorderFromMemory, vekBorderUnchanged}) {
+        Request r = border(b);
+        r.method = method;
+        r.direction = vekMapSrcToDst;
+        if (map == &moved) r.dst = {3, 5};
+        const VekStatus status = b == vekBorderConstant || b == vekBorderReplicate ? ok : missed;
+        expectStatuses(*map, {{r, status, status}});
+      }
+}
+
+TEST(WarpInit, ChecksPerspectiveRequestsInOrder) {
+  const auto roi = [](VekImageRect rect, VekBorderMode border = vekBorderUnchanged) {
+    return with([=](Request& r) { r.roi = rect; r.border = border; r.borderValue = values; });
+  };
+  expectStatuses(tilted, {
+      {with([](Request&) {}), ok, ok},
+      {with([](Request& r) { r.type = vekElement64f; }), vekStatusUnsupportedDataType, vekStatusUnsupportedDataType},
+      {roi({2, 3, 50, 40}), ok, ok},
+      {roi({2, 3, 50, 40}, vekBorderConstant), ok, ok},
+      {roi({2, 3, 5000, 40}), ok, vekStatusRegionClippedWarning},
+      {roi({640, 3, 5, 40}), vekStatusBadSourceRect, vekStatusBadSourceRect},
+      {roi({whole.x, whole.y, whole.width, 5}), vekStatusBadSourceRect, vekStatusBadSourceRect},
+      {roi({2, 3, 1, 40}), vekStatusSingularTransform, vekStatusSingularTransform},
+      {with([](Request& r) { r.border = 0x10; r.borderValue = values; }), ok, vekStatusBadBorderType},
+      {with([](Request& r) { r.src.width = 1; }), vekStatusInvalidSize, vekStatusInvalidSize}});
+  expectStatuses(awayTilted, {{with([](Request& r) { r.direction = vekMapSrcToDst; }), missed, missed}});
+  const Perspective horizon = {{1, 0, 0}, {0, 1, 0}, {0.01, 0, -1}};
+  const auto replicated = with([](Request& r) { r.border = vekBorderReplicate; });
+  expectStatuses(horizon, {{replicated, vekStatusSingularTransform, vekStatusSingularTransform}});
+  const Perspective singular[] = {{{1, 0, 0}, {0, 1, 0}, {0.01, 0, 0}}, {{1, 2, 0}, {1, 2, 0}, {0, 0, 1}},
+                                  {{nan, 0, 0}, {0, 1, 0}, {0, 0, 1}}};
+  for (const Perspective& bad : singular)
+    expectStatuses(bad, {{replicated, vekStatusSingularTransform, vekStatusSingularTransform}});
+}
+
+TEST(WarpInit, ReportsTheSizesThatCallersKnow) {
+  const Perspective identity = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+  const auto sizeOf = [&](VekBorderMode border, Method method) {
+    int32_t spec = -1, init = -1;
+    EXPECT_EQ(vekiWarpPerspectiveGetSize(big, whole, half, vekElement8u, identity, codes[method], 0, border, &spec,
+                                         &init), vekStatusOk);
+    EXPECT_EQ(init, 64);
+    return spec;
+  };
+  EXPECT_EQ(sizeOf(vekBorderUnchanged, linear), 328 + 8 * 239);
+  EXPECT_EQ(sizeOf(vekBorderConstant, nearest), 328 + 8 * 239 + 24 + 8 * 239);
+  EXPECT_EQ(sizeOf(vekBorderConstant, cubic), 328 + 8 * 238 + 24 + 8 * 239);
+  int32_t spec = -1, init = -1;
+  EXPECT_EQ(vekiWarpAffineGetSize({5, 1 << 27}, half, vekElement64f, halved, vekInterpLinear, 0, 7, &spec, &init),
+            vekStatusInvalidSize);
+  const Affine tall = {{1, 0, 0}, {0, 99, 0}};
+  EXPECT_EQ(vekiWarpAffineGetSize({5, 1 << 27}, {5, INT_MAX}, vekElement8u, tall, vekInterpLinear, 0, 7, &spec, &init),
+            vekStatusInvalidSize);
+  EXPECT_EQ(spec, -1);
+}
+
+TEST(WarpInit, ReportsTheWorkBuffer) {
+  const Spec affine(with([](Request&) {}), halved), perspective(with([](Request& r) { r.dst = {100, 50}; }), tilted);
+  struct Size {
+    const Spec& spec;
+    VekImageSize tile;
+    VekStatus status;
+    int32_t bytes;
+  };
+  for (const Size& s : {Size{affine, half, ok, 64}, {affine, {321, 1}, vekStatusRegionClippedWarning, 64},
+                        {affine, {0, 5}, vekStatusEmptyRegionWarning, -1}, {affine, {0, -5}, vekStatusInvalidSize, -1},
+                        {perspective, {4, 1}, ok, 640}, {perspective, {5, 1}, ok, 1152},
+                        {perspective, {200, 10}, vekStatusRegionClippedWarning, 12928}}) {
+    int32_t bytes = -1;
+    EXPECT_EQ(vekiWarpGetBufferSize(s.spec.get(), s.tile, &bytes), s.status);
+    EXPECT_EQ(bytes, s.bytes);
+  }
+}
+
+// --- Quadrangles ---
+
+const Corners part = {{2, 2}, {12, 2}, {12, 8}, {2, 8}};
+
+TEST(WarpQuad, MapsOneOntoAnother) {
+  const auto src = Picture<uint8_t>::random({20, 15, 0, GuardedMemory::endsAtGuard}, 3, 1);
+  for (const VekWarpKind kind : {vekWarpKindAffine, vekWarpKindPerspective})
+    for (const Method method : {nearest, linear, cubic}) {
+      const Corners to = {{5, 1}, {15, 1}, {15, 7}, {5, 7}};
+      const Request r = {method, {20, 15}, {18, 6}, vekElement8u, 3};
+      const Spec spec(r, part, to, kind);
+      EXPECT_TRUE(spec.sizeStatus == ok && spec.status == ok);
+      auto dst = Picture<uint8_t>::random({18, 6, 0, GuardedMemory::endsAtGuard}, 3, 2), expected = dst;
+      expected.forEach([&](int x, int y, int c, uint8_t& value) {
+        if (x >= 5 && x <= 15 && y >= 1) value = src(x - 3, y + 1, c);
+      });
+      EXPECT_EQ(run(true, method, spec, src, dst), ok);
+      // The cubic family used here smooths, so that only its place can be seen.
+      if (method == cubic) {
+        EXPECT_TRUE(dst(4, 3) == expected(4, 3) && dst(15, 0) == expected(15, 0));
+      } else {
+        ASSERT_EQ(dst, expected) << "method " << method << ", kind " << kind;
+      }
+    }
+}
+
+TEST(WarpQuad, ChecksRequests) {
+  const Request r = {linear, {20, 15}, {18, 16}};
+  const auto expect = [&](auto change, const Corners& from, const Corners& to, VekWarpKind kind, VekStatus status) {
+    Request changed = r;
+    change(changed);
+    const Spec spec(changed, from, to, kind);
+    EXPECT_EQ(spec.sizeStatus, status);
+    EXPECT_EQ(spec.status, status);
+  };
+  const auto same = [](Request&) {};
+  const Corners skewed = {{5, 1}, {15, 1}, {17, 7}, {5, 7}}, outside = {{50, 1}, {60, 1}, {60, 7}, {50, 7}};
+  const Corners line = {{0, 0}, {1, 1}, {2, 2}, {0, 5}};
+  expect(same, part, skewed, vekWarpKindAffine, vekStatusNotParallelogramWarning);
+  expect(same, part, skewed, vekWarpKindPerspective, ok);
+  expect(same, part, outside, vekWarpKindAffine, missed);
+  expect(same, outside, part, vekWarpKindPerspective, missed);
+  expect(same, part, line, vekWarpKindAffine, vekStatusDegenerateQuad);
+  expect(same, line, part, vekWarpKindAffine, vekStatusDegenerateQuad);
+  expect(same, part, part, 2, vekStatusUnknownTransformKind);
+  expect([](Request& r) { r.border = 0x16; }, part, part, 0, vekStatusBadBorderType);
+  expect([](Request& r) { r.type = vekElement64f; }, part, part, vekWarpKindPerspective, vekStatusUnsupportedDataType);
+  expect([](Request& r) { r.type = vekElement64f; }, part, part, vekWarpKindAffine, ok);
+  expect([](Request& r) { r.src.width = 1; }, part, line, 0, vekStatusInvalidSize);
+}
+
+TEST(WarpQuad, ReadsNoPixelBesideANarrowSource) {
+  const auto src = Picture<float>::random({3, 11, 0, GuardedMemory::beginsAtGuard}, 1, 1);
+  auto dst = Picture<float>::random({3, 11, 0, GuardedMemory::endsAtGuard}, 1, 2);
+  const Corners all = {{0, 0}, {2, 0}, {2, 10}, {0, 10}};
+  const Spec spec({cubic, {3, 11}, {3, 11}, vekElement32f}, all, all, vekWarpKindAffine);
+  EXPECT_EQ(spec.status, ok);
+  EXPECT_EQ(run(false, cubic, spec, src, dst), ok);
+}
+
+// --- Operations ---
+
+TEST(WarpOperation, ChecksItsArgumentsInOrder) {
+  const auto picture = Picture<uint16_t>::random({20, 20, 0, GuardedMemory::endsAtGuard}, 1, 1);
+  const Spec affine({linear, {20, 20}, {20, 20}, vekElement16u}, halved);
+  const Spec perspective({linear, {20, 20}, {20, 20}, vekElement16u}, tilted);
+  const Spec missing({linear, {20, 20}, {20, 20}, vekElement16u, 1, 7, nullptr, 0, vekMapSrcToDst}, away);
+  uint8_t work[20000];
+  auto dst = picture;
+  const auto call = [&](auto warp, const Spec& spec, VekImageSize size, int stride = 40, VekImagePoint at = {0, 0}) {
+    return warp(picture.data(), stride, dst.data(), 40, at, size, spec.get(), work);
+  };
+  const auto linear16u = vekiWarpAffineLinear_16u_C1R, tilted16u = vekiWarpPerspectiveLinear_16u_C1R;
+  const auto nearest16u = vekiWarpAffineNearest_16u_C1R, tiltedNearest16u = vekiWarpPerspectiveNearest_16u_C1R;
+  EXPECT_EQ(linear16u(nullptr, 40, dst.data(), 40, {}, {}, affine.get(), work), vekStatusNullPointer);
+  EXPECT_EQ(linear16u(picture.data(), 40, dst.data(), 40, {}, {}, affine.get(), nullptr), vekStatusNullPointer);
+  EXPECT_EQ(call(nearest16u, affine, {0, 5}), vekStatusEmptyRegionWarning);
+  EXPECT_EQ(call(nearest16u, affine, {0, -5}), vekStatusSpecMismatch);
+  EXPECT_EQ(call(tiltedNearest16u, affine, {0, -5}), vekStatusInvalidSize);
+  EXPECT_EQ(call(tiltedNearest16u, affine, {5, 0}), vekStatusEmptyRegionWarning);
+  EXPECT_EQ(call(linear16u, affine, {-3, 0}), vekStatusInvalidSize);
+  EXPECT_EQ(call(linear16u, perspective, {5, 5}), vekStatusSpecMismatch);
+  EXPECT_EQ(vekiWarpAffineLinear_16s_C1R((int16_t*)picture.data(), 40, (int16_t*)dst.data(), 40, {}, {5, 5},
+                                         affine.get(), work), vekStatusSpecMismatch);
+  EXPECT_EQ(call(linear16u, affine, {5, 5}, 41, {-1, 0}), vekStatusInvalidStep);
+  EXPECT_EQ(call(linear16u, affine, {5, 5}, 40, {-1, 0}), vekStatusNotWithinLimits);
+  EXPECT_EQ(call(linear16u, missing, {5, 5}, 40, {20, 0}), vekStatusNotWithinLimits);
+  EXPECT_EQ(call(linear16u, missing, {50, 5}), missed);
+  EXPECT_EQ(dst, picture);
+  EXPECT_EQ(call(linear16u, affine, {50, 20}), vekStatusRegionClippedWarning);
+  EXPECT_EQ(call(tilted16u, affine, {20, 50}), vekStatusRegionClippedWarning);
+  EXPECT_EQ(call(tilted16u, perspective, {20, 20}), ok);
+}
+
+TEST(WarpOperation, MakesTilesThatTellWhatTheyMiss) {
+  // The source covers the destination's left half.
+  const auto src = Picture<uint8_t>::random({21, 19, 0, GuardedMemory::endsAtGuard}, 3, 1);
+  const Affine turned = {{0.9375, 0.25, 1.0078125}, {-0.125, 1, 2.0234375}};
+  for (const Method method : {nearest, linear, cubic}) {
+    const Spec spec({method, {21, 19}, {50, 17}, vekElement8u, 3}, turned);
+    const auto old = Picture<uint8_t>::random({50, 17, 0, GuardedMemory::endsAtGuard}, 3, 2);
+    auto all = old, tiles = old;
+    const auto warp = [&](Picture<uint8_t>& dst, VekImageRect tile) {
+      return run<uint8_t>(false, method, 3, spec, src.data(), src.stride(), dst.data(tile.x, tile.y), dst.stride(),
+                          tile);
+    };
+    EXPECT_EQ(warp(all, {0, 0, 50, 17}), ok);
+    EXPECT_EQ(warp(tiles, {0, 0, 13, 9}), ok);
+    EXPECT_EQ(warp(tiles, {0, 9, 13, 8}), ok);
+    EXPECT_EQ(warp(tiles, {13, 0, 17, 17}), ok);
+    EXPECT_EQ(warp(tiles, {30, 0, 90, 17}), missed);
+    EXPECT_EQ(tiles, all);
+  }
+}
+
+TEST(WarpOperation, CopiesWhereTheSourceIsMovedByWholePixels) {
+  const double value[] = {300, 7.5, -1};
+  const auto src = Picture<uint8_t>::random({9, 6, 0, GuardedMemory::endsAtGuard}, 3, 1);
+  for (const VekBorderMode border : {vekBorderConstant, vekBorderReplicate, vekBorderUnchanged})
+    for (const auto& [dx, dy] : {std::pair{3, -2}, {-4, 3}, {-30, 1}, {1, 30}}) {
+      const Affine map = {{1, 0, -(double)dx}, {0, 1, -(double)dy}};
+      const Spec spec({linear, {9, 6}, {14, 11}, vekElement8u, 3, border, value}, map);
+      for (const VekImageRect tile : {VekImageRect{0, 0, 14, 11}, {0, 0, 4, 3}, {11, 8, 3, 3}}) {
+        auto dst = Picture<uint8_t>::random({tile.width, tile.height, 5, GuardedMemory::beginsAtGuard}, 3, 2);
+        auto expected = dst;
+        bool covers = border != vekBorderUnchanged;
+        expected.forEach([&, dx = dx, dy = dy](int i, int j, int c, uint8_t& result) {
+          const int x = tile.x + i - dx, y = tile.y + j - dy, cx = std::clamp(x, 0, 8), cy = std::clamp(y, 0, 5);
+          const bool isInside = x == cx && y == cy;
+          covers |= isInside;
+          if (isInside || border == vekBorderReplicate) result = src(cx, cy, c);
+          else if (border == vekBorderConstant) result = c == 0 ? 255 : c == 1 ? 8 : 0;
+        });
+        EXPECT_EQ(run<uint8_t>(false, linear, 3, spec, src.data(), src.stride(), dst.data(), dst.stride(), tile),
+                  covers ? ok : missed);
+        ASSERT_EQ(dst, expected) << "border " << border << ", moved by " << dx << ", " << dy;
+      }
+    }
+}
+
+TEST(WarpOperation, WarpsARegionOfTheSource) {
+  const auto src = Picture<float>::random({20, 15, 0, GuardedMemory::endsAtGuard}, 1, 1);
+  const Perspective identity = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+  const double value[] = {5};
+  for (const Method method : {nearest, linear})
+    for (const VekBorderMode border : {vekBorderConstant, vekBorderReplicate, vekBorderUnchanged}) {
+      Request r = {method, {20, 15}, {20, 15}, vekElement32f, 1, border, value};
+      r.roi = {3, 4, 8, 5};
+      const Spec spec(r, identity);
+      auto dst = Picture<float>::random({20, 15, 0, GuardedMemory::endsAtGuard}, 1, 2), expected = dst;
+      expected.forEach([&](int x, int y, int, float& v) {
+        if (x >= 3 && x < 11 && y >= 4 && y < 9) v = src(x, y);
+      });
+      EXPECT_EQ(run<float>(true, method, 1, spec, src.data(3, 4), src.stride(), dst.data(), dst.stride(),
+                           {0, 0, 20, 15}), ok);
+      expected.forEach([&](int x, int y, int, float& v) { EXPECT_NEAR(dst(x, y), v, 1e-3) << x << ", " << y; });
+    }
+}
+
+// A point's place shows in a picture whose values are its coordinates.
+TEST(WarpOperation, FollowsThePerspective) {
+  Picture<float> src({200, 160, 0, GuardedMemory::endsAtGuard}, 3);
+  src.forEach([](int x, int y, int c, float& value) { value = (float)(c == 0 ? x : c == 1 ? y : 1); });
+  const Perspective map = {{0.9, 0.1, 5}, {0.2, 1.1, -3}, {0.001, 0.002, 1}};
+  for (const Method method : {linear, cubic}) {
+    const Spec spec({method, {200, 160}, {150, 120}, vekElement32f, 3}, map);
+    Picture<float> dst({150, 120, 0, GuardedMemory::endsAtGuard}, 3);
+    dst.forEach([](int, int, int, float& value) { value = 0; });
+    EXPECT_EQ(run(true, method, spec, src, dst), ok);
+    for (int y = 0; y < 120; ++y)
+      for (int x = 0; x < 150; ++x) {
+        const double w = 0.001 * x + 0.002 * y + 1, sx = (0.9 * x + 0.1 * y + 5) / w, sy = (0.2 * x + 1.1 * y - 3) / w;
+        const bool isInside = sx > 1 && sy > 1 && sx < 198 && sy < 158;
+        const bool isOutside = sx < 0 || sy < 0 || sx > 199 || sy > 159;
+        if (isOutside) { EXPECT_EQ(dst(x, y, 2), 0); }
+        if (!isInside) continue;
+        EXPECT_NEAR(dst(x, y, 0), sx, 1e-3);
+        EXPECT_NEAR(dst(x, y, 1), sy, 1e-3);
+      }
+  }
+}
+
+TEST(WarpOperation, BlendsTheEdgeWithTheBackground) {
+  // A white picture, turned, on black: the edge is grey, and nothing else is.
+  Picture<uint8_t> src({30, 30, 0, GuardedMemory::endsAtGuard}, 1);
+  src.forEach([](int, int, int, uint8_t& value) { value = 200; });
+  const Affine turned = {{0.8, 0.6, -20}, {-0.6, 0.8, 4}};
+  for (const bool isPerspective : {false, true}) {
+    const Request r = {linear, {30, 30}, {60, 60}, vekElement8u, 1, vekBorderUnchanged, nullptr, 1};
+    const Perspective same = {{0.8, 0.6, -20}, {-0.6, 0.8, 4}, {0, 0, 1}};
+    const Spec spec = isPerspective ? Spec(r, same) : Spec(r, turned);
+    Picture<uint8_t> dst({60, 60, 0, GuardedMemory::endsAtGuard}, 1);
+    dst.forEach([](int, int, int, uint8_t& value) { value = 0; });
+    EXPECT_EQ(run(isPerspective, linear, spec, src, dst), ok);
+    int grey = 0;
+    for (int y = 0; y < 60; ++y)
+      for (int x = 0; x < 60; ++x) {
+        const double sx = 0.8 * x + 0.6 * y - 20, sy = -0.6 * x + 0.8 * y + 4;
+        const double beyond = std::max({-sx, -sy, sx - 29, sy - 29});
+        const int value = dst(x, y);
+        grey += value > 0 && value < 200;
+        if (beyond < -1e-9) { EXPECT_EQ(value, 200) << x << ", " << y; }
+        if (beyond > 1) { EXPECT_EQ(value, 0) << x << ", " << y; }
+        // Across a flat edge a pixel lies 1 / 0.8 of its distance from the edge.
+        if (value > 0 && value < 200) { EXPECT_NEAR(value, 200 * (1 - beyond / 0.8), 1.5) << x << ", " << y; }
+      }
+    EXPECT_GT(grey, 60);
+  }
+}
+
+// Whatever the matrix, no pixel beside the images is touched.
+TEST(WarpOperation, StaysInsideItsImages) {
+  const auto src = Picture<uint8_t>::random({20, 15, 0, GuardedMemory::beginsAtGuard}, 1, 1);
+  auto dst = Picture<uint8_t>::random({64, 64, 0, GuardedMemory::endsAtGuard}, 1, 2);
+  const double value[] = {9};
+  const Affine affine[] = {{{1e-14, 0.5, 0}, {-0.5, 1e-14, 0}}, {{1e15, 0.3, 1e9}, {0.1, 1e15, -1e17}},
+                           {{3e9, 1, 7}, {1, 5e-9, 2}}, {{1e-9, 1e-9, 5}, {0, 1e-9, 5}}};
+  const Perspective perspective[] = {{{1, 0, 10}, {0, 1, 0}, {-0.05, -0.03, 1}}, {{1, 0, 0}, {0, 1, 0}, {0.5, -0.5, 1}},
+                                     {{1, 0, 0}, {0, 1, 0}, {-0.03125, 0, 1}}};
+  for (const Method method : {nearest, linear, cubic})
+    for (const VekBorderMode border : {vekBorderConstant, vekBorderReplicate, vekBorderUnchanged})
+      for (const VekTransformDirection direction : {vekMapSrcToDst, vekMapDstToSrc}) {
+        const Request r = {method, {20, 15}, {64, 64}, vekElement8u, 1, border, value, border == 7, direction};
+        const auto expectSafe = [&](const Spec& spec, bool isPerspective) {
+          if (spec.status != ok) return;
+          run(isPerspective, method, spec, src, dst);
+        };
+        for (const Affine& m : affine) expectSafe(Spec(r, m), false);
+        for (const Perspective& m : perspective) expectSafe(Spec(r, m), true);
+      }
+}
+
+}  // namespace
