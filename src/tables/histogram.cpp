@@ -37,18 +37,19 @@ HistogramSpec readSpec(const VekHistogramSpec* block) { return loadOne(reinterpr
 
 bool isChannelCount(int32_t count) { return count == 1 || count == 3 || count == 4; }
 
-// Fills the spec with level(c, k), which is known to fit the order.
-void fillSpec(VekElementType type, const int32_t* counts, int32_t channelCount, VekHistogramSpec* spec, auto level) {
+// Fills the spec with levelsOf(c)[k].
+void fillSpec(VekElementType type, const int32_t* counts, int32_t channelCount, VekHistogramSpec* spec, auto levelsOf) {
   HistogramSpec filled = {histogramTag, type, channelCount, {}, {}};
   Parts parts(levelsStart);
   for (int c = 0; c < channelCount; ++c) {
     filled.levelCount[c] = counts[c];
     filled.levels[c] = parts.take<int32_t>(counts[c]);
-    int32_t* const levels = filled.levels[c].in(*reinterpret_cast<uint8_t*>(spec));
+    int32_t* const to = filled.levels[c].in(*reinterpret_cast<uint8_t*>(spec));
+    const auto levels = levelsOf(c);
     for (int32_t k = 0; k < counts[c]; ++k) {
-      const double x = level(c, k);
-      storeOne(levels + k, type == vekElement32f ? std::bit_cast<int32_t>((float)x)
-                                                 : (int32_t)std::clamp<double>(x, INT32_MIN, INT32_MAX));
+      const double level = levels[k];
+      storeOne(to + k, type == vekElement32f ? std::bit_cast<int32_t>((float)level)
+                                             : (int32_t)std::clamp<double>(level, INT32_MIN, INT32_MAX));
     }
   }
   std::memcpy((void*)spec, &filled, sizeof(filled));
@@ -183,7 +184,7 @@ VEK_EXPORT vekiHistogramInit(VekElementType elementType, const float* const leve
     for (int32_t k = 0; k + 1 < levelCounts[c]; ++k)
       if (!(levels[c][k] < levels[c][k + 1])) return vekStatusLowerAboveUpper;  // also for a NaN
   }
-  fillSpec(elementType, levelCounts, channelCount, spec, [=](int c, int32_t k) { return levels[c][k]; });
+  fillSpec(elementType, levelCounts, channelCount, spec, [=](int c) { return levels[c]; });
   return vekStatusOk;
 }
 
@@ -204,7 +205,7 @@ VEK_EXPORT vekiHistogramUniformInit(VekElementType elementType, const float* low
     if (!(levels.first < levels.last) || std::isnan(levels[1])) return vekStatusLowerAboveUpper;
     if (elementType != vekElement32f && levels.step < 1) status = vekStatusRegionClippedWarning;
   }
-  fillSpec(elementType, levelCounts, channelCount, spec, [=](int c, int32_t k) { return levelsOf(c)[k]; });
+  fillSpec(elementType, levelCounts, channelCount, spec, levelsOf);
   return status;
 }
 

@@ -30,11 +30,11 @@ class LevelFinder {
   bool isSparse() const { return most_ <= 1; }
 
   // How many levels are not above x; none where it is not a number.
-  template <bool isSparse>
+  template <bool sparse>
   VEK_INLINE int32_t levelsUpTo(float x, int32_t cell) const {
     int32_t found = cells_[cell].below;
-    if constexpr (isSparse) return found + (cells_[cell].level <= x);
-    // Halving without branches, which would be mispredicted half of the time.
+    if constexpr (sparse) return found + (cells_[cell].level <= x);
+    // Halving without branches, which would be mispredicted half of the time. Reads stay among the levels.
     const int32_t end = cells_[cell + 1].below;
     for (int32_t step = (int32_t)std::bit_floor((uint32_t)most_); step > 0; step /= 2) {
       const int32_t next = found + step;
@@ -85,7 +85,7 @@ class LevelFinders {
   }
 
  private:
-  template <bool isSparse, class F>
+  template <bool sparse, class F>
   void find(const float* row, size_t n, F f) const {
     constexpr size_t piece = 768;  // whole pixels, also of three channels
     int32_t cells[piece];
@@ -96,7 +96,7 @@ class LevelFinders {
       for (size_t i = 0; i < count; i += Layout::channels)
         for (int c = 0; c < Layout::colours; ++c) {
           const float x = loadOne(row + start + i + c);
-          f(start + i + c, c, x, finders_[c].template levelsUpTo<isSparse>(x, cells[i + c]));
+          f(start + i + c, c, x, finders_[c].template levelsUpTo<sparse>(x, cells[i + c]));
         }
     }
   }
