@@ -182,6 +182,46 @@ static void thresholds(Image picture) {
   vekiFree(poster.pixels);
 }
 
+/* Takes 16 bins of each channel's values, and spreads them so that all values are equally frequent. */
+static void equalisation(Image picture) {
+  enum { levelCount = 17 };
+  const int32_t counts[3] = {levelCount, levelCount, levelCount};
+  const float lower[3] = {0, 0, 0}, upper[3] = {256, 256, 256};
+  int32_t specSize, bufferSize;
+  CALL(vekiHistogramGetBufferSize(vekElement8u, picture.size, counts, 3, 0, &specSize, &bufferSize));
+  VekHistogramSpec* const histogram = malloc(specSize);
+  uint8_t* const work = malloc(bufferSize);
+  require(histogram != NULL && work != NULL, "malloc");
+  uint32_t bins[3][levelCount - 1];
+  uint32_t* const allBins[3] = {bins[0], bins[1], bins[2]};
+  CALL(vekiHistogramUniformInit(vekElement8u, lower, upper, counts, 3, histogram));
+  CALL(vekiHistogram_8u_C3R(picture.pixels, picture.stride, picture.size, allBins, histogram, work));
+
+  int32_t levels[levelCount], values[3][levelCount];
+  const int32_t* const allLevels[3] = {levels, levels, levels};
+  const int32_t* const allValues[3] = {values[0], values[1], values[2]};
+  for (int k = 0; k < levelCount; ++k) levels[k] = 16 * k;
+  for (int channel = 0; channel < 3; ++channel) {
+    double below = 0;
+    for (int k = 0; k < levelCount; ++k) {
+      values[channel][k] = (int32_t)(255 * below / picture.size.width / picture.size.height);
+      if (k < levelCount - 1) below += bins[channel][k];
+    }
+  }
+  CALL(vekiLUT_GetSize(vekInterpLinear, vekElement8u, vekChannelsC3, picture.size, counts, &specSize));
+  VekLutSpec* const curves = malloc(specSize);
+  require(curves != NULL, "malloc");
+  CALL(vekiLUT_Init_8u(vekInterpLinear, vekChannelsC3, picture.size, allValues, allLevels, counts, curves));
+
+  const Image equalised = newImage(picture.size.width, picture.size.height);
+  CALL(vekiLUT_8u_C3R(picture.pixels, picture.stride, equalised.pixels, equalised.stride, equalised.size, curves));
+  save(equalised, "equalised.bmp", "with the values of each channel spread evenly by a curve");
+  vekiFree(equalised.pixels);
+  free(curves);
+  free(work);
+  free(histogram);
+}
+
 static void statistics(Image picture, Image other) {
   double mean[3], distance[3];
   CALL(vekiMean_8u_C3R(picture.pixels, picture.stride, picture.size, mean));
@@ -420,6 +460,7 @@ int main(void) {
   mirrors(picture);
   transposition(picture);
   thresholds(picture);
+  equalisation(picture);
   filters(picture);
   relief(picture);
   edges(picture);

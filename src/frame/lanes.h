@@ -126,6 +126,10 @@ VEK_INLINE T loadOne(const T* from) {
   std::memcpy(&value, (const void*)from, sizeof(T));
   return value;
 }
+template <class T>
+VEK_INLINE void storeOne(T* to, std::type_identity_t<T> value) {
+  std::memcpy((void*)to, &value, sizeof(T));
+}
 
 template <int N, class T>
 VEK_INLINE Lanes<T, N> broadcast(T value) {
