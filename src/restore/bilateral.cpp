@@ -1,0 +1,530 @@
+// The bilateral filter. Four pixels at a time: their distances in colour from a neighbour become weights, and the
+// weighted neighbours are added up in an order that depends on the radius.
+#include "vek/bilateral.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "frame/bordered_rows.h"
+#include "frame/exports.h"
+#include "frame/lanes.h"
+#include "frame/spec.h"
+#include "restore/exponential.h"
+
+namespace vek {
+
+namespace {
+
+// --- The spec ---------------------------------------------------------------------------------------------------
+
+// Lies at the first multiple of 8 beyond the caller's address, where a byte tells the distance. Its tables follow.
+struct BilateralHeader {
+  uint32_t tag;
+  VekBilateralKind kind;
+  VekNormKind distance;
+  VekElementType type;
+  int32_t channels, radius;
+  float intensityVariance, spatialVariance;
+};
+constexpr uint32_t bilateralTag = 0x4B61738D;
+
+const uint8_t* headerOf(const VekBilateralSpec* spec) {
+  const auto* const start = reinterpret_cast<const uint8_t*>(spec);
+  return start + *start;
+}
+
+// For 8u, weights by difference in colour come first; for 32f, the factor of their exponents. Spatial weights follow.
+constexpr int32_t intensityEntries(VekElementType type, int32_t channels) {
+  return type == vekElement8u ? 256 * channels : 1;
+}
+
+// f(y, reach) for each row of a disc: its pixels go from -reach to reach.
+template <class F>
+VEK_INLINE void forEachRowOfDisc(int32_t radius, F f) {
+  int32_t reach = 0;
+  for (int32_t y = -radius; y <= radius; ++y) {
+    const int32_t square = radius * radius - y * y;
+    while ((reach + 1) * (reach + 1) <= square) ++reach;
+    while (reach * reach > square) --reach;
+    f(y, reach);
+  }
+}
+
+struct BilateralSizes {
+  int64_t spec, buffer;
+
+  BilateralSizes(VekImageSize roi, int32_t radius, VekElementType type, int32_t channels) {
+    constexpr int32_t largestRadius = 13200;  // beyond it no spec has a size that can be told
+    const int64_t r = std::min(radius, largestRadius), w = roi.width, h = roi.height;
+    int64_t spatialEntries = r == 1 ? 1 : r == 2 ? 3 : 0;
+    if (r > 2) forEachRowOfDisc((int32_t)r, [&](int32_t, int32_t reach) { spatialEntries += 2 * reach + 1; });
+    spec = 8 + (int64_t)sizeof(BilateralHeader) + 4 * (intensityEntries(type, channels) + spatialEntries);
+
+    // More than the rows under the disc, which are all that is kept there.
+    const int64_t pixel = channels * (type == vekElement8u ? 1 : 4);
+    buffer = type == vekElement32f && r < 3 ? (8 * w + 70) / 64 * 64 : 0;
+    if (2 * r + 1 > w || 2 * r + 1 > h) buffer += padded(pixel * (w + 2 * r) * (h + 2 * r), 32);
+    else buffer += padded(3 * r * pixel * (std::max(w, h) + 2 * r), 32) + 2 * padded(w * r * pixel, 32) +
+                   2 * padded(h * r * pixel, 32);
+  }
+  bool areReportable() const { return isReportable(spec) && isReportable(buffer); }
+};
+
+float weightOf(float exponent) { return exponent > -25 ? (float)std::exp((double)exponent) : 0; }
+
+// From the first weight that is next to nothing on, there are none.
+void endWeights(float* weights, int32_t count) {
+  float* const end = weights + count;
+  std::fill(std::find_if(weights, end, [](float weight) { return weight < 1e-10f; }), end, 0.0f);
+}
+
+void fillSpatialWeights(float* to, int32_t radius, float factor, bool byGroups) {
+  const auto add = [&](int32_t x, int32_t y) { *to++ = weightOf((float)(x * x + y * y) * factor); };
+  if (radius <= 2) {
+    if (radius == 2) add(2, 0), add(1, 1);
+    add(1, 0);
+  } else if (byGroups) {
+    for (int32_t x = radius; x > 0; --x) *to++ = weightOf(factor * (float)x * (float)x);
+    forEachRowOfDisc(radius, [&](int32_t y, int32_t reach) {
+      if (-radius < y && y < 0)
+        for (int32_t x = reach; x > 0; --x) add(x, y);
+    });
+  } else {
+    forEachRowOfDisc(radius, [&](int32_t y, int32_t reach) {
+      for (int32_t x = -reach; x <= reach; ++x) add(x, y);
+    });
+  }
+}
+
+// --- Four pixels ------------------------------------------------------------------------------------------------
+
+using Floats = Lanes<float, 4>;
+using Ints = Lanes<int32_t, 4>;
+
+// Channel by channel.
+template <int channels>
+struct FourPixels {
+  Floats channel[channels];
+};
+
+VEK_INLINE Ints shuffled(__m128i bytes, int a, int b, int c, int d) {
+  return {(Vector<int32_t>)_mm_shuffle_epi8(bytes, _mm_setr_epi32(a | ~0xFF, b | ~0xFF, c | ~0xFF, d | ~0xFF))};
+}
+
+template <int channels>
+VEK_INLINE FourPixels<channels> readFour(const uint8_t* from) {
+  if constexpr (channels == 1) {
+    return {toFloat(load<4>(from))};
+  } else {
+    const __m128i bytes = _mm_unpacklo_epi64((__m128i)load<8>(from).v, (__m128i)load<4>(from + 8).v);
+    return {toFloat(shuffled(bytes, 0, 3, 6, 9)), toFloat(shuffled(bytes, 1, 4, 7, 10)),
+            toFloat(shuffled(bytes, 2, 5, 8, 11))};
+  }
+}
+template <int channels>
+VEK_INLINE FourPixels<channels> readFour(const float* from) {
+  if constexpr (channels == 1) {
+    return {load<4>(from)};
+  } else {
+    const __m128 a = load<4>(from).v, b = load<4>(from + 4).v, c = load<4>(from + 8).v;  // 0120 1201 2012
+    const __m128 ab = _mm_shuffle_ps(a, b, _MM_SHUFFLE(1, 0, 2, 1));  // channels 1 and 2 of pixel 0, then of pixel 1
+    const __m128 bc = _mm_shuffle_ps(b, c, _MM_SHUFFLE(2, 1, 3, 2));  // channels 0 and 1 of pixel 2, then of pixel 3
+    return {{{_mm_shuffle_ps(a, bc, _MM_SHUFFLE(2, 0, 3, 0))},
+             {_mm_shuffle_ps(ab, bc, _MM_SHUFFLE(3, 1, 2, 0))},
+             {_mm_shuffle_ps(ab, c, _MM_SHUFFLE(3, 0, 3, 1))}}};
+  }
+}
+
+// Four times the same pixel, for images that are less than four wide.
+template <int channels, class T>
+VEK_INLINE FourPixels<channels> readOne(const T* from) {
+  FourPixels<channels> pixels;
+  for (int c = 0; c < channels; ++c) pixels.channel[c] = broadcast<4>((float)loadOne(from + c));
+  return pixels;
+}
+
+template <int channels>
+VEK_INLINE void writeFour(uint8_t* to, const Ints (&x)[channels]) {
+  if constexpr (channels == 1) {
+    store(to, saturateTo<uint8_t>(x[0]));
+  } else {
+    const auto pixels = (__m128i)(x[0] | x[1] << 8 | x[2] << 16).v;
+    const __m128i bytes = _mm_shuffle_epi8(pixels, _mm_setr_epi8(0, 1, 2, 4, 5, 6, 8, 9, 10, 12, 13, 14, -1, -1, -1, -1));
+    store(to, Lanes<uint8_t, 8>{(Vector<uint8_t>)bytes});
+    store(to + 8, Lanes<uint8_t, 4>{(Vector<uint8_t>)_mm_srli_si128(bytes, 8)});
+  }
+}
+template <int channels>
+VEK_INLINE void writeFour(float* to, const Floats (&x)[channels]) {
+  if constexpr (channels == 1) {
+    store(to, x[0]);
+  } else {
+    const __m128 r = x[0].v, g = x[1].v, b = x[2].v;
+    const __m128 rg = _mm_unpacklo_ps(r, g), rgHigh = _mm_unpackhi_ps(r, g);        // r0 g0 r1 g1, r2 g2 r3 g3
+    const __m128 br = _mm_shuffle_ps(b, r, _MM_SHUFFLE(1, 1, 0, 0));                // b0 b0 r1 r1
+    const __m128 gb = _mm_shuffle_ps(g, b, _MM_SHUFFLE(1, 1, 1, 1));                // g1 g1 b1 b1
+    const __m128 br3 = _mm_shuffle_ps(b, r, _MM_SHUFFLE(3, 3, 2, 2));               // b2 b2 r3 r3
+    const __m128 gb3 = _mm_shuffle_ps(g, b, _MM_SHUFFLE(3, 3, 3, 3));               // g3 g3 b3 b3
+    store(to, Floats{_mm_shuffle_ps(rg, br, _MM_SHUFFLE(2, 0, 1, 0))});
+    store(to + 4, Floats{_mm_shuffle_ps(gb, rgHigh, _MM_SHUFFLE(1, 0, 2, 0))});
+    store(to + 8, Floats{_mm_shuffle_ps(br3, gb3, _MM_SHUFFLE(2, 0, 2, 0))});
+  }
+}
+
+// --- Weights ----------------------------------------------------------------------------------------------------
+
+template <class T>
+struct Weights;
+
+template <>
+struct Weights<uint8_t> {
+  const float* table;
+
+  VEK_INLINE Floats operator()(const Floats& distance) const {
+    const auto index = (__m128i)truncateToInt(distance).v;
+    const auto at = [this](int i) { return loadOne(table + i); };
+    return {_mm_setr_ps(at(_mm_cvtsi128_si32(index)), at(_mm_extract_epi32(index, 1)), at(_mm_extract_epi32(index, 2)),
+                        at(_mm_extract_epi32(index, 3)))};
+  }
+};
+
+template <>
+struct Weights<float> {
+  const float* factor;
+
+  VEK_INLINE Floats operator()(const Floats& distance) const {
+    const Floats exponent = distance * distance * loadOne(factor);
+    const auto counts = bitsAs<float>(exponent > -25.0f);
+    return exponential(exponent & counts) & counts;
+  }
+};
+
+// --- Sums of weighted pixels ------------------------------------------------------------------------------------
+
+template <int channels>
+struct Sums {
+  Floats weight;
+  Floats value[channels];
+
+  VEK_INLINE friend Sums operator+(Sums a, const Sums& b) {
+    a.weight += b.weight;
+    for (int c = 0; c < channels; ++c) a.value[c] += b.value[c];
+    return a;
+  }
+  VEK_INLINE friend Sums operator*(float factor, Sums a) {
+    a.weight = a.weight * factor;
+    for (int c = 0; c < channels; ++c) a.value[c] = a.value[c] * factor;
+    return a;
+  }
+};
+
+// What is around four pixels of a row. `One` reads a single pixel in their place.
+template <class T, int channels, bool One>
+struct Surroundings {
+  using Sum = Sums<channels>;
+
+  BorderedRows<T>& rows;
+  int32_t y, radius;
+  Weights<T> weights;
+  const float* spatial;
+  const T* near[5];  // the rows from y - 2 to y + 2, as far as the disc reaches
+  ptrdiff_t start = 0;
+  FourPixels<channels> centre = {};
+
+  Surroundings(BorderedRows<T>& rows, int32_t y, int32_t radius, const float* tables)
+      : rows(rows), y(y), radius(radius), weights{tables},
+        spatial(tables + intensityEntries(sizeof(T) == 1 ? vekElement8u : vekElement32f, channels)) {
+    for (int i = -2; i <= 2; ++i) near[2 + i] = rows[y + std::clamp(i, -radius, radius)];
+  }
+
+  VEK_INLINE void moveTo(int32_t x) {
+    start = (ptrdiff_t)x * channels;
+    centre = read(near[2], 0);
+  }
+  VEK_INLINE FourPixels<channels> read(const T* row, int32_t x) const {
+    const T* const from = row + start + (ptrdiff_t)x * channels;
+    if constexpr (One) return readOne<channels>(from);
+    else return readFour<channels>(from);
+  }
+
+  // Weight by colour alone.
+  VEK_INLINE Floats weightOf(const FourPixels<channels>& pixels) const {
+    Floats distance = magnitude(pixels.channel[0] - centre.channel[0]);
+    for (int c = 1; c < channels; ++c) distance += magnitude(pixels.channel[c] - centre.channel[c]);
+    return weights(distance);
+  }
+  VEK_INLINE static Sum weighted(const Floats& weight, const FourPixels<channels>& pixels) {
+    Sum sum = {weight, {}};
+    for (int c = 0; c < channels; ++c) sum.value[c] = weight * pixels.channel[c];
+    return sum;
+  }
+  VEK_INLINE Sum at(int x, int y) const {
+    const auto pixels = read(near[2 + y], x);
+    return weighted(weightOf(pixels), pixels);
+  }
+  // Weight by distance, too, in a disc of radius 2.
+  VEK_INLINE Sum near2(int x, int y) const {
+    const auto pixels = read(near[2 + y], x);
+    const int square = x * x + y * y;
+    return weighted(weightOf(pixels) * loadOne(spatial + (square == 4 ? 0 : square == 2 ? 1 : 2)), pixels);
+  }
+  VEK_INLINE Sum itself() const {
+    Sum sum = {broadcast<4>(1.0f), {}};
+    for (int c = 0; c < channels; ++c) sum.value[c] = centre.channel[c];
+    return sum;
+  }
+
+  VEK_INLINE Sum disc() const {
+    Sum sum = {};
+    const float* weight = spatial;
+    forEachRowOfDisc(radius, [&](int32_t dy, int32_t reach) {
+      const T* const row = rows[y + dy];
+      for (int32_t x = -reach; x <= reach; ++x) {
+        const auto pixels = read(row, x);
+        sum = sum + weighted(weightOf(pixels) * loadOne(weight++), pixels);
+      }
+    });
+    return sum;
+  }
+};
+
+// Bytes round to even halves but at the sides and in small images, where halves go up and sums have another order.
+enum class Place { inner, side };
+
+// `radius` is 3 for all from there on.
+template <int radius, Place place, class T, int channels, bool One>
+VEK_INLINE Sums<channels> sumAround(const Surroundings<T, channels, One>& s) {
+  constexpr bool isFloat = std::is_same_v<T, float>;
+  const auto itself = s.itself();
+  if constexpr (radius > 2) {
+    return s.disc();
+  } else if constexpr (radius == 1) {
+    const auto up = s.at(0, -1), left = s.at(-1, 0), right = s.at(1, 0), down = s.at(0, 1);
+    if constexpr (isFloat) return loadOne(s.spatial) * (up + left + right + down) + itself;
+    else if constexpr (place == Place::inner)
+      return channels == 1 ? up + left + right + down + itself : left + up + down + right + itself;
+    else if constexpr (channels == 1) return itself + up + left + right + down;
+    else {
+      auto sum = up + left + itself + right + down;
+      sum.weight = up.weight + itself.weight + left.weight + right.weight + down.weight;
+      return sum;
+    }
+  } else if constexpr (isFloat || (channels == 3 && place == Place::inner)) {
+    // Ring by ring.
+    const auto far = isFloat ? s.at(-2, 0) + s.at(2, 0) + s.at(0, -2) + s.at(0, 2)
+                             : s.at(0, -2) + s.at(-2, 0) + s.at(2, 0) + s.at(0, 2);
+    const auto next = isFloat ? s.at(0, -1) + s.at(-1, 0) + s.at(1, 0) + s.at(0, 1)
+                              : s.at(-1, 0) + s.at(1, 0) + s.at(0, -1) + s.at(0, 1);
+    const auto diagonal = s.at(-1, -1) + s.at(1, -1) + s.at(-1, 1) + s.at(1, 1);
+    return loadOne(s.spatial) * far + loadOne(s.spatial + 2) * next + loadOne(s.spatial + 1) * diagonal + itself;
+  } else if constexpr (place == Place::inner) {
+    return s.near2(0, -2) + s.near2(-1, -1) + s.near2(0, -1) + s.near2(1, -1) + s.near2(-2, 0) + s.near2(-1, 0) +
+           s.near2(1, 0) + s.near2(2, 0) + s.near2(-1, 1) + s.near2(0, 1) + s.near2(1, 1) + s.near2(0, 2) + itself;
+  } else {
+    return s.near2(0, -2) + s.near2(-2, 0) + s.near2(2, 0) + s.near2(0, 2) + s.near2(-1, -1) + s.near2(1, -1) +
+           s.near2(-1, 1) + s.near2(1, 1) + itself + s.near2(0, -1) + s.near2(-1, 0) + s.near2(1, 0) + s.near2(0, 1);
+  }
+}
+
+// Floats of three channels, for any radius: four neighbours at the same distance share a spatial weight and are added up
+// first; the weights of the first of each four are added up alone, as are those of the others.
+template <bool One>
+VEK_INLINE Sums<3> sumGroups(const Surroundings<float, 3, One>& s) {
+  struct Neighbour {
+    int32_t x, y;
+  };
+  const int32_t r = s.radius;
+  Floats weight[4] = {};
+  Floats value[3];
+  for (Floats& v : value) v = broadcast<4>(-0.0f);
+  const auto add = [&](const Neighbour (&group)[4], float spatial) {
+    Sums<3> sum[4];
+    for (int i = 0; i < 4; ++i) {
+      const auto pixels = s.read(s.rows[s.y + group[i].y], group[i].x);
+      sum[i] = s.weighted(s.weightOf(pixels) * spatial, pixels);
+      weight[i] += sum[i].weight;
+    }
+    for (int c = 0; c < 3; ++c) value[c] += (sum[0].value[c] + sum[1].value[c]) + (sum[2].value[c] + sum[3].value[c]);
+  };
+
+  const float* next = s.spatial;
+  for (int32_t d = r; d > 0; --d) {
+    if (r < 3) add({{-d, 0}, {d, 0}, {0, -d}, {0, d}}, loadOne(s.spatial + (d < r ? 2 : 0)));
+    else add({{0, -d}, {-d, 0}, {d, 0}, {0, d}}, loadOne(next));
+    ++next;
+  }
+  if (r == 2) next = s.spatial + 1;
+  forEachRowOfDisc(r, [&](int32_t y, int32_t reach) {
+    if (-r < y && y < 0)
+      for (int32_t x = reach; x > 0; --x) add({{-x, y}, {x, y}, {-x, -y}, {x, -y}}, loadOne(next++));
+  });
+
+  Sums<3> sum = {((weight[0] + weight[1]) + (weight[2] + weight[3])) + 1.0f, {}};
+  for (int c = 0; c < 3; ++c) sum.value[c] = s.centre.channel[c] + value[c];
+  return sum;
+}
+
+// --- Rows -------------------------------------------------------------------------------------------------------
+
+template <class T>
+struct Row {
+  BorderedRows<T>& source;
+  T* dst;
+  int32_t y, width, radius;
+  const float* tables;
+};
+
+// Pixels from `first` to `end`. One at a time only where the image is less than four wide.
+template <int radius, Place place, int channels, bool One, class T>
+[[gnu::noinline]] void filterPixels(const Row<T>& row, int32_t first, int32_t end) {
+  constexpr int32_t step = One ? 1 : 4;
+  Surroundings<T, channels, One> s(row.source, row.y, row.radius, row.tables);
+  for (int32_t x = first; x < end; x += step) {
+    const int32_t start = std::min(x, row.width - step), count = std::min(step, end - x);
+    s.moveTo(start);
+    Lanes<std::conditional_t<std::is_same_v<T, float>, float, int32_t>, 4> result[channels];
+    if constexpr (std::is_same_v<T, float> && channels == 3) {
+      const auto sum = sumGroups(s);
+      const Floats inverse = broadcast<4>(1.0f) / sum.weight;
+      for (int c = 0; c < channels; ++c) result[c] = sum.value[c] * inverse;
+    } else {
+      const auto sum = sumAround<radius, place>(s);
+      for (int c = 0; c < channels; ++c) {
+        Floats mean = sum.value[c] / sum.weight;
+        // Variances of 0 leave not even the pixel itself a weight.
+        if constexpr (radius > 2) mean = select(sum.weight == 0.0f, s.centre.channel[c], mean);
+        if constexpr (std::is_same_v<T, float>) result[c] = mean;
+        else if constexpr (place == Place::inner) result[c] = roundToInt(mean);
+        else result[c] = truncateToInt(mean + 0.5f);
+      }
+    }
+
+    T* const to = row.dst + (ptrdiff_t)x * channels;
+    if (start == x && count == 4) {
+      writeFour(to, result);
+    } else {
+      T four[4 * channels];
+      writeFour(four, result);
+      std::memcpy((void*)to, four + (x - start) * channels, count * channels * sizeof(T));
+    }
+  }
+}
+
+template <class T>
+using PixelFilter = void (*)(const Row<T>& row, int32_t first, int32_t end);
+
+template <Place place, int channels, bool One, class T>
+PixelFilter<T> filterFor(int32_t radius) {
+  if constexpr (std::is_same_v<T, float> && channels == 3) return filterPixels<0, place, channels, One, T>;
+  else return radius == 1   ? filterPixels<1, place, channels, One, T>
+              : radius == 2 ? filterPixels<2, place, channels, One, T>
+                            : filterPixels<3, place, channels, One, T>;
+}
+
+template <class Layout, class T>
+VekStatus filterBilateral(Image<const T> src, Image<T> dst, VekImageSize roi, VekBorderMode mode, const T* value,
+                          const VekBilateralSpec* spec, void* workBuffer) {
+  constexpr int channels = Layout::channels;
+  const int32_t kind = kindOf(mode);
+  if (Check check = Check()
+                        .pointers(src.data, dst.data, spec, workBuffer)
+                        .size(roi)
+                        .require(kind == vekBorderConstant || kind == vekBorderReplicate || kind == vekBorderFromMemory,
+                                 vekStatusBadBorderType)) return check;
+  const auto header = loadOne(reinterpret_cast<const BilateralHeader*>(headerOf(spec)));
+  if (header.tag != bilateralTag || header.kind != vekBilateralGaussian || header.distance != vekNormKindL1 ||
+      header.type != (std::is_same_v<T, float> ? vekElement32f : vekElement8u) || header.channels != channels)
+    return vekStatusSpecMismatch;
+
+  const int32_t r = header.radius;
+  const auto* const tables = reinterpret_cast<const float*>(headerOf(spec) + sizeof(BilateralHeader));
+  const BorderPixel<Layout, T> pixel(kind == vekBorderConstant ? value : nullptr);
+  BorderedRows<T> rows(src, roi, channels, {r, r, r, r}, {mode, pixel.channel}, workBuffer);
+
+  constexpr Place outer = std::is_same_v<T, float> ? Place::inner : Place::side;
+  const bool inMemory = isAllInMemory(mode), disc = 2 * r + 1 > std::min(roi.width, roi.height);
+  const bool isSmall = roi.width < 16 || (disc && !inMemory);
+  const auto filter = filterFor<Place::inner, channels, false, T>(r);
+  const auto filterSide = roi.width < 4 ? filterFor<outer, channels, true, T>(r) : filterFor<outer, channels, false, T>(r);
+  const int32_t top = mode & vekBorderTopFromMemory ? 0 : r, bottom = mode & vekBorderBottomFromMemory ? 0 : r;
+  for (int32_t y = 0; y < roi.height; ++y) {
+    const Row<T> row = {rows, dst.row(y), y, roi.width, r, tables};
+    const bool hasSides = !inMemory && y >= top && y < roi.height - bottom;
+    const int32_t left = isSmall ? roi.width : hasSides && !(mode & vekBorderLeftFromMemory) ? r : 0;
+    const int32_t right = !isSmall && hasSides && !(mode & vekBorderRightFromMemory) ? roi.width - r : roi.width;
+    filterSide(row, 0, left);
+    filter(row, left, right);
+    filterSide(row, right, roi.width);
+  }
+  return vekStatusOk;
+}
+
+Check checkKind(VekBilateralKind kind, VekImageSize roi, int32_t radius, VekElementType type, int32_t channels,
+                VekNormKind distance) {
+  return Check()
+      .size(roi)
+      .require(radius >= 1, vekStatusInvalidMask)
+      .require(kind == vekBilateralGaussian && distance == vekNormKindL1, vekStatusCombinationNotImplemented)
+      .require(type == vekElement8u || type == vekElement32f, vekStatusUnsupportedDataType)
+      .require(channels == 1 || channels == 3, vekStatusUnsupportedChannelCount);
+}
+
+}  // namespace
+
+}  // namespace vek
+
+using namespace vek;
+
+VEK_EXPORT vekiFilterBilateralBorderGetBufferSize(VekBilateralKind filterKind, VekImageSize roi, int32_t radius,
+                                                  VekElementType elementType, int32_t channelCount,
+                                                  VekNormKind distanceMethod, int32_t* specSize, int32_t* bufferSize) {
+  if (Check check = Check().pointers(specSize, bufferSize)) return check;
+  if (Check check = checkKind(filterKind, roi, radius, elementType, channelCount, distanceMethod)) return check;
+  const BilateralSizes sizes(roi, radius, elementType, channelCount);
+  if (!sizes.areReportable()) return vekStatusInvalidSize;
+  *specSize = (int32_t)sizes.spec;
+  *bufferSize = (int32_t)sizes.buffer;
+  return vekStatusOk;
+}
+
+VEK_EXPORT vekiFilterBilateralBorderInit(VekBilateralKind filterKind, VekImageSize roi, int32_t radius,
+                                         VekElementType elementType, int32_t channelCount, VekNormKind distanceMethod,
+                                         float intensityVariance, float spatialVariance, VekBilateralSpec* spec) {
+  if (Check check = Check().pointers(spec)) return check;
+  if (Check check = checkKind(filterKind, roi, radius, elementType, channelCount, distanceMethod)) return check;
+  if (!BilateralSizes(roi, radius, elementType, channelCount).areReportable()) return vekStatusInvalidSize;
+
+  auto* const start = reinterpret_cast<uint8_t*>(spec);
+  *start = (uint8_t)(8 - reinterpret_cast<uintptr_t>(start) % 8);
+  auto* const header = reinterpret_cast<BilateralHeader*>(start + *start);
+  *header = {bilateralTag, filterKind,   distanceMethod,    elementType,
+             channelCount, radius, intensityVariance, spatialVariance};
+  const float byIntensity = -1 / (intensityVariance + intensityVariance);
+  const float bySpace = -1 / (spatialVariance + spatialVariance);
+  auto* const intensity = reinterpret_cast<float*>(header + 1);
+  const int32_t count = intensityEntries(elementType, channelCount);
+  fillSpatialWeights(intensity + count, radius, bySpace, elementType == vekElement32f && channelCount == 3);
+  if (elementType == vekElement32f) {
+    *intensity = byIntensity;
+    return vekStatusOk;
+  }
+  for (int32_t d = 0; d < count; ++d) intensity[d] = weightOf((float)(d * d) * byIntensity);
+  endWeights(intensity, count);
+  if (radius == 1) {
+    for (int32_t d = 0; d < count; ++d) intensity[d] *= intensity[count];
+    endWeights(intensity, count);
+  }
+  return vekStatusOk;
+}
+
+#define FILTER_BILATERAL(type, layout)                                                                                \
+  VEK_EXPORT vekiFilterBilateralBorder_##type##_##layout##R(                                                          \
+      const Pixel##type* src, int32_t srcStride, Pixel##type* dst, int32_t dstStride, VekImageSize roi,               \
+      VekBorderMode borderMode, const Pixel##type* borderValue, const VekBilateralSpec* spec, uint8_t* workBuffer) {  \
+    return filterBilateral<layout, Pixel##type>({src, srcStride}, {dst, dstStride}, roi, borderMode, borderValue,     \
+                                                spec, workBuffer);                                                    \
+  }
+FILTER_BILATERAL(8u, C1)
+FILTER_BILATERAL(8u, C3)
+FILTER_BILATERAL(32f, C1)
+FILTER_BILATERAL(32f, C3)
