@@ -1,5 +1,5 @@
-// The bilateral filter. Four pixels at a time: their distances in colour from a neighbour become weights, and the
-// weighted neighbours are added up in an order that depends on the radius.
+// The bilateral filter. A few pixels of a row at a time: their distances in colour from a neighbour become weights, and
+// the weighted neighbours are added up in an order that depends on the radius.
 #include "vek/bilateral.h"
 
 #include <algorithm>
@@ -96,115 +96,133 @@ void fillSpatialWeights(float* to, int32_t radius, float factor, bool byGroups) 
   }
 }
 
-// --- Four pixels ------------------------------------------------------------------------------------------------
+// --- Pixels side by side ----------------------------------------------------------------------------------------
 
-using Floats = Lanes<float, 4>;
-using Ints = Lanes<int32_t, 4>;
+// So many pixels at a time; as many as fit the registers with their sums.
+template <class T, int channels>
+inline constexpr int groupOf = std::is_same_v<T, uint8_t> && channels == 1 ? 8 : 4;
 
-// Channel by channel.
-template <int channels>
-struct FourPixels {
-  Floats channel[channels];
+// Each kind of pixels has
+//   Group(from), one(from)   groupOf pixels from memory, or so many times the same one
+//   channel(c)               as floats
+//   distance(centre)         sums of the channels' differences, as the table of weights or the exponents take them
+template <class T, int channels>
+struct Group;
+
+template <>
+struct Group<uint8_t, 1> {
+  Lanes<uint8_t, 8> bytes;
+
+  VEK_INLINE static Group at(const uint8_t* from) { return {load<8>(from)}; }
+  VEK_INLINE static Group one(const uint8_t* from) { return {broadcast<8>(*from)}; }
+  VEK_INLINE auto channel(int) const { return toFloat(bytes); }
+  VEK_INLINE auto distance(const Group& centre) const {
+    return subSaturated(bytes, centre.bytes) | subSaturated(centre.bytes, bytes);
+  }
 };
 
-VEK_INLINE Ints shuffled(__m128i bytes, int a, int b, int c, int d) {
-  return {(Vector<int32_t>)_mm_shuffle_epi8(bytes, _mm_setr_epi32(a | ~0xFF, b | ~0xFF, c | ~0xFF, d | ~0xFF))};
-}
+template <>
+struct Group<uint8_t, 3> {
+  Lanes<uint32_t, 4> pixels;  // the fourth byte is 0
 
-template <int channels>
-VEK_INLINE FourPixels<channels> readFour(const uint8_t* from) {
-  if constexpr (channels == 1) {
-    return {toFloat(load<4>(from))};
-  } else {
+  VEK_INLINE static Group at(const uint8_t* from) {
     const __m128i bytes = _mm_unpacklo_epi64((__m128i)load<8>(from).v, (__m128i)load<4>(from + 8).v);
-    return {toFloat(shuffled(bytes, 0, 3, 6, 9)), toFloat(shuffled(bytes, 1, 4, 7, 10)),
-            toFloat(shuffled(bytes, 2, 5, 8, 11))};
+    const __m128i order = _mm_setr_epi8(0, 1, 2, -1, 3, 4, 5, -1, 6, 7, 8, -1, 9, 10, 11, -1);
+    return {(Vector<uint32_t>)_mm_shuffle_epi8(bytes, order)};
   }
-}
-template <int channels>
-VEK_INLINE FourPixels<channels> readFour(const float* from) {
-  if constexpr (channels == 1) {
-    return {load<4>(from)};
-  } else {
-    const __m128 a = load<4>(from).v, b = load<4>(from + 4).v, c = load<4>(from + 8).v;  // 0120 1201 2012
+  VEK_INLINE static Group one(const uint8_t* from) {
+    return {broadcast<4>((uint32_t)(from[0] | from[1] << 8 | from[2] << 16))};
+  }
+  VEK_INLINE auto channel(int c) const { return toFloat(bitsAs<int32_t>(pixels >> 8 * c & 0xFF)); }
+  VEK_INLINE auto distance(const Group& centre) const {
+    const auto a = (__m128i)pixels.v, b = (__m128i)centre.pixels.v;
+    const __m128i differences = _mm_or_si128(_mm_subs_epu8(a, b), _mm_subs_epu8(b, a));
+    const __m128i pairs = _mm_maddubs_epi16(differences, _mm_set1_epi8(1));
+    return Lanes<uint32_t, 4>{(Vector<uint32_t>)_mm_madd_epi16(pairs, _mm_set1_epi16(1))};
+  }
+};
+
+template <>
+struct Group<float, 1> {
+  Lanes<float, 4> value;
+
+  VEK_INLINE static Group at(const float* from) { return {load<4>(from)}; }
+  VEK_INLINE static Group one(const float* from) { return {broadcast<4>(loadOne(from))}; }
+  VEK_INLINE auto channel(int) const { return value; }
+  VEK_INLINE auto distance(const Group& centre) const { return value - centre.value; }  // of either sign
+};
+
+template <>
+struct Group<float, 3> {
+  Lanes<float, 4> values[3];
+
+  VEK_INLINE static Group at(const float* from) {
+    const __m128 a = load<4>(from).v, b = load<4>(from + 4).v, c = load<4>(from + 8).v;
     const __m128 ab = _mm_shuffle_ps(a, b, _MM_SHUFFLE(1, 0, 2, 1));  // channels 1 and 2 of pixel 0, then of pixel 1
     const __m128 bc = _mm_shuffle_ps(b, c, _MM_SHUFFLE(2, 1, 3, 2));  // channels 0 and 1 of pixel 2, then of pixel 3
     return {{{_mm_shuffle_ps(a, bc, _MM_SHUFFLE(2, 0, 3, 0))},
              {_mm_shuffle_ps(ab, bc, _MM_SHUFFLE(3, 1, 2, 0))},
              {_mm_shuffle_ps(ab, c, _MM_SHUFFLE(3, 0, 3, 1))}}};
   }
-}
-
-// Four times the same pixel, for images that are less than four wide.
-template <int channels, class T>
-VEK_INLINE FourPixels<channels> readOne(const T* from) {
-  FourPixels<channels> pixels;
-  for (int c = 0; c < channels; ++c) pixels.channel[c] = broadcast<4>((float)loadOne(from + c));
-  return pixels;
-}
-
-template <int channels>
-VEK_INLINE void writeFour(uint8_t* to, const Ints (&x)[channels]) {
-  if constexpr (channels == 1) {
-    store(to, saturateTo<uint8_t>(x[0]));
-  } else {
-    const auto pixels = (__m128i)(x[0] | x[1] << 8 | x[2] << 16).v;
-    const __m128i bytes = _mm_shuffle_epi8(pixels, _mm_setr_epi8(0, 1, 2, 4, 5, 6, 8, 9, 10, 12, 13, 14, -1, -1, -1, -1));
-    store(to, Lanes<uint8_t, 8>{(Vector<uint8_t>)bytes});
-    store(to + 8, Lanes<uint8_t, 4>{(Vector<uint8_t>)_mm_srli_si128(bytes, 8)});
+  VEK_INLINE static Group one(const float* from) {
+    return {broadcast<4>(loadOne(from)), broadcast<4>(loadOne(from + 1)), broadcast<4>(loadOne(from + 2))};
   }
-}
-template <int channels>
-VEK_INLINE void writeFour(float* to, const Floats (&x)[channels]) {
-  if constexpr (channels == 1) {
-    store(to, x[0]);
-  } else {
-    const __m128 r = x[0].v, g = x[1].v, b = x[2].v;
-    const __m128 rg = _mm_unpacklo_ps(r, g), rgHigh = _mm_unpackhi_ps(r, g);        // r0 g0 r1 g1, r2 g2 r3 g3
-    const __m128 br = _mm_shuffle_ps(b, r, _MM_SHUFFLE(1, 1, 0, 0));                // b0 b0 r1 r1
-    const __m128 gb = _mm_shuffle_ps(g, b, _MM_SHUFFLE(1, 1, 1, 1));                // g1 g1 b1 b1
-    const __m128 br3 = _mm_shuffle_ps(b, r, _MM_SHUFFLE(3, 3, 2, 2));               // b2 b2 r3 r3
-    const __m128 gb3 = _mm_shuffle_ps(g, b, _MM_SHUFFLE(3, 3, 3, 3));               // g3 g3 b3 b3
-    store(to, Floats{_mm_shuffle_ps(rg, br, _MM_SHUFFLE(2, 0, 1, 0))});
-    store(to + 4, Floats{_mm_shuffle_ps(gb, rgHigh, _MM_SHUFFLE(1, 0, 2, 0))});
-    store(to + 8, Floats{_mm_shuffle_ps(br3, gb3, _MM_SHUFFLE(2, 0, 2, 0))});
+  VEK_INLINE auto channel(int c) const { return values[c]; }
+  VEK_INLINE auto distance(const Group& centre) const {
+    const auto in = [&](int c) { return magnitude(values[c] - centre.values[c]); };
+    return in(0) + in(1) + in(2);
   }
+};
+
+VEK_INLINE void writeGroup(uint8_t* to, const Lanes<int32_t, 8> (&x)[1]) { store(to, saturateTo<uint8_t>(x[0])); }
+VEK_INLINE void writeGroup(uint8_t* to, const Lanes<int32_t, 4> (&x)[3]) {
+  const auto pixels = (__m128i)(x[0] | x[1] << 8 | x[2] << 16).v;
+  const __m128i bytes = _mm_shuffle_epi8(pixels, _mm_setr_epi8(0, 1, 2, 4, 5, 6, 8, 9, 10, 12, 13, 14, -1, -1, -1, -1));
+  store(to, Lanes<uint8_t, 8>{(Vector<uint8_t>)bytes});
+  store(to + 8, Lanes<uint8_t, 4>{(Vector<uint8_t>)_mm_srli_si128(bytes, 8)});
+}
+VEK_INLINE void writeGroup(float* to, const Lanes<float, 4> (&x)[1]) { store(to, x[0]); }
+VEK_INLINE void writeGroup(float* to, const Lanes<float, 4> (&x)[3]) {
+  const __m128 a = x[0].v, b = x[1].v, c = x[2].v;
+  const __m128 low = _mm_unpacklo_ps(a, b), high = _mm_unpackhi_ps(a, b);  // a0 b0 a1 b1, a2 b2 a3 b3
+  const __m128 c0a1 = _mm_shuffle_ps(c, a, _MM_SHUFFLE(1, 1, 0, 0)), b1c1 = _mm_shuffle_ps(b, c, _MM_SHUFFLE(1, 1, 1, 1));
+  const __m128 c2a3 = _mm_shuffle_ps(c, a, _MM_SHUFFLE(3, 3, 2, 2)), b3c3 = _mm_shuffle_ps(b, c, _MM_SHUFFLE(3, 3, 3, 3));
+  store(to, Lanes<float, 4>{_mm_shuffle_ps(low, c0a1, _MM_SHUFFLE(2, 0, 1, 0))});
+  store(to + 4, Lanes<float, 4>{_mm_shuffle_ps(b1c1, high, _MM_SHUFFLE(1, 0, 2, 0))});
+  store(to + 8, Lanes<float, 4>{_mm_shuffle_ps(c2a3, b3c3, _MM_SHUFFLE(2, 0, 2, 0))});
 }
 
 // --- Weights ----------------------------------------------------------------------------------------------------
 
-template <class T>
-struct Weights;
+VEK_INLINE Lanes<float, 4> lookUp(const float* table, uint32_t a, uint32_t b, uint32_t c, uint32_t d) {
+  const auto at = [=](uint32_t i) { return _mm_load_ss(table + i); };
+  return {_mm_insert_ps(_mm_insert_ps(_mm_insert_ps(at(a), at(b), 0x10), at(c), 0x20), at(d), 0x30)};
+}
 
-template <>
-struct Weights<uint8_t> {
-  const float* table;
-
-  VEK_INLINE Floats operator()(const Floats& distance) const {
-    const auto index = (__m128i)truncateToInt(distance).v;
-    const auto at = [this](int i) { return loadOne(table + i); };
-    return {_mm_setr_ps(at(_mm_cvtsi128_si32(index)), at(_mm_extract_epi32(index, 1)), at(_mm_extract_epi32(index, 2)),
-                        at(_mm_extract_epi32(index, 3)))};
-  }
-};
-
-template <>
-struct Weights<float> {
-  const float* factor;
-
-  VEK_INLINE Floats operator()(const Floats& distance) const {
-    const Floats exponent = distance * distance * loadOne(factor);
-    const auto counts = bitsAs<float>(exponent > -25.0f);
-    return exponential(exponent & counts) & counts;
-  }
-};
+// By colour alone.
+VEK_INLINE Lanes<float, 8> weightsOf(const Lanes<uint8_t, 8>& distance, const float* table) {
+  const auto four = [=](uint32_t i) { return lookUp(table, i & 0xFF, i >> 8 & 0xFF, i >> 16 & 0xFF, i >> 24); };
+  return {four(_mm_cvtsi128_si32((__m128i)distance.v)), four(_mm_extract_epi32((__m128i)distance.v, 1))};
+}
+VEK_INLINE Lanes<float, 4> weightsOf(const Lanes<uint32_t, 4>& distance, const float* table) {
+  const auto i = (__m128i)distance.v;
+  return lookUp(table, _mm_cvtsi128_si32(i), _mm_extract_epi32(i, 1), _mm_extract_epi32(i, 2), _mm_extract_epi32(i, 3));
+}
+VEK_INLINE Lanes<float, 4> weightsOf(const Lanes<float, 4>& distance, const float* factor) {
+  const float f = loadOne(factor);
+  const auto exponent = distance * distance * f;
+  const auto counts = bitsAs<float>(exponent > -25.0f);
+  // Only a variance below 0 gives exponents above it.
+  if (f > 0) [[unlikely]] return exponential(exponent & counts) & counts;
+  return plainExponential(exponent & counts) & counts;
+}
 
 // --- Sums of weighted pixels ------------------------------------------------------------------------------------
 
-template <int channels>
+template <int channels, int N>
 struct Sums {
-  Floats weight;
-  Floats value[channels];
+  Lanes<float, N> weight;
+  Lanes<float, N> value[channels];
 
   VEK_INLINE friend Sums operator+(Sums a, const Sums& b) {
     a.weight += b.weight;
@@ -218,69 +236,72 @@ struct Sums {
   }
 };
 
-// What is around four pixels of a row. `One` reads a single pixel in their place.
+// What is around a group of pixels in a row. `One` reads a single pixel in their place, for narrow images.
 template <class T, int channels, bool One>
 struct Surroundings {
-  using Sum = Sums<channels>;
+  static constexpr int N = groupOf<T, channels>;
+  using Pixels = Group<T, channels>;
+  using Sum = Sums<channels, N>;
+
+  static constexpr int32_t farthest = 8;  // rows that are looked up once and not for each group
 
   BorderedRows<T>& rows;
   int32_t y, radius;
-  Weights<T> weights;
-  const float* spatial;
-  const T* near[5];  // the rows from y - 2 to y + 2, as far as the disc reaches
+  const float *intensity, *spatial;
+  const T* near[2 * farthest + 1];
   ptrdiff_t start = 0;
-  FourPixels<channels> centre = {};
+  Pixels centre = {};
 
   Surroundings(BorderedRows<T>& rows, int32_t y, int32_t radius, const float* tables)
-      : rows(rows), y(y), radius(radius), weights{tables},
+      : rows(rows), y(y), radius(radius), intensity(tables),
         spatial(tables + intensityEntries(sizeof(T) == 1 ? vekElement8u : vekElement32f, channels)) {
-    for (int i = -2; i <= 2; ++i) near[2 + i] = rows[y + std::clamp(i, -radius, radius)];
+    const int32_t reach = std::min(radius, farthest);
+    for (int32_t i = -reach; i <= reach; ++i) near[farthest + i] = rows[y + i];
   }
 
+  VEK_INLINE const T* row(int32_t dy) const {
+    if (radius > farthest) [[unlikely]] return rows[y + dy];
+    return near[farthest + dy];
+  }
   VEK_INLINE void moveTo(int32_t x) {
     start = (ptrdiff_t)x * channels;
-    centre = read(near[2], 0);
+    centre = read(near[farthest], 0);
   }
-  VEK_INLINE FourPixels<channels> read(const T* row, int32_t x) const {
+  VEK_INLINE Pixels read(const T* row, int32_t x) const {
     const T* const from = row + start + (ptrdiff_t)x * channels;
-    if constexpr (One) return readOne<channels>(from);
-    else return readFour<channels>(from);
+    return One ? Pixels::one(from) : Pixels::at(from);
   }
 
-  // Weight by colour alone.
-  VEK_INLINE Floats weightOf(const FourPixels<channels>& pixels) const {
-    Floats distance = magnitude(pixels.channel[0] - centre.channel[0]);
-    for (int c = 1; c < channels; ++c) distance += magnitude(pixels.channel[c] - centre.channel[c]);
-    return weights(distance);
-  }
-  VEK_INLINE static Sum weighted(const Floats& weight, const FourPixels<channels>& pixels) {
+  VEK_INLINE auto weightOf(const Pixels& pixels) const { return weightsOf(pixels.distance(centre), intensity); }
+  VEK_INLINE static Sum weighted(const Lanes<float, N>& weight, const Pixels& pixels) {
     Sum sum = {weight, {}};
-    for (int c = 0; c < channels; ++c) sum.value[c] = weight * pixels.channel[c];
+    for (int c = 0; c < channels; ++c) sum.value[c] = weight * pixels.channel(c);
     return sum;
-  }
-  VEK_INLINE Sum at(int x, int y) const {
-    const auto pixels = read(near[2 + y], x);
-    return weighted(weightOf(pixels), pixels);
-  }
-  // Weight by distance, too, in a disc of radius 2.
-  VEK_INLINE Sum near2(int x, int y) const {
-    const auto pixels = read(near[2 + y], x);
-    const int square = x * x + y * y;
-    return weighted(weightOf(pixels) * loadOne(spatial + (square == 4 ? 0 : square == 2 ? 1 : 2)), pixels);
   }
   VEK_INLINE Sum itself() const {
-    Sum sum = {broadcast<4>(1.0f), {}};
-    for (int c = 0; c < channels; ++c) sum.value[c] = centre.channel[c];
+    Sum sum = {broadcast<N>(1.0f), {}};
+    for (int c = 0; c < channels; ++c) sum.value[c] = centre.channel(c);
     return sum;
+  }
+  // A neighbour weighted by its colour.
+  VEK_INLINE Sum at(int x, int y) const {
+    const auto pixels = read(near[farthest + y], x);
+    return weighted(weightOf(pixels), pixels);
+  }
+  // The same by distance, too, in a disc of radius 2.
+  VEK_INLINE Sum near2(int x, int y) const {
+    const auto pixels = read(near[farthest + y], x);
+    const int square = x * x + y * y;
+    return weighted(weightOf(pixels) * loadOne(spatial + (square == 4 ? 0 : square == 2 ? 1 : 2)), pixels);
   }
 
   VEK_INLINE Sum disc() const {
     Sum sum = {};
     const float* weight = spatial;
     forEachRowOfDisc(radius, [&](int32_t dy, int32_t reach) {
-      const T* const row = rows[y + dy];
+      const T* const from = row(dy);
       for (int32_t x = -reach; x <= reach; ++x) {
-        const auto pixels = read(row, x);
+        const auto pixels = read(from, x);
         sum = sum + weighted(weightOf(pixels) * loadOne(weight++), pixels);
       }
     });
@@ -293,18 +314,21 @@ enum class Place { inner, side };
 
 // `radius` is 3 for all from there on.
 template <int radius, Place place, class T, int channels, bool One>
-VEK_INLINE Sums<channels> sumAround(const Surroundings<T, channels, One>& s) {
+VEK_INLINE auto sumAround(const Surroundings<T, channels, One>& s) {
   constexpr bool isFloat = std::is_same_v<T, float>;
   const auto itself = s.itself();
   if constexpr (radius > 2) {
     return s.disc();
   } else if constexpr (radius == 1) {
-    const auto up = s.at(0, -1), left = s.at(-1, 0), right = s.at(1, 0), down = s.at(0, 1);
-    if constexpr (isFloat) return loadOne(s.spatial) * (up + left + right + down) + itself;
-    else if constexpr (place == Place::inner)
-      return channels == 1 ? up + left + right + down + itself : left + up + down + right + itself;
-    else if constexpr (channels == 1) return itself + up + left + right + down;
-    else {
+    if constexpr (isFloat) {
+      return loadOne(s.spatial) * (s.at(0, -1) + s.at(-1, 0) + s.at(1, 0) + s.at(0, 1)) + itself;
+    } else if constexpr (place == Place::inner) {
+      if constexpr (channels == 1) return s.at(0, -1) + s.at(-1, 0) + s.at(1, 0) + s.at(0, 1) + itself;
+      else return s.at(-1, 0) + s.at(0, -1) + s.at(0, 1) + s.at(1, 0) + itself;
+    } else if constexpr (channels == 1) {
+      return itself + s.at(0, -1) + s.at(-1, 0) + s.at(1, 0) + s.at(0, 1);
+    } else {
+      const auto up = s.at(0, -1), left = s.at(-1, 0), right = s.at(1, 0), down = s.at(0, 1);
       auto sum = up + left + itself + right + down;
       sum.weight = up.weight + itself.weight + left.weight + right.weight + down.weight;
       return sum;
@@ -329,18 +353,17 @@ VEK_INLINE Sums<channels> sumAround(const Surroundings<T, channels, One>& s) {
 // Floats of three channels, for any radius: four neighbours at the same distance share a spatial weight and are added up
 // first; the weights of the first of each four are added up alone, as are those of the others.
 template <bool One>
-VEK_INLINE Sums<3> sumGroups(const Surroundings<float, 3, One>& s) {
+VEK_INLINE Sums<3, 4> sumGroups(const Surroundings<float, 3, One>& s) {
   struct Neighbour {
     int32_t x, y;
   };
   const int32_t r = s.radius;
-  Floats weight[4] = {};
-  Floats value[3];
-  for (Floats& v : value) v = broadcast<4>(-0.0f);
+  Lanes<float, 4> weight[4] = {}, value[3];
+  for (auto& v : value) v = broadcast<4>(-0.0f);
   const auto add = [&](const Neighbour (&group)[4], float spatial) {
-    Sums<3> sum[4];
+    Sums<3, 4> sum[4];
     for (int i = 0; i < 4; ++i) {
-      const auto pixels = s.read(s.rows[s.y + group[i].y], group[i].x);
+      const auto pixels = s.read(s.row(group[i].y), group[i].x);
       sum[i] = s.weighted(s.weightOf(pixels) * spatial, pixels);
       weight[i] += sum[i].weight;
     }
@@ -359,8 +382,8 @@ VEK_INLINE Sums<3> sumGroups(const Surroundings<float, 3, One>& s) {
       for (int32_t x = reach; x > 0; --x) add({{-x, y}, {x, y}, {-x, -y}, {x, -y}}, loadOne(next++));
   });
 
-  Sums<3> sum = {((weight[0] + weight[1]) + (weight[2] + weight[3])) + 1.0f, {}};
-  for (int c = 0; c < 3; ++c) sum.value[c] = s.centre.channel[c] + value[c];
+  Sums<3, 4> sum = {((weight[0] + weight[1]) + (weight[2] + weight[3])) + 1.0f, {}};
+  for (int c = 0; c < 3; ++c) sum.value[c] = s.centre.channel(c) + value[c];
   return sum;
 }
 
@@ -374,25 +397,25 @@ struct Row {
   const float* tables;
 };
 
-// Pixels from `first` to `end`. One at a time only where the image is less than four wide.
+// Pixels from `first` to `end`. One at a time only where the image is narrower than a group.
 template <int radius, Place place, int channels, bool One, class T>
 [[gnu::noinline]] void filterPixels(const Row<T>& row, int32_t first, int32_t end) {
-  constexpr int32_t step = One ? 1 : 4;
+  constexpr int N = groupOf<T, channels>, step = One ? 1 : N;
   Surroundings<T, channels, One> s(row.source, row.y, row.radius, row.tables);
   for (int32_t x = first; x < end; x += step) {
     const int32_t start = std::min(x, row.width - step), count = std::min(step, end - x);
     s.moveTo(start);
-    Lanes<std::conditional_t<std::is_same_v<T, float>, float, int32_t>, 4> result[channels];
+    Lanes<std::conditional_t<std::is_same_v<T, float>, float, int32_t>, N> result[channels];
     if constexpr (std::is_same_v<T, float> && channels == 3) {
       const auto sum = sumGroups(s);
-      const Floats inverse = broadcast<4>(1.0f) / sum.weight;
+      const auto inverse = broadcast<N>(1.0f) / sum.weight;
       for (int c = 0; c < channels; ++c) result[c] = sum.value[c] * inverse;
     } else {
       const auto sum = sumAround<radius, place>(s);
       for (int c = 0; c < channels; ++c) {
-        Floats mean = sum.value[c] / sum.weight;
+        auto mean = sum.value[c] / sum.weight;
         // Variances of 0 leave not even the pixel itself a weight.
-        if constexpr (radius > 2) mean = select(sum.weight == 0.0f, s.centre.channel[c], mean);
+        if constexpr (radius > 2) mean = select(sum.weight == 0.0f, s.centre.channel(c), mean);
         if constexpr (std::is_same_v<T, float>) result[c] = mean;
         else if constexpr (place == Place::inner) result[c] = roundToInt(mean);
         else result[c] = truncateToInt(mean + 0.5f);
@@ -400,12 +423,12 @@ template <int radius, Place place, int channels, bool One, class T>
     }
 
     T* const to = row.dst + (ptrdiff_t)x * channels;
-    if (start == x && count == 4) {
-      writeFour(to, result);
+    if (start == x && count == N) {
+      writeGroup(to, result);
     } else {
-      T four[4 * channels];
-      writeFour(four, result);
-      std::memcpy((void*)to, four + (x - start) * channels, count * channels * sizeof(T));
+      T group[N * channels];
+      writeGroup(group, result);
+      std::memcpy((void*)to, group + (x - start) * channels, count * channels * sizeof(T));
     }
   }
 }
@@ -445,7 +468,7 @@ VekStatus filterBilateral(Image<const T> src, Image<T> dst, VekImageSize roi, Ve
   const bool inMemory = isAllInMemory(mode), disc = 2 * r + 1 > std::min(roi.width, roi.height);
   const bool isSmall = roi.width < 16 || (disc && !inMemory);
   const auto filter = filterFor<Place::inner, channels, false, T>(r);
-  const auto filterSide = roi.width < 4 ? filterFor<outer, channels, true, T>(r) : filterFor<outer, channels, false, T>(r);
+  const auto filterSide = roi.width < groupOf<T, channels> ? filterFor<outer, channels, true, T>(r) : filterFor<outer, channels, false, T>(r);
   const int32_t top = mode & vekBorderTopFromMemory ? 0 : r, bottom = mode & vekBorderBottomFromMemory ? 0 : r;
   for (int32_t y = 0; y < roi.height; ++y) {
     const Row<T> row = {rows, dst.row(y), y, roi.width, r, tables};

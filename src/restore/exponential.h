@@ -51,12 +51,17 @@ inline constexpr float largestPlainExponent = 87.33654022216797f;
   return load<4>(results);
 }
 
-VEK_INLINE Lanes<float, 4> exponential(const Lanes<float, 4>& x) {
+// For exponents no larger than the largest plain one.
+VEK_INLINE Lanes<float, 4> plainExponential(const Lanes<float, 4>& x) {
   const ExponentialParts<Lanes<float, 4>> parts(x);
   const auto& r = parts.rest;
   const auto p = ((((r * 0.008291719481348991f + 0.041873522102832794f) * r + 0.16667431592941284f) * r +
                    0.4999939203262329f) * r + 0.9999998807907104f) * r + 1.0f;
-  const auto result = bitsAs<float>(bitsAs<int32_t>(p) + (bitsAs<int32_t>(parts.shifted) << 23));
+  return bitsAs<float>(bitsAs<int32_t>(p) + (bitsAs<int32_t>(parts.shifted) << 23));
+}
+
+VEK_INLINE Lanes<float, 4> exponential(const Lanes<float, 4>& x) {
+  const auto result = plainExponential(x);
   const auto isPlain = magnitude(x) <= largestPlainExponent;
   if (anySet(~isPlain)) [[unlikely]] return withAnyExponents(x, result);
   return result;
