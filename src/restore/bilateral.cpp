@@ -208,13 +208,17 @@ VEK_INLINE Lanes<float, 4> weightsOf(const Lanes<uint32_t, 4>& distance, const f
   const auto i = (__m128i)distance.v;
   return lookUp(table, _mm_cvtsi128_si32(i), _mm_extract_epi32(i, 1), _mm_extract_epi32(i, 2), _mm_extract_epi32(i, 3));
 }
-VEK_INLINE Lanes<float, 4> weightsOf(const Lanes<float, 4>& distance, const float* factor) {
-  const float f = loadOne(factor);
-  const auto exponent = distance * distance * f;
+template <int N>
+VEK_INLINE Lanes<float, N> weightsOf(const Lanes<float, N>& distance, const float* factor) {
+  const auto exponent = distance * distance * loadOne(factor);
   const auto counts = bitsAs<float>(exponent > -25.0f);
-  // Only a variance below 0 gives exponents above it.
-  if (f > 0) [[unlikely]] return exponential(exponent & counts) & counts;
-  return plainExponential(exponent & counts) & counts;
+  return plainExponential(exponent) & counts;
+}
+// Only a variance below 0 gives exponents that are not plain.
+VEK_INLINE Lanes<float, 4> anyWeightsOf(const Lanes<float, 4>& distance, const float* factor) {
+  const auto exponent = distance * distance * loadOne(factor);
+  const auto counts = bitsAs<float>(exponent > -25.0f);
+  return exponential(exponent & counts) & counts;
 }
 
 // --- Sums of weighted pixels ------------------------------------------------------------------------------------
@@ -236,7 +240,8 @@ struct Sums {
   }
 };
 
-// What is around a group of pixels in a row. `One` reads a single pixel in their place, for narrow images.
+// What is around a group of pixels in a row. `One` reads a single pixel in their place: for narrow images, and for floats
+// with a variance below 0.
 template <class T, int channels, bool One>
 struct Surroundings {
   static constexpr int N = groupOf<T, channels>;
@@ -272,7 +277,10 @@ struct Surroundings {
     return One ? Pixels::one(from) : Pixels::at(from);
   }
 
-  VEK_INLINE auto weightOf(const Pixels& pixels) const { return weightsOf(pixels.distance(centre), intensity); }
+  VEK_INLINE auto weightOf(const Pixels& pixels) const {
+    if constexpr (One && std::is_same_v<T, float>) return anyWeightsOf(pixels.distance(centre), intensity);
+    else return weightsOf(pixels.distance(centre), intensity);
+  }
   VEK_INLINE static Sum weighted(const Lanes<float, N>& weight, const Pixels& pixels) {
     Sum sum = {weight, {}};
     for (int c = 0; c < channels; ++c) sum.value[c] = weight * pixels.channel(c);
@@ -397,7 +405,7 @@ struct Row {
   const float* tables;
 };
 
-// Pixels from `first` to `end`. One at a time only where the image is narrower than a group.
+// Pixels from `first` to `end`. One at a time for the reasons given above.
 template <int radius, Place place, int channels, bool One, class T>
 [[gnu::noinline]] void filterPixels(const Row<T>& row, int32_t first, int32_t end) {
   constexpr int N = groupOf<T, channels>, step = One ? 1 : N;
@@ -444,6 +452,43 @@ PixelFilter<T> filterFor(int32_t radius) {
                             : filterPixels<3, place, channels, One, T>;
 }
 
+template <int channels>
+void filterRows(Row<float> row, Image<float> dst, VekImageSize roi, VekBorderMode) {
+  const bool one = roi.width < groupOf<float, channels> || loadOne(row.tables) > 0;
+  const auto filter = one ? filterFor<Place::inner, channels, true, float>(row.radius)
+                          : filterFor<Place::inner, channels, false, float>(row.radius);
+  for (; row.y < roi.height; ++row.y) {
+    row.dst = dst.row(row.y);
+    filter(row, 0, roi.width);
+  }
+}
+
+template <int channels>
+void filterRows(Row<uint8_t> row, Image<uint8_t> dst, VekImageSize roi, VekBorderMode mode) {
+  const int32_t r = row.radius;
+  const bool inMemory = isAllInMemory(mode);
+  const bool isSmall = roi.width < 16 || (!inMemory && 2 * r + 1 > std::min(roi.width, roi.height));
+  const auto filter = filterFor<Place::inner, channels, false, uint8_t>(r);
+  const auto filterSide = roi.width < groupOf<uint8_t, channels> ? filterFor<Place::side, channels, true, uint8_t>(r)
+                                                                 : filterFor<Place::side, channels, false, uint8_t>(r);
+  // A side whose border is made takes the pixels that see it, but for those that see one above or below.
+  const int32_t firstSide = mode & vekBorderTopFromMemory ? 0 : r;
+  const int32_t endSide = mode & vekBorderBottomFromMemory ? roi.height : roi.height - r;
+  for (; row.y < roi.height; ++row.y) {
+    row.dst = dst.row(row.y);
+    if (isSmall) {
+      filterSide(row, 0, roi.width);
+      continue;
+    }
+    const bool hasSides = !inMemory && firstSide <= row.y && row.y < endSide;
+    const int32_t first = hasSides && !(mode & vekBorderLeftFromMemory) ? r : 0;
+    const int32_t end = hasSides && !(mode & vekBorderRightFromMemory) ? roi.width - r : roi.width;
+    filterSide(row, 0, first);
+    filter(row, first, end);
+    filterSide(row, end, roi.width);
+  }
+}
+
 template <class Layout, class T>
 VekStatus filterBilateral(Image<const T> src, Image<T> dst, VekImageSize roi, VekBorderMode mode, const T* value,
                           const VekBilateralSpec* spec, void* workBuffer) {
@@ -464,21 +509,7 @@ VekStatus filterBilateral(Image<const T> src, Image<T> dst, VekImageSize roi, Ve
   const BorderPixel<Layout, T> pixel(kind == vekBorderConstant ? value : nullptr);
   BorderedRows<T> rows(src, roi, channels, {r, r, r, r}, {mode, pixel.channel}, workBuffer);
 
-  constexpr Place outer = std::is_same_v<T, float> ? Place::inner : Place::side;
-  const bool inMemory = isAllInMemory(mode), disc = 2 * r + 1 > std::min(roi.width, roi.height);
-  const bool isSmall = roi.width < 16 || (disc && !inMemory);
-  const auto filter = filterFor<Place::inner, channels, false, T>(r);
-  const auto filterSide = roi.width < groupOf<T, channels> ? filterFor<outer, channels, true, T>(r) : filterFor<outer, channels, false, T>(r);
-  const int32_t top = mode & vekBorderTopFromMemory ? 0 : r, bottom = mode & vekBorderBottomFromMemory ? 0 : r;
-  for (int32_t y = 0; y < roi.height; ++y) {
-    const Row<T> row = {rows, dst.row(y), y, roi.width, r, tables};
-    const bool hasSides = !inMemory && y >= top && y < roi.height - bottom;
-    const int32_t left = isSmall ? roi.width : hasSides && !(mode & vekBorderLeftFromMemory) ? r : 0;
-    const int32_t right = !isSmall && hasSides && !(mode & vekBorderRightFromMemory) ? roi.width - r : roi.width;
-    filterSide(row, 0, left);
-    filter(row, left, right);
-    filterSide(row, right, roi.width);
-  }
+  filterRows<channels>(Row<T>{rows, nullptr, 0, roi.width, r, tables}, dst, roi, mode);
   return vekStatusOk;
 }
 
