@@ -16,13 +16,14 @@ struct Prepared {
     memory.resize(specSize);
     buffer.resize(bufferSize);
     spec = reinterpret_cast<VekBilateralSpec*>(memory.data());
-    vekiFilterBilateralBorderInit(vekBilateralGaussian, bench::size, radius, type, channels, vekNormKindL1, 2500, 9, spec);
+    vekiFilterBilateralBorderInit(vekBilateralGaussian, bench::size, radius, type, channels, vekNormKindL1, 2500, 9,
+                                  spec);
   }
 };
 
 #define BILATERAL(type, T, channels, mask)                                                                          \
   const bool bilateral##type##C##channels##_##mask =                                                                \
-      bench::add<T>("bilateral " #type " C" #channels " " #mask "x" #mask, channels, [](const bench::Images<T>& i) { \
+      bench::add<T>("bilateral " #type " C" #channels " " #mask "x" #mask, channels, [](const bench::Images<T>& i) {\
         static Prepared prepared(vekElement##type, channels, mask / 2);                                             \
         vekiFilterBilateralBorder_##type##_C##channels##R(i.src1, i.stride, i.dst, i.stride, bench::size,           \
                                                           vekBorderReplicate, nullptr, prepared.spec,               \

@@ -185,8 +185,10 @@ VEK_INLINE void writeGroup(float* to, const Lanes<float, 4> (&x)[1]) { store(to,
 VEK_INLINE void writeGroup(float* to, const Lanes<float, 4> (&x)[3]) {
   const __m128 a = x[0].v, b = x[1].v, c = x[2].v;
   const __m128 low = _mm_unpacklo_ps(a, b), high = _mm_unpackhi_ps(a, b);  // a0 b0 a1 b1, a2 b2 a3 b3
-  const __m128 c0a1 = _mm_shuffle_ps(c, a, _MM_SHUFFLE(1, 1, 0, 0)), b1c1 = _mm_shuffle_ps(b, c, _MM_SHUFFLE(1, 1, 1, 1));
-  const __m128 c2a3 = _mm_shuffle_ps(c, a, _MM_SHUFFLE(3, 3, 2, 2)), b3c3 = _mm_shuffle_ps(b, c, _MM_SHUFFLE(3, 3, 3, 3));
+  const __m128 c0a1 = _mm_shuffle_ps(c, a, _MM_SHUFFLE(1, 1, 0, 0));
+  const __m128 b1c1 = _mm_shuffle_ps(b, c, _MM_SHUFFLE(1, 1, 1, 1));
+  const __m128 c2a3 = _mm_shuffle_ps(c, a, _MM_SHUFFLE(3, 3, 2, 2));
+  const __m128 b3c3 = _mm_shuffle_ps(b, c, _MM_SHUFFLE(3, 3, 3, 3));
   store(to, Lanes<float, 4>{_mm_shuffle_ps(low, c0a1, _MM_SHUFFLE(2, 0, 1, 0))});
   store(to + 4, Lanes<float, 4>{_mm_shuffle_ps(b1c1, high, _MM_SHUFFLE(1, 0, 2, 0))});
   store(to + 8, Lanes<float, 4>{_mm_shuffle_ps(c2a3, b3c3, _MM_SHUFFLE(2, 0, 2, 0))});
@@ -215,7 +217,7 @@ VEK_INLINE Lanes<float, N> weightsOf(const Lanes<float, N>& distance, const floa
   return plainExponential(exponent) & counts;
 }
 // Only a variance below 0 gives exponents that are not plain.
-VEK_INLINE Lanes<float, 4> anyWeightsOf(const Lanes<float, 4>& distance, const float* factor) {
+[[gnu::noinline]] Lanes<float, 4> anyWeightsOf(const Lanes<float, 4>& distance, const float* factor) {
   const auto exponent = distance * distance * loadOne(factor);
   const auto counts = bitsAs<float>(exponent > -25.0f);
   return exponential(exponent & counts) & counts;
@@ -230,12 +232,12 @@ struct Sums {
 
   VEK_INLINE friend Sums operator+(Sums a, const Sums& b) {
     a.weight += b.weight;
-    for (int c = 0; c < channels; ++c) a.value[c] += b.value[c];
+    VEK_UNROLL for (int c = 0; c < channels; ++c) a.value[c] += b.value[c];
     return a;
   }
   VEK_INLINE friend Sums operator*(float factor, Sums a) {
     a.weight = a.weight * factor;
-    for (int c = 0; c < channels; ++c) a.value[c] = a.value[c] * factor;
+    VEK_UNROLL for (auto& value : a.value) value = value * factor;
     return a;
   }
 };
@@ -283,12 +285,12 @@ struct Surroundings {
   }
   VEK_INLINE static Sum weighted(const Lanes<float, N>& weight, const Pixels& pixels) {
     Sum sum = {weight, {}};
-    for (int c = 0; c < channels; ++c) sum.value[c] = weight * pixels.channel(c);
+    VEK_UNROLL for (int c = 0; c < channels; ++c) sum.value[c] = weight * pixels.channel(c);
     return sum;
   }
   VEK_INLINE Sum itself() const {
     Sum sum = {broadcast<N>(1.0f), {}};
-    for (int c = 0; c < channels; ++c) sum.value[c] = centre.channel(c);
+    VEK_UNROLL for (int c = 0; c < channels; ++c) sum.value[c] = centre.channel(c);
     return sum;
   }
   // A neighbour weighted by its colour.
@@ -370,28 +372,31 @@ VEK_INLINE Sums<3, 4> sumGroups(const Surroundings<float, 3, One>& s) {
   for (auto& v : value) v = broadcast<4>(-0.0f);
   const auto add = [&](const Neighbour (&group)[4], float spatial) {
     Sums<3, 4> sum[4];
-    for (int i = 0; i < 4; ++i) {
+    VEK_UNROLL for (int i = 0; i < 4; ++i) {
       const auto pixels = s.read(s.row(group[i].y), group[i].x);
       sum[i] = s.weighted(s.weightOf(pixels) * spatial, pixels);
       weight[i] += sum[i].weight;
     }
-    for (int c = 0; c < 3; ++c) value[c] += (sum[0].value[c] + sum[1].value[c]) + (sum[2].value[c] + sum[3].value[c]);
+    VEK_UNROLL for (int c = 0; c < 3; ++c)
+      value[c] += (sum[0].value[c] + sum[1].value[c]) + (sum[2].value[c] + sum[3].value[c]);
   };
 
   const float* next = s.spatial;
   for (int32_t d = r; d > 0; --d) {
-    if (r < 3) add({{-d, 0}, {d, 0}, {0, -d}, {0, d}}, loadOne(s.spatial + (d < r ? 2 : 0)));
-    else add({{0, -d}, {-d, 0}, {d, 0}, {0, d}}, loadOne(next));
-    ++next;
+    // Small discs have the neighbours above further back, and the weights of the nearest last.
+    const Neighbour above = {0, -d}, left = {-d, 0}, right = {d, 0};
+    const bool isSmall = r < 3;
+    add({isSmall ? left : above, isSmall ? right : left, isSmall ? above : right, {0, d}},
+        loadOne(isSmall && d < r ? s.spatial + 2 : next));
+    if (!isSmall || d == r) ++next;
   }
-  if (r == 2) next = s.spatial + 1;
   forEachRowOfDisc(r, [&](int32_t y, int32_t reach) {
     if (-r < y && y < 0)
       for (int32_t x = reach; x > 0; --x) add({{-x, y}, {x, y}, {-x, -y}, {x, -y}}, loadOne(next++));
   });
 
   Sums<3, 4> sum = {((weight[0] + weight[1]) + (weight[2] + weight[3])) + 1.0f, {}};
-  for (int c = 0; c < 3; ++c) sum.value[c] = s.centre.channel(c) + value[c];
+  VEK_UNROLL for (int c = 0; c < 3; ++c) sum.value[c] = s.centre.channel(c) + value[c];
   return sum;
 }
 
@@ -407,7 +412,7 @@ struct Row {
 
 // Pixels from `first` to `end`. One at a time for the reasons given above.
 template <int radius, Place place, int channels, bool One, class T>
-[[gnu::noinline]] void filterPixels(const Row<T>& row, int32_t first, int32_t end) {
+[[gnu::noinline, gnu::flatten]] void filterPixels(const Row<T>& row, int32_t first, int32_t end) {
   constexpr int N = groupOf<T, channels>, step = One ? 1 : N;
   Surroundings<T, channels, One> s(row.source, row.y, row.radius, row.tables);
   for (int32_t x = first; x < end; x += step) {
@@ -417,10 +422,10 @@ template <int radius, Place place, int channels, bool One, class T>
     if constexpr (std::is_same_v<T, float> && channels == 3) {
       const auto sum = sumGroups(s);
       const auto inverse = broadcast<N>(1.0f) / sum.weight;
-      for (int c = 0; c < channels; ++c) result[c] = sum.value[c] * inverse;
+      VEK_UNROLL for (int c = 0; c < channels; ++c) result[c] = sum.value[c] * inverse;
     } else {
       const auto sum = sumAround<radius, place>(s);
-      for (int c = 0; c < channels; ++c) {
+      VEK_UNROLL for (int c = 0; c < channels; ++c) {
         auto mean = sum.value[c] / sum.weight;
         // Variances of 0 leave not even the pixel itself a weight.
         if constexpr (radius > 2) mean = select(sum.weight == 0.0f, s.centre.channel(c), mean);

@@ -51,8 +51,8 @@ struct Prepared {
     return {spec, work};
   }
   template <class T>
-  VekStatus run(const Bilateral<T>& filter, const T* src, int32_t srcStride, T* dst, int32_t dstStride, VekImageSize roi,
-                VekBorderMode mode, const T* value = nullptr) const {
+  VekStatus run(const Bilateral<T>& filter, const T* src, int32_t srcStride, T* dst, int32_t dstStride,
+                VekImageSize roi, VekBorderMode mode, const T* value = nullptr) const {
     return filter.run(src, srcStride, dst, dstStride, roi, mode, value, (const VekBilateralSpec*)spec.begin(),
                       work.begin());
   }
@@ -99,7 +99,8 @@ void expectFilters(const Bilateral<T>& filter, const kit::Shape& shape, int r, V
   for (int y = 0; y < shape.height; ++y)
     for (int x = 0; x < shape.width; ++x)
       for (int c = 0; c < filter.channels; ++c) filtered.set(x, y, c, dst(x, y, c));
-  prepared.run(filter, inPlace.data(), inPlace.stride(), inPlace.data(), inPlace.stride(), shape.size(), mode, src.value);
+  prepared.run(filter, inPlace.data(), inPlace.stride(), inPlace.data(), inPlace.stride(), shape.size(), mode,
+               src.value);
   ASSERT_EQ(inPlace.memory, filtered.memory) << "in place";
 }
 
