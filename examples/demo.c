@@ -253,6 +253,25 @@ static void filters(Image picture) {
   vekiFree(smooth.pixels);
 }
 
+/* Only with neighbours of a similar colour. */
+static void withoutNoise(Image picture) {
+  const Image clean = newImage(picture.size.width, picture.size.height);
+  int32_t specSize, workSize;
+  CALL(vekiFilterBilateralBorderGetBufferSize(vekBilateralGaussian, picture.size, 4, vekElement8u, 3, vekNormKindL1,
+                                              &specSize, &workSize));
+  VekBilateralSpec* const spec = malloc(specSize);
+  uint8_t* const work = malloc(workSize);
+  require(spec != NULL && work != NULL, "malloc");
+  CALL(vekiFilterBilateralBorderInit(vekBilateralGaussian, picture.size, 4, vekElement8u, 3, vekNormKindL1, 2500, 9,
+                                     spec));
+  CALL(vekiFilterBilateralBorder_8u_C3R(picture.pixels, picture.stride, clean.pixels, clean.stride, picture.size,
+                                        vekBorderReplicate, NULL, spec, work));
+  save(clean, "bilateral.bmp", "smoothed where colours are alike");
+  free(work);
+  free(spec);
+  vekiFree(clean.pixels);
+}
+
 /* With a kernel of one's own: neighbours to one side count against those to the other. */
 static void relief(Image picture) {
   const int16_t kernel[9] = {-2, -1, 0, -1, 1, 1, 0, 1, 2};
@@ -462,6 +481,7 @@ int main(void) {
   thresholds(picture);
   equalisation(picture);
   filters(picture);
+  withoutNoise(picture);
   relief(picture);
   edges(picture);
   resizes(picture);

@@ -14,6 +14,7 @@
 
 #include "vek/add.h"
 #include "vek/alpha.h"
+#include "vek/bilateral.h"
 #include "vek/border.h"
 #include "vek/channels.h"
 #include "vek/compare.h"
