@@ -250,6 +250,18 @@ static void filters(Image picture) {
                                      vekBorderReplicate, NULL, medianWork));
   save(smooth, "median.bmp", "their median instead, which leaves edges sharp");
   free(medianWork);
+
+  /* This filter looks at the pixels around the region, so it leaves out an edge of 4. */
+  const VekImageSize inner = {picture.size.width - 8, picture.size.height - 8};
+  const VekImagePoint centre = {4, 4};
+  float noise[3] = {0, 0, 0};
+  CALL(vekiFilterWienerGetBufferSize(inner, mask, 3, &size));
+  uint8_t* const wienerWork = malloc(size);
+  require(wienerWork != NULL, "malloc");
+  CALL(vekiFilterWiener_8u_C3R(at(picture, 4, 4), picture.stride, at(smooth, 4, 4), smooth.stride, inner, mask, centre,
+                               noise, wienerWork));
+  save(smooth, "wiener.bmp", "smoothed only where it varies little");
+  free(wienerWork);
   vekiFree(smooth.pixels);
 }
 

@@ -60,6 +60,7 @@
 #include "vek/window.h"
 #include "vek/warp.h"
 #include "vek/warpbilinear.h"
+#include "vek/wiener.h"
 #include "vek/windowsum.h"
 
 #endif
