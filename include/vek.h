@@ -33,6 +33,7 @@
 #include "vek/resize.h"
 #include "vek/set.h"
 #include "vek/statistics.h"
+#include "vek/spectrum.h"
 #include "vek/testimage.h"
 #include "vek/threshold.h"
 #include "vek/transpose.h"

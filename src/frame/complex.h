@@ -42,4 +42,18 @@ VEK_INLINE Lanes<T, N> multiplyConjugate(const Lanes<T, N>& a, const Lanes<T, N>
   return addCrossed(a * realParts(b), (swapPairs(a) * imaginaryParts(b)) ^ (T)-0.0);
 }
 
+// A complex number in each lane, its parts apart; the products are the same.
+template <class T, int N>
+struct Parted {
+  Lanes<T, N> re, im;
+};
+template <class T, int N>
+VEK_INLINE Parted<T, N> multiply(const Parted<T, N>& a, const Parted<T, N>& b) {
+  return {a.re * b.re - a.im * b.im, a.re * b.im + a.im * b.re};
+}
+template <class T, int N>
+VEK_INLINE Parted<T, N> multiplyConjugate(const Parted<T, N>& a, const Parted<T, N>& b) {
+  return {a.re * b.re + a.im * b.im, a.im * b.re - a.re * b.im};
+}
+
 }  // namespace vek
