@@ -18,6 +18,7 @@
 #include "vek/channels.h"
 #include "vek/compare.h"
 #include "vek/convert.h"
+#include "vek/convolution.h"
 #include "vek/copy.h"
 #include "vek/divide.h"
 #include "vek/dotprod.h"
