@@ -1,4 +1,3 @@
-#include <memory>
 #include <vector>
 
 #include "kit/bench.h"
@@ -6,16 +5,24 @@
 
 namespace {
 
+// Memory that all share, since so many results and work buffers would not fit.
+void* memory(int which, size_t size) {
+  static std::vector<uint8_t> memories[2];
+  if (memories[which].size() < size) memories[which].resize(size);
+  return memories[which].data();
+}
+
 // A piece of the second image is the kernel or the template. The result is not larger than an image.
 template <class T, class D, class Size, class Run>
 void add(const std::string& name, int32_t side, int channels, Size size, Run run) {
-  int32_t workSize = 0;
-  size(bench::size, VekImageSize{side, side}, &workSize);
-  const auto work = std::make_shared<std::vector<uint8_t>>(workSize);
-  const auto dst = std::make_shared<std::vector<D>>((size_t)bench::size.width * bench::size.height * channels);
+  const size_t dstBytes = (size_t)bench::size.width * bench::size.height * channels * sizeof(D);
   bench::add<T>(name + " " + std::to_string(side), channels, [=](const bench::Images<T>& i) {
-    run(i, VekImageSize{side, side}, dst->data(), bench::size.width * channels * (int32_t)sizeof(D), work->data());
-  }, dst->size() * sizeof(D));
+    const VekImageSize small = {side, side};
+    int32_t workSize = 0;
+    size(bench::size, small, &workSize);
+    run(i, small, static_cast<D*>(memory(0, dstBytes)), bench::size.width * channels * (int32_t)sizeof(D),
+        static_cast<uint8_t*>(memory(1, workSize)));
+  }, dstBytes);
 }
 
 constexpr VekAlgorithmMode plain = vekShapeValid, zeroMean = vekShapeValid | vekCorrZeroMean;

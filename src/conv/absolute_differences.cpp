@@ -11,7 +11,7 @@ namespace vek {
 
 namespace {
 
-constexpr int32_t tapsAtOnce = 64;
+constexpr int32_t tapsAtOnce = 64, elementsAtOnce = 960;
 
 // For eight windows side by side. `places` tells which bytes are taken.
 template <int places>
@@ -172,8 +172,9 @@ VekStatus sumDifferences(Image<const T> image, VekImageSize imageSize, Image<con
 
   using Sum = std::conditional_t<std::is_same_v<D, float>, float, uint32_t>;
   const ZeroBordered<T> imageRows = {image, imageSize}, windowRows = {window, windowSize};
-  forEachRun({(int32_t)width, (int32_t)height}, 1, [&](int32_t x, int32_t y, int32_t n) {
-    writeRun(Differences<T, Sum>(imageRows, windowRows, x, y, n), n, shift % 32,
+  const VekImageSize size = {(int32_t)width, (int32_t)height}, run = {elementsAtOnce, 1};
+  forEachTile(size, run, [&](int32_t x, int32_t y, VekImageSize part) {
+    writeRun(Differences<T, Sum>(imageRows, windowRows, x, y, part.width), part.width, shift % 32,
              (int64_t)windowSize.width * windowSize.height, dst.row(y) + x);
   });
   return vekStatusOk;

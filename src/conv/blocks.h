@@ -101,13 +101,4 @@ class Blocks {
   const FourierSpec* spec_;
 };
 
-// f(x, y, size) for each tile of an image.
-template <class F>
-void forEachTile(VekImageSize size, VekImageSize tile, F f) {
-  for (int64_t y = 0; y < size.height; y += tile.height)
-    for (int64_t x = 0; x < size.width; x += tile.width)
-      f((int32_t)x, (int32_t)y, VekImageSize{(int32_t)std::min<int64_t>(tile.width, size.width - x),
-                                             (int32_t)std::min<int64_t>(tile.height, size.height - y)});
-}
-
 }  // namespace vek

@@ -164,42 +164,51 @@ class Convolution {
     const Windows<T> windows = {image_, kernel_, kernel, true, isFull()};
     const int32_t left = isFull() ? kernel.width - 1 : 0, top = isFull() ? kernel.height - 1 : 0;
     if (std::is_same_v<T, float> && channels == 1 && !isFull()) return addFilteredRows();
-    forEachRun(plan_.result, channels, [&](int32_t x, int32_t y, int32_t pixels) {
-      convolveRun(windows, x - left, y - top, pixels, dst_.row(y) + (size_t)x * channels);
+    using Sums = SumsOfWindows<float>;
+    const VekImageSize together = {Sums::elements / channels, std::is_same_v<T, float> ? 1 : Sums::rows};
+    forEachTile(plan_.result, together, [&](int32_t x, int32_t y, VekImageSize size) {
+      convolveWindows(windows, x - left, y - top, size, {dst_.row(y) + (size_t)x * channels, dst_.stride});
     });
   }
 
-  void convolveRun(const Windows<float>& windows, int32_t x, int32_t y, int32_t pixels, float* dst) const {
+  void convolveWindows(const Windows<float>& windows, int32_t x, int32_t y, VekImageSize size, Image<float> dst) const {
     if constexpr (channels == 4) {
-      if (isFull()) sumProducts<FullOrderC4>(windows, x, y, pixels, dst);
-      else sumProducts<ValidOrderC4>(windows, x, y, pixels, dst);
+      if (isFull()) sumProducts<FullOrderC4>(windows, x, y, size.width, dst.data);
+      else sumProducts<ValidOrderC4>(windows, x, y, size.width, dst.data);
     } else {
-      if (isFull()) sumProducts<FullOrder>(windows, x, y, pixels, dst);
-      else sumProducts<ValidOrderC3>(windows, x, y, pixels, dst);
+      if (isFull()) sumProducts<FullOrder>(windows, x, y, size.width, dst.data);
+      else sumProducts<ValidOrderC3>(windows, x, y, size.width, dst.data);
     }
   }
 
-  void convolveRun(const Windows<int16_t>& windows, int32_t x, int32_t y, int32_t pixels, int16_t* dst) const {
-    float sums[elementsAtOnce];
-    if (channels == 1 && !isFull()) sumInQuarters(windows, x, y, pixels, sums);
-    else sumProducts(windows, x, y, pixels, sums);
-    write(Scaled<int16_t>{factor_}, sums, pixels, dst);
+  void convolveWindows(const Windows<int16_t>& windows, int32_t x, int32_t y, VekImageSize size,
+                       Image<int16_t> dst) const {
+    SumsOfWindows<float> sums;
+    if (channels == 1 && !isFull()) sumInQuarters(windows, x, y, size, sums);
+    else sumProducts(windows, x, y, size, sums);
+    write(Scaled<int16_t>{factor_}, sums, size, dst);
   }
 
-  void convolveRun(const Windows<uint8_t>& windows, int32_t x, int32_t y, int32_t pixels, uint8_t* dst) const {
-    if (areaOf(plan_.kernel) <= largestWindow8u) convolveRun<int32_t>(windows, x, y, pixels, dst);
-    else convolveRun<double>(windows, x, y, pixels, dst);
+  void convolveWindows(const Windows<uint8_t>& windows, int32_t x, int32_t y, VekImageSize size,
+                       Image<uint8_t> dst) const {
+    if (areaOf(plan_.kernel) <= largestWindow8u) convolveWindows<int32_t>(windows, x, y, size, dst);
+    else convolveWindows<double>(windows, x, y, size, dst);
   }
   template <class Sum>
-  void convolveRun(const Windows<uint8_t>& windows, int32_t x, int32_t y, int32_t pixels, uint8_t* dst) const {
-    Sum sums[elementsAtOnce];
-    sumProducts(windows, x, y, pixels, sums);
-    if (isFull() && plan_.image.width < 4) write(ScaledHalvesUp{factor_}, sums, pixels, dst);
-    else write(Scaled<uint8_t>{factor_}, sums, pixels, dst);
+  void convolveWindows(const Windows<uint8_t>& windows, int32_t x, int32_t y, VekImageSize size,
+                       Image<uint8_t> dst) const {
+    SumsOfWindows<Sum> sums;
+    sumProducts(windows, x, y, size, sums);
+    if (isFull() && plan_.image.width < 4) write(ScaledHalvesUp{factor_}, sums, size, dst);
+    else write(Scaled<uint8_t>{factor_}, sums, size, dst);
   }
 
   template <class Op, class Sum>
-  void write(Op op, const Sum* sums, int32_t pixels, T* dst) const {
+  void write(Op op, const SumsOfWindows<Sum>& sums, VekImageSize size, Image<T> dst) const {
+    for (int32_t i = 0; i < size.height; ++i) writeRow(op, sums.row[i], size.width, dst.row(i));
+  }
+  template <class Op, class Sum>
+  void writeRow(Op op, const Sum* sums, int32_t pixels, T* dst) const {
     mapRow<C1, 16>(op, dst, (size_t)pixels * channels, RowSource<Sum>{sums});
   }
 
@@ -280,7 +289,7 @@ class Convolution {
         const float* const sums = blocks.image().row(row.inBlock + i) + (size_t)column.inBlock * channels;
         T* const dst = dst_.row(y + i) + (size_t)x * channels;
         if constexpr (std::is_same_v<T, float>) std::memcpy((void*)dst, sums, sizeof(T) * channels * tile.width);
-        else write(Scaled<T>{factor_}, sums, tile.width, dst);
+        else writeRow(Scaled<T>{factor_}, sums, tile.width, dst);
       }
     });
   }

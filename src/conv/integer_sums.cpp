@@ -1,7 +1,5 @@
 #include "conv/integer_sums.h"
 
-#include "frame/spec.h"
-
 namespace vek {
 
 namespace {
@@ -9,8 +7,8 @@ namespace {
 constexpr int32_t tapsAtOnce = 64;
 
 // Two samples side by side, for each element; the second lies `step` elements from the first.
-void pairUp(const int16_t* samples, ptrdiff_t step, int32_t* pairs, size_t n) {
-  for (size_t i = 0; i < n; i += 8) {
+void pairUp(const int16_t* samples, ptrdiff_t step, int32_t* pairs, int32_t n) {
+  for (int32_t i = 0; i < n; i += 8) {
     const __m128i first = readRegister(samples + i), second = readRegister(samples + i + step);
     writeRegister(pairs + i, _mm_unpacklo_epi16(first, second));
     writeRegister(pairs + i + 4, _mm_unpackhi_epi16(first, second));
@@ -23,18 +21,12 @@ struct PairWeights {
 };
 
 template <class T>
-PairWeights pairWeights(const T* first, const T* second, int32_t channels) {
-  PairWeights weights;
-  const auto pair = [=](int32_t c) {
-    return (int32_t)((uint16_t)loadOne(first + c) | (second ? (uint32_t)(uint16_t)loadOne(second + c) << 16 : 0));
-  };
-  if (channels == 1) {
-    std::fill_n(weights.elements, 12, pair(0));
-  } else {
-    for (int32_t i = 0; i < 12; i += channels)
-      for (int32_t c = 0; c < channels; ++c) weights.elements[i + c] = pair(c);
+void setWeights(PairWeights& weights, const T* first, const T* second, int32_t channels) {
+  for (int32_t c = 0; c < channels; ++c) {
+    const uint32_t upper = second ? (uint16_t)loadOne(second + c) : 0;
+    const auto pair = (int32_t)((uint16_t)loadOne(first + c) | upper << 16);
+    for (int32_t i = c; i < 12; i += channels) weights.elements[i] = pair;
   }
-  return weights;
 }
 
 // The sum of both products of each pair.
@@ -47,59 +39,79 @@ VEK_INLINE Lanes<Sum, 4> sumOfPairs(__m128i samples, __m128i coefficients) {
   else return toFloat(sum ^ (sum == INT32_MIN));
 }
 
+// sums[i] += the products of `count` pairs, for n elements, a multiple of 12. A register's worth of sums goes with
+// others that have the same weights.
 template <class Sum>
-void addPairs(const int32_t* pairs, ptrdiff_t step, const PairWeights* weights, int32_t count, Sum* sums, size_t n) {
-  constexpr int registers = std::is_same_v<Sum, int32_t> ? 6 : 3;
-  for (size_t i = 0; i < n; i += 4 * registers) {
-    Lanes<Sum, 4> sum[registers];
-    VEK_UNROLL for (int j = 0; j < registers; ++j) sum[j] = load<4>(sums + i + 4 * j);
-    const int32_t* from = pairs + i;
-    for (int32_t k = 0; k < count; ++k, from += step)
-      VEK_UNROLL for (int j = 0; j < registers; ++j)
-        sum[j] += sumOfPairs<Sum>(readRegister(from + 4 * j), readRegister(weights[k].elements + j % 3 * 4));
-    VEK_UNROLL for (int j = 0; j < registers; ++j) store(sums + i + 4 * j, sum[j]);
-  }
+void addPairs(const int32_t* pairs, ptrdiff_t step, const PairWeights* weights, int32_t count, Sum* sums, int32_t n) {
+  const auto add = [=]<int registers>(int32_t i, std::integral_constant<int, registers>) {
+    for (int32_t phase = 0; phase < 12; phase += 4) {
+      Sum* const to = sums + i + phase;
+      const int32_t* from = pairs + i + phase;
+      Lanes<Sum, 4> sum[registers];
+      VEK_UNROLL for (int j = 0; j < registers; ++j) sum[j] = load<4>(to + 12 * j);
+      for (int32_t k = 0; k < count; ++k, from += step) {
+        const __m128i weight = readRegister(weights[k].elements + phase);
+        VEK_UNROLL for (int j = 0; j < registers; ++j) sum[j] += sumOfPairs<Sum>(readRegister(from + 12 * j), weight);
+      }
+      VEK_UNROLL for (int j = 0; j < registers; ++j) store(to + 12 * j, sum[j]);
+    }
+  };
+  constexpr int most = std::is_same_v<Sum, int32_t> ? 6 : std::is_same_v<Sum, float> ? 4 : 2;
+  int32_t i = 0;
+  for (; i + 12 * most <= n; i += 12 * most) add(i, std::integral_constant<int, most>());
+  for (; i < n; i += 12) add(i, std::integral_constant<int, 1>());
 }
 
 }  // namespace
 
 template <class T, class Sum>
-void sumProducts(const Windows<T>& windows, int32_t x, int32_t y, int32_t pixels, Sum* sums) {
-  constexpr int32_t margin = 24;
-  alignas(16) int16_t samples[elementsAtOnce + (tapsAtOnce + 1) * 4 + margin];
-  alignas(16) int32_t pairs[elementsAtOnce + (tapsAtOnce - 1) * 4 + margin];
-  PairWeights weights[tapsAtOnce / 2];
+void sumProducts(const Windows<T>& windows, int32_t x, int32_t y, VekImageSize count, SumsOfWindows<Sum>& sums) {
+  constexpr int32_t elements = SumsOfWindows<Sum>::elements, pairsAtOnce = 128;
+  int16_t samples[elements + (tapsAtOnce + 1) * 4 + 8];
+  alignas(16) int32_t pairs[elements + (tapsAtOnce - 1) * 4 + 16];
+  PairWeights weights[pairsAtOnce];
 
-  const int32_t channels = windows.image.channels, width = windows.size.width;
-  const int32_t n = pixels * channels, step = windows.fromRight ? -channels : channels;
-  std::fill_n(sums, padded(n, 24), Sum(0));
-  const Span rows = windows.image.rowsFrom(y, windows.size.height);
-  for (int32_t r = rows.first; r < rows.end; ++r)
+  const int32_t channels = windows.image.channels, width = windows.size.width, height = windows.size.height;
+  const int32_t n = (count.width * channels + 11) / 12 * 12, step = windows.fromRight ? -channels : channels;
+  for (int32_t i = 0; i < count.height; ++i) std::fill_n(sums.row[i], n, Sum(0));
+  // Some rows of the kernel, or some columns of one.
+  const int32_t pairsInRow = (std::min(width, tapsAtOnce) + 1) / 2;
+  const int32_t rowsAtOnce = width <= tapsAtOnce ? pairsAtOnce / pairsInRow : 1;
+  for (int32_t firstRow = 0; firstRow < height; firstRow += rowsAtOnce)
     for (int32_t first = 0; first < width; first += tapsAtOnce) {
-      const int32_t count = std::min(tapsAtOnce, width - first);
-      for (int32_t k = 0; k < count; k += 2)
-        weights[k / 2] = pairWeights(windows.coefficients(windows.column(first + k), r),
-                                     k + 1 < count ? windows.coefficients(windows.column(first + k + 1), r) : nullptr,
-                                     channels);
+      const int32_t rows = std::min(rowsAtOnce, height - firstRow), taps = std::min(tapsAtOnce, width - first);
+      for (int32_t r = 0; r < rows; ++r)
+        for (int32_t k = 0; k < taps; k += 2) {
+          const auto coefficients = [&](int32_t tap) {
+            return tap < taps ? windows.coefficients(windows.column(first + tap), firstRow + r) : nullptr;
+          };
+          setWeights(weights[r * pairsInRow + k / 2], coefficients(k), coefficients(k + 1), channels);
+        }
 
-      // With a pixel more to either side, for the last one of an odd number.
-      const int32_t left = std::min(windows.column(first), windows.column(first + count - 1));
-      windows.image.read((int64_t)x + left - 1, y + r, pixels + count + 1, samples);
-      pairUp(samples + channels, step, pairs, n + (count - 1) * channels);
-      addPairs(pairs + (windows.fromRight ? (count - 1) * channels : 0), 2 * step, weights, (count + 1) / 2, sums, n);
+      const int32_t top = y + firstRow, left = std::min(windows.column(first), windows.column(first + taps - 1));
+      const Span source = windows.image.rowsFrom(top, count.height + rows - 1);
+      for (int32_t s = source.first; s < source.end; ++s) {
+        // With a pixel more to either side, for the last column of an odd number.
+        windows.image.read((int64_t)x + left - 1, top + s, count.width + taps + 1, samples);
+        pairUp(samples + channels, step, pairs, (count.width + taps - 1) * channels);
+        const int32_t* const firstPair = pairs + (windows.fromRight ? (taps - 1) * channels : 0);
+        for (int32_t i = std::max(0, s - rows + 1); i <= std::min(s, count.height - 1); ++i)
+          addPairs(firstPair, 2 * step, weights + (s - i) * pairsInRow, (taps + 1) / 2, sums.row[i], n);
+      }
     }
 }
-template void sumProducts(const Windows<uint8_t>&, int32_t, int32_t, int32_t, int32_t*);
-template void sumProducts(const Windows<uint8_t>&, int32_t, int32_t, int32_t, double*);
-template void sumProducts(const Windows<int16_t>&, int32_t, int32_t, int32_t, float*);
+template void sumProducts(const Windows<uint8_t>&, int32_t, int32_t, VekImageSize, SumsOfWindows<int32_t>&);
+template void sumProducts(const Windows<uint8_t>&, int32_t, int32_t, VekImageSize, SumsOfWindows<double>&);
+template void sumProducts(const Windows<int16_t>&, int32_t, int32_t, VekImageSize, SumsOfWindows<float>&);
 
-void sumInQuarters(const Windows<int16_t>& windows, int32_t x, int32_t y, int32_t pixels, float* sums) {
+void sumInQuarters(const Windows<int16_t>& windows, int32_t x, int32_t y, VekImageSize count,
+                   SumsOfWindows<float>& sums) {
   const auto lastWordFirst = (Vector<int8_t>)_mm_set_epi8(1, 0, 3, 2, 5, 4, 7, 6, 9, 8, 11, 10, 13, 12, 15, 14);
   const int32_t width = windows.size.width;
-  for (int32_t i = 0; i < pixels; ++i) {
-    sums[i] = 0;
+  const auto sumAt = [&](int32_t left, int32_t top) {
+    float sum = 0;
     for (int32_t r = 0; r < windows.size.height; ++r) {
-      const int16_t* const samples = windows.image.image.row(y + r) + x + i;
+      const int16_t* const samples = windows.image.image.row(top + r) + left;
       auto quarters = broadcast<4>(0.0f);
       int32_t column = 0;
       const auto add = [&]<int n>(std::integral_constant<int, n>) {
@@ -115,9 +127,12 @@ void sumInQuarters(const Windows<int16_t>& windows, int32_t x, int32_t y, int32_
       if (width & 4) add(std::integral_constant<int, 4>());
       if (width & 2) add(std::integral_constant<int, 2>());
       if (width & 1) add(std::integral_constant<int, 1>());
-      sums[i] += (quarters.v[0] + quarters.v[2]) + (quarters.v[1] + quarters.v[3]);
+      sum += (quarters.v[0] + quarters.v[2]) + (quarters.v[1] + quarters.v[3]);
     }
-  }
+    return sum;
+  };
+  for (int32_t i = 0; i < count.height; ++i)
+    for (int32_t j = 0; j < count.width; ++j) sums.row[i][j] = sumAt(x + j, y + i);
 }
 
 }  // namespace vek

@@ -32,6 +32,7 @@ struct MatchPlan {
   uint64_t bufferSize;
 
   bool isPlain() const { return normalizationOf(mode) == vekCorrPlain; }
+  bool isPlainCorrelation() const { return measure == Measure::correlation && isPlain(); }
   // A few windows, whose coefficients are computed directly, with other thresholds and rounding.
   bool isSmall() const {
     return measure == Measure::correlation && normalizationOf(mode) == vekCorrZeroMean &&
@@ -70,7 +71,7 @@ VekStatus makePlan(MatchPlan& plan) {
   blocks.tile = {size.width - window.width + 1, size.height - window.height + 1};
   if (shape == vekShapeFull && size.width >= width && size.height >= height) blocks.tile = plan.result;
 
-  plan.spare = plan.measure == Measure::correlation && plan.isPlain() ? 0 : padded(4 * areaOf(blocks.tile), 64);
+  plan.spare = plan.isPlainCorrelation() ? 0 : padded(4 * areaOf(blocks.tile), 64);
   plan.bufferSize = (uint64_t)blocks.specSize + blocks.initSize + blocks.workSize + plan.spare +
                     2 * (uint64_t)padded(4 * blocks.area(), 64) + 64;
   return plan.bufferSize <= INT32_MAX ? vekStatusOk : vekStatusBufferSizeTooLarge;
@@ -158,30 +159,48 @@ class Matching {
     if (std::is_same_v<T, uint8_t> && (plan_.isSmall() || areaOf(plan_.window) <= 256)) return matchBytes();
     const RowRange rows = blocks_.fill(blocks_.kernel(), template_, 0, 0, plan_.window);
     if (normalizationOf(plan_.mode) == vekCorrZeroMean) takeMean();
-    if (std::is_same_v<T, float> && plan_.isSmall()) return matchFloats();
-
-    blocks_.transformKernel(rows);
-    const BlockPlan& blocks = plan_.blocks;
-    forEachTile(plan_.result, blocks.tile, [&](int32_t x, int32_t y, VekImageSize tile) {
-      const int64_t column = (int64_t)x - plan_.anchor.width, row = (int64_t)y - plan_.anchor.height;
-      blocks_.correlate(blocks_.fill(blocks_.image(), image_, column, row, blocks.size()));
-      forEachStrip(x, tile.width, memorySize(), [&](int32_t first, int32_t count) {
-        write(first, y, {count, tile.height}, [&](int32_t i) { return blocks_.image().row(i) + (first - x); });
-      });
-    });
+    if (std::is_same_v<T, float> && plan_.isSmall()) matchFloats();
+    else matchBlocks(rows);
   }
 
  private:
   static constexpr bool isInteger = std::is_integral_v<T>;
 
+  // How many windows of a row can be compared at a time, if their sums have so much memory.
+  int32_t columnsFor(int64_t memory, int32_t most) const {
+    return (int32_t)std::min<int64_t>(WindowSums<T>::countFor(memory, plan_.window.width), most);
+  }
   int64_t memorySize() const { return plan_.blocks.workSize + plan_.spare; }
+  // With that of the blocks.
+  int64_t wholeMemorySize() const { return memorySize() + 8 * plan_.blocks.area(); }
 
-  // f(x, count) for parts of `width` columns whose sums have room.
-  template <class F>
-  void forEachStrip(int32_t x, int32_t width, int64_t memory, F f) const {
-    const int64_t room = memory / (2 * sizeof(double)) - (plan_.window.width - 1);
-    const auto most = (int32_t)std::min<int64_t>(room, elementsAtOnce);
-    for (int32_t i = 0; i < width; i += std::min(most, width - i)) f(x + i, std::min(most, width - i));
+  void matchBlocks(RowRange rowsOfTemplate) {
+    const BlockPlan& blocks = plan_.blocks;
+    blocks_.transformKernel(rowsOfTemplate);
+    forEachTile(plan_.result, blocks.tile, [&](int32_t x, int32_t y, VekImageSize tile) {
+      const int64_t column = (int64_t)x - plan_.anchor.width, row = (int64_t)y - plan_.anchor.height;
+      blocks_.correlate(blocks_.fill(blocks_.image(), image_, column, row, blocks.size()));
+      const Image<float> products = blocks_.image();
+      if (std::is_same_v<D, float> || plan_.isPlainCorrelation()) {
+        for (int32_t i = 0; i < tile.height; ++i)
+          writeRow(Plain(), products.row(i), nullptr, nullptr, dst_.row(y + i) + x, tile.width);
+      } else {
+        const VekImageSize strip = {columnsFor(memorySize(), INT32_MAX), tile.height};
+        forEachTile(tile, strip, [&](int32_t i, int32_t, VekImageSize part) {
+          compare(x + i, y, part, [&](int32_t j) { return products.row(j) + i; });
+        });
+      }
+    });
+    // Products that wait in the destination can be compared across tiles. Sums of floats begin anew now and then, since
+    // what has left them leaves an error.
+    if constexpr (std::is_same_v<D, float>) {
+      if (plan_.isPlainCorrelation()) return;
+      const int32_t height = std::max(256, 4 * std::min(plan_.window.height, INT32_MAX / 4));
+      forEachTile(plan_.result, {columnsFor(wholeMemorySize(), 960), height},
+                  [&](int32_t x, int32_t y, VekImageSize part) {
+                    compare(x, y, part, [&](int32_t i) { return dst_.row(y + i) + x; });
+                  });
+    }
   }
 
   // Subtracts the mean from the template in its block. What the rounded mean leaves is taken from the results.
@@ -197,33 +216,33 @@ class Matching {
 
   // --- Direct sums
 
-  template <class Sum, class F>
-  void matchDirectly(int64_t memory, F sumRow) {
-    forEachStrip(0, plan_.result.width, memory, [&](int32_t x, int32_t count) {
-      alignas(16) Sum sums[elementsAtOnce];
-      write(x, 0, {count, plan_.result.height}, [&](int32_t y) {
-        sumRow(x - plan_.anchor.width, y - plan_.anchor.height, count, sums);
-        return sums;
-      });
-    });
-  }
-
   void matchBytes() {
     if constexpr (std::is_same_v<T, uint8_t>) {
+      using Sums = SumsOfWindows<int32_t>;
       mean_ = sum_ / (double)areaOf(plan_.window);
       const Windows<T> windows = {image_, template_.image, plan_.window, false, false};
-      const int64_t memory = memorySize() + 8 * plan_.blocks.area();  // with that of the blocks
-      matchDirectly<int32_t>(memory, [&](int32_t x, int32_t y, int32_t count, int32_t* to) {
-        sumProducts(windows, x, y, count, to);
-      });
+      const VekImageSize result = plan_.result;
+      forEachTile(result, {columnsFor(wholeMemorySize(), Sums::elements), result.height},
+                  [&](int32_t x, int32_t, VekImageSize part) {
+                    Sums sums;
+                    compare(x, 0, part, [&](int32_t y) {
+                      if (y % Sums::rows == 0)
+                        sumProducts(windows, x - plan_.anchor.width, y - plan_.anchor.height,
+                                    {part.width, std::min(Sums::rows, result.height - y)}, sums);
+                      return sums.row[y % Sums::rows];
+                    });
+                  });
     }
   }
 
+  // Few windows in a row.
   void matchFloats() {
     if constexpr (std::is_same_v<T, float>) {
       const Windows<T> windows = {image_, blocks_.kernel(), plan_.window, false, false};
-      matchDirectly<float>(memorySize(), [&](int32_t x, int32_t y, int32_t count, float* to) {
-        sumProducts<MatchingOrder>(windows, x, y, count, to);
+      float sums[64];
+      compare(0, 0, plan_.result, [&](int32_t y) {
+        sumProducts<MatchingOrder>(windows, 0, y, plan_.result.width, sums);
+        return sums;
       });
     }
   }
@@ -232,8 +251,8 @@ class Matching {
 
   // Rows of results from (x, y) on. `products` gives the sums of products of row i.
   template <class F>
-  void write(int32_t x, int32_t y, VekImageSize size, F products) {
-    if (plan_.measure == Measure::correlation && plan_.isPlain()) {
+  void compare(int32_t x, int32_t y, VekImageSize size, F products) {
+    if (plan_.isPlainCorrelation()) {
       for (int32_t i = 0; i < size.height; ++i)
         writeRow(Plain(), products(i), nullptr, nullptr, dst_.row(y + i) + x, size.width);
       return;

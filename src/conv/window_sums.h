@@ -2,6 +2,7 @@
 #pragma once
 
 #include "conv/windows.h"
+#include "frame/spec.h"
 
 namespace vek {
 
@@ -9,12 +10,15 @@ namespace vek {
 template <class T>
 class WindowSums {
  public:
+  // How many windows a row can have if `bytes` of memory hold the sums of their columns.
+  static constexpr int64_t countFor(int64_t bytes, int32_t width) { return bytes / 64 * 4 - (width - 1); }
+
   // The first window of each row has its left edge in column x; the first row's top edge is in row y. All may lie
-  // outside the image. `memory` holds two sums for each of count + size.width - 1 columns.
+  // outside the image.
   WindowSums(const ZeroBordered<T>& image, VekImageSize size, int32_t x, int32_t y, int32_t count, double* memory)
       : image_(image), size_(size), x_(x), y_(y), count_(count), columns_(count + size.width - 1), sums_(memory),
-        squares_(memory + columns_) {
-    std::fill_n(memory, 2 * (size_t)columns_, 0.0);
+        squares_(memory + padded(columns_, 4)) {
+    std::fill_n(memory, 2 * padded(columns_, 4), 0.0);
     for (int32_t row = 0; row < size.height - 1; ++row) slide(y + row, none);
   }
 
@@ -54,13 +58,12 @@ class WindowSums {
       const int32_t n = std::min(piece, columns_ - first);
       if (enters) image_.read((int64_t)x_ + first, entering, n, in);
       if (leaves) image_.read((int64_t)x_ + first, leaving, n, out);
-      const RowSource<float> added{in}, taken{out};
-      const auto change = [&](double* to, auto valueOf) {
-        mapRow<C1, 4>([=](const auto& sum, const auto& a, const auto& b) { return sum + (valueOf(a) - valueOf(b)); },
-                      to + first, n, RowSource<double>{to + first}, added, taken);
-      };
-      change(sums_, [](const auto& x) { return toDouble(x); });
-      change(squares_, [](const auto& x) { return toDouble(x) * toDouble(x); });
+      for (int32_t i = 0; i < n; i += 4) {
+        const auto a = toDouble(load<4>(in + i)), b = toDouble(load<4>(out + i));
+        double *const sum = sums_ + first + i, *const squares = squares_ + first + i;
+        store(sum, load<4>(sum) + (a - b));
+        store(squares, load<4>(squares) + (a * a - b * b));
+      }
     }
   }
 

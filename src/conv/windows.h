@@ -58,16 +58,13 @@ struct Windows {
   int32_t column(int32_t place) const { return fromRight ? size.width - 1 - place : place; }
 };
 
-// Windows are summed in runs of at most so many elements, in rows of 12: a whole number of pixels in every layout.
-inline constexpr int32_t elementsAtOnce = 960;
-
-// f(x, y, pixels) for each run of an image of windows.
+// f(x, y, size) for each tile of an image.
 template <class F>
-void forEachRun(VekImageSize size, int32_t channels, F f) {
-  const int32_t length = elementsAtOnce / channels;
-  for (int32_t y = 0; y < size.height; ++y)
-    for (int32_t x = 0; x < size.width; x += std::min(length, size.width - x))
-      f(x, y, std::min(length, size.width - x));
+void forEachTile(VekImageSize size, VekImageSize tile, F f) {
+  for (int64_t y = 0; y < size.height; y += tile.height)
+    for (int64_t x = 0; x < size.width; x += tile.width)
+      f((int32_t)x, (int32_t)y, VekImageSize{(int32_t)std::min<int64_t>(tile.width, size.width - x),
+                                             (int32_t)std::min<int64_t>(tile.height, size.height - y)});
 }
 
 }  // namespace vek
