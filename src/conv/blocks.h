@@ -77,10 +77,10 @@ class Blocks {
 
   void transformKernel(RowRange rows) const { forwardReal<Layout>(*spec_, kernel_, kernel_, rows, work_); }
 
-  // The image's block becomes its product with the kernel, which is convolution; or with the conjugate of the kernel,
-  // which is correlation. Both go around the edges.
-  void convolve(RowRange rows) const { run(rows, multiply()); }
-  void correlate(RowRange rows) const { run(rows, vekiMulPackConj_32f_C1R); }
+  // The image's block, which has these rows, becomes its product with the kernel, which is convolution; or with the
+  // conjugate of the kernel, which is correlation. Both go around the edges. Only the wanted rows are found.
+  void convolve(RowRange rows, RowRange wanted) const { run(rows, wanted, multiply()); }
+  void correlate(RowRange rows, RowRange wanted) const { run(rows, wanted, vekiMulPackConj_32f_C1R); }
 
  private:
   static auto multiply() {
@@ -88,11 +88,11 @@ class Blocks {
     else if constexpr (Layout::channels == 3) return vekiMulPack_32f_C3R;
     else return vekiMulPack_32f_C4R;
   }
-  void run(RowRange rows, decltype(multiply()) multiply) const {
+  void run(RowRange rows, RowRange wanted, decltype(multiply()) multiply) const {
     forwardReal<Layout>(*spec_, image_, image_, rows, work_);
     const auto stride = (int32_t)image_.stride;
     multiply(image_.data, stride, kernel_.data, stride, image_.data, stride, size_);
-    inverseReal<Layout>(*spec_, image_, image_, work_);
+    inverseReal<Layout>(*spec_, image_, image_, wanted, work_);
   }
 
   VekImageSize size_;

@@ -284,7 +284,8 @@ class Convolution {
       const VekImageSize region = {std::min(plan.tile.width + column.inBlock, plan.size().width),
                                    std::min(plan.tile.height + row.inBlock, plan.size().height)};
       const int64_t left = (int64_t)x - column.inImage, top = (int64_t)y - row.inImage;
-      blocks.convolve(blocks.fill(blocks.image(), image_, left, top, region));
+      blocks.convolve(blocks.fill(blocks.image(), image_, left, top, region),
+                      {row.inBlock, row.inBlock + tile.height});
       for (int32_t i = 0; i < tile.height; ++i) {
         const float* const sums = blocks.image().row(row.inBlock + i) + (size_t)column.inBlock * channels;
         T* const dst = dst_.row(y + i) + (size_t)x * channels;

@@ -9,6 +9,7 @@
 #include "conv/integer_sums.h"
 #include "conv/window_sums.h"
 #include "convert/convert.h"
+#include "filter/general_kernel.h"
 #include "frame/exports.h"
 #include "vek/convolution.h"
 
@@ -159,8 +160,9 @@ class Matching {
     if (std::is_same_v<T, uint8_t> && (plan_.isSmall() || areaOf(plan_.window) <= 256)) return matchBytes();
     const RowRange rows = blocks_.fill(blocks_.kernel(), template_, 0, 0, plan_.window);
     if (normalizationOf(plan_.mode) == vekCorrZeroMean) takeMean();
-    if (std::is_same_v<T, float> && plan_.isSmall()) matchFloats();
-    else matchBlocks(rows);
+    if (std::is_same_v<T, float> && plan_.isSmall()) return matchFloats();
+    if (!std::is_same_v<T, float> || !filter()) matchBlocks(rows);
+    if (std::is_same_v<D, float> && !plan_.isPlainCorrelation()) compareWaiting();
   }
 
  private:
@@ -179,7 +181,7 @@ class Matching {
     blocks_.transformKernel(rowsOfTemplate);
     forEachTile(plan_.result, blocks.tile, [&](int32_t x, int32_t y, VekImageSize tile) {
       const int64_t column = (int64_t)x - plan_.anchor.width, row = (int64_t)y - plan_.anchor.height;
-      blocks_.correlate(blocks_.fill(blocks_.image(), image_, column, row, blocks.size()));
+      blocks_.correlate(blocks_.fill(blocks_.image(), image_, column, row, blocks.size()), {0, tile.height});
       const Image<float> products = blocks_.image();
       if (std::is_same_v<D, float> || plan_.isPlainCorrelation()) {
         for (int32_t i = 0; i < tile.height; ++i)
@@ -191,10 +193,33 @@ class Matching {
         });
       }
     });
-    // Products that wait in the destination can be compared across tiles. Sums of floats begin anew now and then, since
-    // what has left them leaves an error.
+  }
+
+  // Small templates are faster by the general filter, where the image has all pixels that it needs. Its kernel takes the
+  // place of the image's block. False if it can't be used.
+  bool filter() {
+    if constexpr (std::is_same_v<T, float>) {
+      const VekImageSize window = plan_.window;
+      if (shapeOf(plan_.mode) != vekShapeValid || areaOf(window) > 100) return false;
+      const int64_t size = generalFilterSize(window, plan_.result, vekElement32f, vekElement32f, 1).spec;
+      if (size > 4 * plan_.blocks.area()) return false;
+      float coefficients[100];
+      for (int32_t y = 0; y < window.height; ++y)
+        std::copy_n(blocks_.kernel().row(y), window.width, coefficients + y * window.width);
+      GeneralKernel& kernel = *alignUp<GeneralKernel>(blocks_.image().data, 64);
+      prepareKernel(kernel, coefficients, window, vekElement32f, 1, vekRoundNearestEven);
+      const Reach reach = reachOf(window);
+      const Image<const T> src = {image_.image.row(reach.top) + reach.left, image_.image.stride};
+      filterGeneral<C1>(kernel, src, dst_, plan_.result, {vekBorderFromMemory, nullptr}, blocks_.work());
+      return true;
+    }
+    return false;
+  }
+
+  // Products that wait in the destination are compared across tiles. Sums of floats begin anew now and then, since what
+  // has left them leaves an error.
+  void compareWaiting() {
     if constexpr (std::is_same_v<D, float>) {
-      if (plan_.isPlainCorrelation()) return;
       const int32_t height = std::max(256, 4 * std::min(plan_.window.height, INT32_MAX / 4));
       forEachTile(plan_.result, {columnsFor(wholeMemorySize(), 960), height},
                   [&](int32_t x, int32_t y, VekImageSize part) {
