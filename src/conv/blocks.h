@@ -86,7 +86,8 @@ class Blocks {
   static auto multiply() {
     if constexpr (Layout::channels == 1) return vekiMulPack_32f_C1R;
     else if constexpr (Layout::channels == 3) return vekiMulPack_32f_C3R;
-    else return vekiMulPack_32f_C4R;
+    else if constexpr (Layout::colours == 4) return vekiMulPack_32f_C4R;
+    else return vekiMulPack_32f_AC4R;
   }
   void run(RowRange rows, RowRange wanted, decltype(multiply()) multiply) const {
     forwardReal<Layout>(*spec_, image_, image_, rows, work_);

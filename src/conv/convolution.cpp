@@ -1,8 +1,7 @@
 // Convolution of two images. A plan is made from their sizes: which one is the image and which the kernel, how they are
 // convolved, and what the work buffer holds. The size query and the operation make the same one.
-#include <cstring>
-
 #include "conv/blocks.h"
+#include "conv/convolve.h"
 #include "conv/float_sums.h"
 #include "conv/integer_sums.h"
 #include "filter/general_kernel.h"
@@ -172,13 +171,16 @@ class Convolution {
   }
 
   void convolveWindows(const Windows<float>& windows, int32_t x, int32_t y, VekImageSize size, Image<float> dst) const {
+    float kept[SumsOfWindows<float>::elements];
+    float* const sums = writesAll<Layout> ? dst.data : kept;
     if constexpr (channels == 4) {
-      if (isFull()) sumProducts<FullOrderC4>(windows, x, y, size.width, dst.data);
-      else sumProducts<ValidOrderC4>(windows, x, y, size.width, dst.data);
+      if (isFull()) sumProducts<FullOrderC4>(windows, x, y, size.width, sums);
+      else sumProducts<ValidOrderC4>(windows, x, y, size.width, sums);
     } else {
-      if (isFull()) sumProducts<FullOrder>(windows, x, y, size.width, dst.data);
-      else sumProducts<ValidOrderC3>(windows, x, y, size.width, dst.data);
+      if (isFull()) sumProducts<FullOrder>(windows, x, y, size.width, sums);
+      else sumProducts<ValidOrderC3>(windows, x, y, size.width, sums);
     }
+    if (!writesAll<Layout>) writeRow(Unchanged(), sums, size.width, dst.data);
   }
 
   void convolveWindows(const Windows<int16_t>& windows, int32_t x, int32_t y, VekImageSize size,
@@ -209,7 +211,7 @@ class Convolution {
   }
   template <class Op, class Sum>
   void writeRow(Op op, const Sum* sums, int32_t pixels, T* dst) const {
-    mapRow<C1, 16>(op, dst, (size_t)pixels * channels, RowSource<Sum>{sums});
+    mapRow<Layout, 16>(op, dst, (size_t)pixels * channels, RowSource<Sum>{sums});
   }
 
   // --- The general filter, whose kernels are not turned
@@ -252,7 +254,7 @@ class Convolution {
       const auto stride = (ptrdiff_t)padded(4ll * result.width, 64);
       const Image<float> sums = {buffer.take<float>(stride / 4 * result.height), stride};
       auto* const coefficients = buffer.take<float>(plan_.kernel.width);
-      for (int32_t y = 0; y < result.height; ++y) std::memset((void*)dst_.row(y), 0, result.width * sizeof(float));
+      for (int32_t y = 0; y < result.height; ++y) zeroBytes(dst_.row(y), result.width * sizeof(float));
       for (int32_t r = 0; r < plan_.kernel.height; ++r) {
         turn(plan_.kernel.height - 1 - r, 1, coefficients);
         filterBy(coefficients, 1, r, buffer, sums);
@@ -289,7 +291,7 @@ class Convolution {
       for (int32_t i = 0; i < tile.height; ++i) {
         const float* const sums = blocks.image().row(row.inBlock + i) + (size_t)column.inBlock * channels;
         T* const dst = dst_.row(y + i) + (size_t)x * channels;
-        if constexpr (std::is_same_v<T, float>) std::memcpy((void*)dst, sums, sizeof(T) * channels * tile.width);
+        if constexpr (std::is_same_v<T, float>) writeRow(Unchanged(), sums, tile.width, dst);
         else writeRow(Scaled<T>{factor_}, sums, tile.width, dst);
       }
     });
@@ -308,6 +310,8 @@ class Convolution {
 
 bool isMethod(VekAlgorithmMode mode) { return methodOf(mode) <= vekMethodFourier; }
 bool isShape(VekAlgorithmMode mode) { return shapeOf(mode) == vekShapeFull || shapeOf(mode) == vekShapeValid; }
+
+}  // namespace
 
 template <class Layout, class T>
 VekStatus convolve(Image<const T> src1, VekImageSize size1, Image<const T> src2, VekImageSize size2, Image<T> dst,
@@ -332,8 +336,12 @@ VekStatus convolve(Image<const T> src1, VekImageSize size1, Image<const T> src2,
   const HiddenExceptions scope(roundToNearest);
   return convolution.run();
 }
-
-}  // namespace
+#define INSTANCES(type, layout)                                                                                       \
+  template VekStatus convolve<layout>(Image<const Pixel##type>, VekImageSize, Image<const Pixel##type>, VekImageSize, \
+                                      Image<Pixel##type>, int32_t, VekAlgorithmMode, uint8_t*);
+VEK_LAYOUTS(INSTANCES, 8u)
+VEK_LAYOUTS(INSTANCES, 16s)
+VEK_LAYOUTS(INSTANCES, 32f)
 
 }  // namespace vek
 

@@ -7,33 +7,33 @@
 
 namespace vek {
 
-// The running sum `a` with the n products p(0) to p(n - 1) of a group. Products that are left out are -0, which changes
-// no sum.
-struct FullOrder {
-  static constexpr int group = 8;
-  static constexpr bool restLast = true;  // what no group holds comes after the groups of all rows
-  static constexpr bool fromBottom = false;
-  static constexpr float start = -0.0f;
+// What the orders have in common, by the size of their groups. In an order with groups of 8, what no group holds comes
+// after the groups of all rows.
+template <int columns>
+struct GroupsOf {
+  static constexpr int group = columns;
+  static constexpr bool restLast = columns == 8, fromBottom = false;
+  static constexpr float start = columns == 8 ? -0.0f : 0.0f;
+};
+
+// `add` gives the running sum `a` with the n products p(0) to p(n - 1) of a group. Products that are left out are -0,
+// which changes no sum.
+struct FullOrder : GroupsOf<8> {
   template <int n>
   VEK_INLINE static auto add(auto a, auto p) {
     return ((((p(4) + p(5)) + (p(6) + p(7))) + a + p(0)) + p(3)) + (p(1) + p(2));
   }
 };
 
-struct ValidOrderC3 {
-  static constexpr int group = 8;
-  static constexpr bool restLast = true, fromBottom = false;
-  static constexpr float start = -0.0f;
+struct ValidOrderC3 : GroupsOf<8> {
   template <int n>
   VEK_INLINE static auto add(auto a, auto p) {
     return (((a + p(0) + p(3)) + (p(1) + p(2))) + p(4) + p(5)) + (p(6) + p(7));
   }
 };
 
-struct FullOrderC4 {
-  static constexpr int group = 4;
-  static constexpr bool restLast = false, fromBottom = true;
-  static constexpr float start = 0;
+struct FullOrderC4 : GroupsOf<4> {
+  static constexpr bool fromBottom = true;
   template <int n>
   VEK_INLINE static auto add(auto a, auto p) {
     if constexpr (n == 4) return (p(0) + a) + ((p(1) + p(2)) + p(3));
@@ -41,10 +41,7 @@ struct FullOrderC4 {
   }
 };
 
-struct ValidOrderC4 {
-  static constexpr int group = 4;
-  static constexpr bool restLast = false, fromBottom = false;
-  static constexpr float start = 0;
+struct ValidOrderC4 : GroupsOf<4> {
   template <int n>
   VEK_INLINE static auto add(auto a, auto p) {
     if constexpr (n == 4) return ((p(2) + p(1)) + p(0)) + (p(3) + a);
@@ -54,10 +51,7 @@ struct ValidOrderC4 {
 };
 
 // For templates.
-struct MatchingOrder {
-  static constexpr int group = 4;
-  static constexpr bool restLast = false, fromBottom = false;
-  static constexpr float start = 0;
+struct MatchingOrder : GroupsOf<4> {
   template <int n>
   VEK_INLINE static auto add(auto a, auto p) {
     return (p(1) + p(2)) + (p(3) + (a + p(0)));
