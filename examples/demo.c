@@ -183,6 +183,14 @@ static void thresholds(Image picture) {
   vekiFree(poster.pixels);
 }
 
+static void statistics(Image picture, Image other) {
+  double mean[3], distance[3];
+  CALL(vekiMean_8u_C3R(picture.pixels, picture.stride, picture.size, mean));
+  CALL(vekiNormRel_L2_8u_C3R(other.pixels, other.stride, picture.pixels, picture.stride, picture.size, distance));
+  printf("  the mean colour is %.0f, %.0f, %.0f; smoothing changes the picture by %.1f %%\n", mean[0], mean[1],
+         mean[2], 100 * distance[1]);
+}
+
 static void filters(Image picture) {
   const VekImageSize mask = {9, 9};
   const Image smooth = newImage(picture.size.width, picture.size.height);
@@ -193,8 +201,50 @@ static void filters(Image picture) {
   CALL(vekiFilterBoxBorder_8u_C3R(picture.pixels, picture.stride, smooth.pixels, smooth.stride, picture.size, mask,
                                   vekBorderReplicate, NULL, work));
   save(smooth, "smoothed.bmp", "with each pixel the mean of the 9 x 9 around it");
+  statistics(picture, smooth);
   free(work);
+
+  CALL(vekiFilterMedianBorderGetBufferSize(picture.size, mask, vekElement8u, 3, &size));
+  uint8_t* const medianWork = malloc(size);
+  require(medianWork != NULL, "malloc");
+  CALL(vekiFilterMedianBorder_8u_C3R(picture.pixels, picture.stride, smooth.pixels, smooth.stride, picture.size, mask,
+                                     vekBorderReplicate, NULL, medianWork));
+  save(smooth, "median.bmp", "their median instead, which leaves edges sharp");
+  free(medianWork);
   vekiFree(smooth.pixels);
+}
+
+/* With a kernel of one's own: neighbours to one side count against those to the other. */
+static void relief(Image picture) {
+  const int16_t kernel[9] = {-2, -1, 0, -1, 1, 1, 0, 1, 2};
+  const VekImageSize size = {3, 3};
+  const uint8_t unused[3] = {0};
+  const Image embossed = newImage(picture.size.width, picture.size.height);
+  int32_t specSize, workSize;
+  CALL(vekiFilterBorderGetSize(size, picture.size, vekElement8u, vekElement16s, 3, &specSize, &workSize));
+  VekFilterBorderSpec* const spec = malloc(specSize);
+  uint8_t* const work = malloc(workSize);
+  require(spec != NULL && work != NULL, "malloc");
+  CALL(vekiFilterBorderInit_16s(kernel, size, 1, vekElement8u, 3, vekRoundNearestEven, spec));
+  CALL(vekiFilterBorder_8u_C3R(picture.pixels, picture.stride, embossed.pixels, embossed.stride, picture.size,
+                               vekBorderReplicate, unused, spec, work));
+  save(embossed, "relief.bmp", "with its edges raised, by a kernel of this program's own");
+  free(work);
+  free(spec);
+  vekiFree(embossed.pixels);
+}
+
+static void edges(Image picture) {
+  const Image found = newImage(picture.size.width, picture.size.height);
+  int32_t size = 0;
+  CALL(vekiFilterLaplaceBorderGetBufferSize(picture.size, vekMask5x5, vekElement8u, vekElement8u, 3, &size));
+  uint8_t* const work = malloc(size);
+  require(work != NULL, "malloc");
+  CALL(vekiFilterLaplaceBorder_8u_C3R(picture.pixels, picture.stride, found.pixels, found.stride, picture.size,
+                                      vekMask5x5, vekBorderReplicate, NULL, work));
+  save(found, "edges.bmp", "and where its edges are");
+  free(work);
+  vekiFree(found.pixels);
 }
 
 /* Resizes a whole image in one tile. Larger images can be made in several, each by a thread of its own. */
@@ -353,6 +403,8 @@ int main(void) {
   transposition(picture);
   thresholds(picture);
   filters(picture);
+  relief(picture);
+  edges(picture);
   resizes(picture);
   spectrum(picture);
   convolution(picture);

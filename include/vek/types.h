@@ -151,6 +151,21 @@ enum {
   vekBorderRightFromMemory = 0x80
 };
 
+/* Masks of fixed sizes: two digits, their width and their height. */
+typedef int32_t VekFixedMask;
+enum {
+  vekMask1x3 = 13,
+  vekMask1x5 = 15,
+  vekMask3x1 = 31,
+  vekMask3x3 = 33,
+  vekMask5x1 = 51,
+  vekMask5x5 = 55
+};
+
+/* How the length of a vector is measured: the sum of its components' magnitudes, or the root of their squares' sum. */
+typedef int32_t VekNormKind;
+enum { vekNormKindL1 = 2, vekNormKindL2 = 4 };
+
 /* The types of elements, for queries that take one. */
 typedef int32_t VekElementType;
 enum {
@@ -160,6 +175,10 @@ enum {
   vekElement32f = 13,
   vekElement64f = 19
 };
+
+/* The layouts of pixels, for queries that tell alpha from a fourth channel. */
+typedef int32_t VekChannelCode;
+enum { vekChannelsC1 = 1, vekChannelsC3 = 3, vekChannelsC4 = 4, vekChannelsAC4 = 9 };
 
 /* How a pixel between pixels gets its value. */
 typedef int32_t VekInterpolationMethod;
@@ -171,7 +190,8 @@ enum {
   vekInterpCubic = 6,
   vekInterpCubicB50C30 = 7,
   vekInterpSuperSampling = 8,
-  vekInterpLanczos = 16
+  vekInterpLanczos = 16,
+  vekInterpSmoothEdgeFlag = -2147483647 - 1 /* added to a method of remapping and the bilinear warps */
 };
 
 /* Complex numbers, as elements of images with one complex value per channel. */

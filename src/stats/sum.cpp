@@ -12,6 +12,7 @@ namespace {
 // Signed values are summed from the lowest one up.
 template <class T, int Channels>
 struct IntegerSums : Sums<UnsignedOf<T>, Channels> {
+  static constexpr int N = lanesAtOnce<T, Channels>;
   static constexpr int64_t lowest = std::numeric_limits<T>::min();
 
   VEK_INLINE void operator()(auto phase, int valid, const auto& x) {

@@ -1,16 +1,33 @@
-// Between the four pixels around a point: along the columns, then along the row.
+// Between the four pixels around a point.
 #pragma once
 
 #include "warp/sampler.h"
 
 namespace vek {
 
+// Along the columns, then along the row.
 template <class V, class W>
 VEK_INLINE V between(const V& topLeft, const V& topRight, const V& bottomLeft, const V& bottomRight, const W& fx,
                      const W& fy) {
   const V left = topLeft + (bottomLeft - topLeft) * fy, right = topRight + (bottomRight - topRight) * fy;
   return left + (right - left) * fx;
 }
+
+// The orders of sums.
+struct ColumnsFirst {
+  template <class V, class W>
+  VEK_INLINE static V of(const V& topLeft, const V& topRight, const V& bottomLeft, const V& bottomRight, const W& fx,
+                         const W& fy) {
+    return between(topLeft, topRight, bottomLeft, bottomRight, fx, fy);
+  }
+};
+struct RowsFirst {
+  template <class V, class W>
+  VEK_INLINE static V of(const V& topLeft, const V& topRight, const V& bottomLeft, const V& bottomRight, const W& fx,
+                         const W& fy) {
+    return between(topLeft, bottomLeft, topRight, bottomRight, fy, fx);
+  }
+};
 
 // Neighbouring pixels of one row, and nothing beside them: one such pair of three or four channels ...
 template <class T, int channels>
@@ -116,20 +133,20 @@ struct RowOffsets {
 
 // Four points between pixels of two rows. select(pair, k) may change the pixels of point k, or of all points of one
 // channel.
-template <class T, int channels, class F>
+template <class T, int channels, class Order = ColumnsFirst, class F>
 VEK_INLINE void linearFour(const RowOffsets& top, const RowOffsets& bottom, const Lanes<float, 4>& fx,
                            const Lanes<float, 4>& fy, F select, void* to, int count) {
   if constexpr (channels == 1) {
     Neighbours<T, 1> high(top.from, top.offset), low(bottom.from, bottom.offset);
     select(high, std::integral_constant<int, 0>());
     select(low, std::integral_constant<int, 0>());
-    storeSingles<T>(to, between(high.left, high.right, low.left, low.right, fx, fy), count);
+    storeSingles<T>(to, Order::of(high.left, high.right, low.left, low.right, fx, fy), count);
   } else {
     const auto pixel = [&]<int k>(std::integral_constant<int, k> point) __attribute__((always_inline)) {
       Neighbours<T, channels> high(top.from + top.offset[k]), low(bottom.from + bottom.offset[k]);
       select(high, point);
       select(low, point);
-      return between(high.left, high.right, low.left, low.right, lane<k>(fx), lane<k>(fy));
+      return Order::of(high.left, high.right, low.left, low.right, lane<k>(fx), lane<k>(fy));
     };
     const Lanes<float, 16> pixels = {
         {pixel(std::integral_constant<int, 0>()), pixel(std::integral_constant<int, 1>())},
@@ -145,7 +162,7 @@ VEK_INLINE void linearFour(const RowOffsets& top, const RowOffsets& bottom, cons
 }
 
 // Points behind the last were read from memory that holds anything; their places are limited all the same.
-template <class T, int channels>
+template <class T, int channels, class Order = ColumnsFirst>
 void sampleLinearInner(const SampledImage& src, const double* x, const double* y, int count, void* dst) {
   constexpr int pixelSize = channels * sizeof(T);
   const Window w = src.window;
@@ -155,8 +172,8 @@ void sampleLinearInner(const SampledImage& src, const double* x, const double* y
     const InnerPlace column = innerPlace<T>(x + i, w.x0, w.x1), row = innerPlace<T>(y + i, w.y0, w.y1);
     int32_t offset[4];
     store(offset, row.index * stride + column.index * pixelSize);
-    linearFour<T, channels>({src.pixels.data, offset}, {src.pixels.data + src.pixels.stride, offset}, column.fraction,
-                            row.fraction, [](auto&, auto) {}, to, count - i);
+    linearFour<T, channels, Order>({src.pixels.data, offset}, {src.pixels.data + src.pixels.stride, offset},
+                                   column.fraction, row.fraction, [](auto&, auto) {}, to, count - i);
   }
 }
 

@@ -1,4 +1,4 @@
-// The pixel nearest to a point, which comes half a pixel further right and down.
+// The pixel nearest to a point, which comes half a pixel further right and down unless it is to be rounded.
 #pragma once
 
 #include "warp/sampler.h"
@@ -6,12 +6,13 @@
 namespace vek {
 
 // Inner points lie in the window but for what rounding does; limits on whole numbers are enough for them.
-template <int pixelSize, bool isInner>
-void sampleNearest(const SampledImage& src, const double* x, const double* y, int count, void* dst) {
+template <int pixelSize, bool isInner, class P = double, bool isRounded = false>
+void sampleNearest(const SampledImage& src, const P* x, const P* y, int count, void* dst) {
   const Window w = src.window;
   const auto stride = broadcast<4>((int32_t)src.pixels.stride);
-  const auto index = [](const double* p, int32_t low, int32_t high) {
-    if constexpr (isInner) return limited(truncateToInt(load<4>(p)), low, high);
+  const auto index = [](const P* p, int32_t low, int32_t high) {
+    if constexpr (isRounded) return limited(roundToInt(load<4>(p)), low, high);
+    else if constexpr (isInner) return limited(truncateToInt(load<4>(p)), low, high);
     else return truncateToInt(limited(load<4>(p), low, high));
   };
   uint8_t* to = static_cast<uint8_t*>(dst);

@@ -17,6 +17,8 @@ struct SampledImage {
   Window window;
   const void* border;   // a pixel, for points that reach beyond the window with vekBorderConstant
   const void* weights;  // of the method
+  int32_t onlyColumn = -1;  // that counts where the window had to be two columns wide
+  double lift = 0;          // how close before a pixel a point counts as on it
 };
 
 using SamplePoints = void(const SampledImage& src, const double* x, const double* y, int count, void* dst);
@@ -102,10 +104,21 @@ VEK_INLINE void storeSingles(void* to, const Lanes<float, 4>& sums, int count) {
   }
 }
 
-// Four pixels side by side, of three or four channels.
+// make(i, to) writes the pixels of the points i to i + 3; of the last four only those that count are kept.
+template <int pixelSize, class F>
+VEK_INLINE void sampleFours(int count, void* dst, F make) {
+  uint8_t* to = static_cast<uint8_t*>(dst);
+  for (int i = 0; i < count; i += 4, to += 4 * pixelSize) {
+    uint8_t last[4 * pixelSize];
+    const bool areAll = count - i >= 4;
+    make(i, areAll ? to : last);
+    if (!areAll) std::memcpy(to, last, (count - i) * pixelSize);
+  }
+}
+
+// Four pixels side by side, of three or four channels, from lanes for four.
 template <class T, int channels>
-VEK_INLINE void storePixels(void* to, const Lanes<float, 16>& sums) {
-  const auto elements = toElements<T>(sums);
+VEK_INLINE void storeElements(void* to, const Lanes<T, 16>& elements) {
   T* const p = static_cast<T*>(to);
   if constexpr (channels == 4) {
     store(p, elements);
@@ -129,6 +142,11 @@ VEK_INLINE void storePixels(void* to, const Lanes<float, 16>& sums) {
     _mm_storel_epi64((__m128i*)(p + 9), last);
     std::memcpy((void*)(p + 11), &third, 4);
   }
+}
+
+template <class T, int channels>
+VEK_INLINE void storePixels(void* to, const Lanes<float, 16>& sums) {
+  storeElements<T, channels>(to, toElements<T>(sums));
 }
 
 }  // namespace vek

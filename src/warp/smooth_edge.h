@@ -25,9 +25,10 @@ struct Pixel2 {
 // changed = changed * changedShare + other * otherShare.
 void blendPixel(const WarpedTile& tile, Pixel2 changed, Pixel2 other, double changedShare, double otherShare);
 
-// `edge` is the picture's outline; isCovered(column, row) tells which pixels are the picture's.
+// `edge` is the picture's outline. Pixels on both sides of it are blended where blends(picture, background) says so; a
+// pixel where two edges meet is blended with both only if `repeats`.
 template <class F>
-void smoothEdge(const WarpedTile& tile, const Quad& edge, F isCovered) {
+void smoothEdge(const WarpedTile& tile, const Quad& edge, F blends, bool repeats = false) {
   const VekImageRect r = tile.place;
   const bool clockwise = isClockwise(edge);
   Polygon polygon(edge);
@@ -54,10 +55,10 @@ void smoothEdge(const WarpedTile& tile, const Quad& edge, F isCovered) {
       const int32_t outside = (int32_t)(insideIsBelow ? above : below);
       const Pixel2 picture = steep ? Pixel2{inside, k} : Pixel2{k, inside};
       const Pixel2 background = steep ? Pixel2{outside, k} : Pixel2{k, outside};
-      if (!isCovered(picture.x, picture.y) || isCovered(background.x, background.y)) continue;
+      if (!blends(picture, background)) continue;
       if (k == first) ends[0] = background;
       if (k == last) ends[1] = background;
-      if ((k == first || k == last) && (background == previous[0] || background == previous[1])) continue;
+      if (!repeats && (k == first || k == last) && (background == previous[0] || background == previous[1])) continue;
       blendPixel(tile, background, picture, std::abs(at - outside), std::abs(at - inside));
     }
   }

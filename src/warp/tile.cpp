@@ -239,10 +239,12 @@ VekStatus TileWalk::sample() {
 
 void TileWalk::smooth() {
   const SpanTable& table = spec_.outer.spans.distance ? spec_.outer : spec_.inner;
-  smoothEdge({dst_, place_, op_.elementType, op_.channels}, spec_.edge, [&](int32_t column, int32_t row) {
-    const RowSpan span = table.at(spec_, row);
-    return span.first <= column && column <= span.last;
-  });
+  const auto isCovered = [&](Pixel2 p) {
+    const RowSpan span = table.at(spec_, p.y);
+    return span.first <= p.x && p.x <= span.last;
+  };
+  smoothEdge({dst_, place_, op_.elementType, op_.channels}, spec_.edge,
+             [&](Pixel2 picture, Pixel2 background) { return isCovered(picture) && !isCovered(background); });
 }
 
 // Points and sums may raise exceptions that are none of the caller's business.

@@ -1,10 +1,12 @@
 // What callers can ask about transforms without warping.
+#include <algorithm>
 #include <cmath>
 
 #include "frame/exports.h"
 #include "frame/fp_control.h"
-#include "warp/geometry.h"
+#include "warp/bilinear_map.h"
 #include "vek/warp.h"
+#include "vek/warpbilinear.h"
 
 namespace vek {
 
@@ -112,6 +114,29 @@ VEK_EXPORT vekiGetPerspectiveTransform(VekImageRect srcRoi, const double quad[4]
   const Transform t = perspectiveFromBox(boxOf(srcRoi), q);
   for (int i = 0; i < 3; ++i)
     for (int k = 0; k < 3; ++k) coeffs[i][k] = t.c[i][k];
+  return vekStatusOk;
+}
+
+VEK_EXPORT vekiGetBilinearQuad(VekImageRect srcRoi, double quad[4][2], const double coeffs[2][4]) {
+  if (Check check = Check().pointers(quad, coeffs)) return check;
+  if (Check check = checkRect(srcRoi)) return check;
+  return write(quadOf(BilinearMap::of(coeffs), boxOf(srcRoi)), quad);
+}
+
+VEK_EXPORT vekiGetBilinearBound(VekImageRect srcRoi, double bound[2][2], const double coeffs[2][4]) {
+  if (Check check = Check().pointers(bound, coeffs)) return check;
+  if (Check check = checkRect(srcRoi)) return check;
+  return writeBounds(quadOf(BilinearMap::of(coeffs), boxOf(srcRoi)), bound);
+}
+
+VEK_EXPORT vekiGetBilinearTransform(VekImageRect srcRoi, const double quad[4][2], double coeffs[2][4]) {
+  if (Check check = Check().pointers(quad, coeffs)) return check;
+  if (Check check = checkRect(srcRoi)) return check;
+  const Quad q = asQuad(quad);
+  if (!isConvex(q)) return vekStatusDegenerateQuad;
+  if (srcRoi.width == 1 || srcRoi.height == 1) return vekStatusBadSourceRect;
+  const BilinearMap map = BilinearMap::fromBox(boxOf(srcRoi), q);
+  for (int i = 0; i < 2; ++i) std::copy_n(map.c[i], 4, coeffs[i]);
   return vekStatusOk;
 }
 

@@ -1,0 +1,508 @@
+// Bilinear warps: what they check and ask of the geometry, in the same order as their buffer queries, and the walk over
+// the pixels of the destination.
+#include "vek/warpbilinear.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "frame/exports.h"
+#include "frame/fp_control.h"
+#include "frame/spec.h"
+#include "warp/bilinear_map.h"
+#include "warp/map_samplers.h"
+#include "warp/smooth_edge.h"
+
+namespace vek {
+
+namespace {
+
+// --- Regions --------------------------------------------------------------------------------------------------
+
+struct Regions {
+  VekImageSize srcSize;
+  VekImageRect srcRoi, dstRoi;
+
+  Check& check(Check& check) const {
+    return check.size(srcSize, srcRoi, dstRoi)
+        .require(std::min({srcRoi.x, srcRoi.y, dstRoi.x, dstRoi.y}) >= 0, vekStatusInvalidSize);
+  }
+  bool isInImage() const { return srcRoi.x < srcSize.width && srcRoi.y < srcSize.height; }
+  // The source's part that lies in the image.
+  VekImageRect source() const {
+    return {srcRoi.x, srcRoi.y, std::min(srcSize.width - srcRoi.x, srcRoi.width),
+            std::min(srcSize.height - srcRoi.y, srcRoi.height)};
+  }
+};
+
+bool overlap(const Box& a, const Box& b) { return a.x0 <= b.x1 && a.y0 <= b.y1 && b.x0 <= a.x1 && b.y0 <= a.y1; }
+
+bool isWithin(const Box& box, const Quad& quad) {
+  return std::all_of(quad.begin(), quad.end(), [&](Point p) { return box.contains(p); });
+}
+
+// Whether what is linear in a transform leaves lines lines.
+bool isSingular(const BilinearMap& m) { return isNearly(m.c[0][1] * m.c[1][2], m.c[0][2] * m.c[1][1]); }
+
+// The picture in the destination, and the rows that have pixels of it.
+struct Outline {
+  Quad quad;
+  RowRange rows;
+
+  RowRange cover(VekImageRect dstRoi, RowSpan* spans) const {
+    Polygon polygon(quad);
+    polygon.clip(boxOf(dstRoi));
+    const int64_t bottom = (int64_t)dstRoi.y + dstRoi.height;
+    const int32_t limit = (int32_t)std::min<int64_t>(bottom, std::numeric_limits<int32_t>::max());
+    return coveredRows(polygon, isClockwise(quad), {0, limit}, spans);
+  }
+  VekStatus place(const Quad& where, VekImageRect dstRoi) {
+    quad = where;
+    if (!isConvex(quad)) return vekStatusSingularTransform;
+    rows = cover(dstRoi, nullptr);
+    return rows.isEmpty() ? vekStatusNoDestinationOverlapWarning : vekStatusOk;
+  }
+};
+
+VekStatus planForward(const BilinearMap& map, const Regions& r, Outline& outline) {
+  if (!r.isInImage()) return vekStatusRoiOutsideImageWarning;
+  const VekImageRect source = r.source();
+  if (source.width < 2 || source.height < 2) return vekStatusBadSourceRect;
+  const Box box = boxOf(source);
+  return outline.place(map.isAffine() ? quadOf(map.affine(), box) : quadOf(map, box), r.dstRoi);
+}
+
+VekStatus planBackwardAffine(const BilinearMap& map, const Regions& r, Outline& outline) {
+  const auto& c = map.affine().c;
+  const double g = 1 / (c[0][0] * c[1][1] - c[0][1] * c[1][0]);
+  const Transform toDst = {{{c[1][1] * g, -(c[0][1] * g), (c[0][1] * c[1][2] - c[1][1] * c[0][2]) * g},
+                            {-(c[1][0] * g), c[0][0] * g, (c[1][0] * c[0][2] - c[0][0] * c[1][2]) * g},
+                            {0, 0, 1}}};
+  return outline.place(quadOf(toDst, boxOf(r.source())), r.dstRoi);
+}
+
+// How one quadrangle is taken to the other: upright rectangles need only one map between them.
+struct QuadPlan {
+  enum Way { toRectangle, fromRectangle, throughSquare };
+
+  Way way;
+  bool isInside, isRectangle;  // the source quadrangle in its region; the destination's, upright
+  VekImageRect area;           // of a destination rectangle
+  Outline outline;
+};
+
+bool isUprightRectangle(const Quad& q) {
+  const auto same = [&](int a, int b, double Point::*axis) { return isNearly(q[a].*axis, q[b].*axis); };
+  const auto x = &Point::x, y = &Point::y;
+  return (same(0, 3, x) && same(1, 2, x) && same(0, 1, y) && same(2, 3, y)) ||
+         (same(0, 3, y) && same(1, 2, y) && same(0, 1, x) && same(2, 3, x));
+}
+
+// Whether the corners also come in the usual order.
+bool isPlainRectangle(const Quad& q) {
+  return isUprightRectangle(q) && isClockwise(q) && q[1].x > q[0].x && q[3].y > q[0].y;
+}
+
+Box diagonalOf(const Quad& q) { return {q[0].x, q[0].y, q[2].x, q[2].y}; }
+
+VekStatus planQuads(const Quad& src, const Quad& dst, const Regions& r, QuadPlan& plan) {
+  if (!isConvex(src) || !isConvex(dst)) return vekStatusDegenerateQuad;
+  if (!r.isInImage()) return vekStatusRoiOutsideImageWarning;
+  const Box source = boxOf(r.source()), target = boxOf(r.dstRoi);
+  if (!overlap(boundsOf(src), source) || !overlap(boundsOf(dst), target)) return vekStatusNoDestinationOverlapWarning;
+  plan.isInside = isWithin(source, src);
+  plan.isRectangle = isUprightRectangle(dst);
+  if (!isPlainRectangle(dst)) {
+    plan.way = isPlainRectangle(src) && plan.isInside ? QuadPlan::fromRectangle : QuadPlan::throughSquare;
+    return plan.outline.place(dst, r.dstRoi);
+  }
+  plan.way = QuadPlan::toRectangle;
+  const double x0 = std::ceil(std::max(dst[0].x, target.x0)), x1 = std::floor(std::min(dst[2].x, target.x1));
+  const double y0 = std::ceil(std::max(dst[0].y, target.y0)), y1 = std::floor(std::min(dst[2].y, target.y1));
+  if (x1 < x0 || y1 < y0) return vekStatusNoDestinationOverlapWarning;
+  plan.area = {(int32_t)x0, (int32_t)y0, (int32_t)(x1 - x0 + 1), (int32_t)(y1 - y0 + 1)};
+  return vekStatusOk;
+}
+
+// --- Buffer queries -------------------------------------------------------------------------------------------
+
+constexpr VekInterpolationMethod methodOf(int32_t interpolation) { return interpolation & ~vekInterpSmoothEdgeFlag; }
+
+bool isMethod(VekInterpolationMethod method, bool hasCatmullRom = false) {
+  return method == vekInterpNearest || method == vekInterpLinear || method == vekInterpCubicLagrange ||
+         (method == vekInterpCubic && hasCatmullRom);
+}
+
+// Callers know these sizes; the walk needs the spans alone.
+int64_t coordinates(int64_t width) { return 8 * width; }
+int64_t spansAndSlack(RowRange rows) { return ((8 * (rows.count() - 1) + 55) & ~(int64_t)31) + 64; }
+
+VekStatus getBufferSize(const Regions& r, VekTransformDirection direction, const double coeffs[2][4],
+                        int32_t interpolation, int32_t* bufferSize) {
+  Check check;
+  if (r.check(check.pointers(bufferSize, coeffs))
+          .require(direction == vekMapSrcToDst || direction == vekMapDstToSrc, vekStatusUnknownDirection))
+    return check;
+  const BilinearMap map = BilinearMap::of(coeffs);
+  const VekInterpolationMethod method = methodOf(interpolation);
+  const bool isForward = direction == vekMapSrcToDst;
+  if (!isMethod(method, isForward && map.isAffine())) return vekStatusUnsupportedInterpolation;
+  const int64_t row = coordinates(r.dstRoi.width);
+  Outline outline;
+  if (isForward) {
+    if (map.isAffine() && isSingular(map)) return vekStatusSingularTransform;
+    if (Check plan = planForward(map, r, outline)) return plan;
+    return report(spansAndSlack(outline.rows) + row, bufferSize);
+  }
+  if (!r.isInImage()) return vekStatusRoiOutsideImageWarning;
+  if (!map.isAffine()) return report(row + 64, bufferSize);
+  if (isSingular(map)) return vekStatusSingularTransform;
+  if (Check plan = planBackwardAffine(map, r, outline)) return plan;
+  return report(spansAndSlack(outline.rows) + (method == vekInterpCubicLagrange ? row : 0), bufferSize);
+}
+
+VekStatus getQuadBufferSize(const Regions& r, const double srcQuad[4][2], const double dstQuad[4][2],
+                            int32_t interpolation, int32_t* bufferSize) {
+  Check check;
+  if (r.check(check.pointers(bufferSize, srcQuad, dstQuad))
+          .require(isMethod(methodOf(interpolation)), vekStatusUnsupportedInterpolation))
+    return check;
+  QuadPlan plan;
+  if (Check check = planQuads(asQuad(srcQuad), asQuad(dstQuad), r, plan)) return check;
+  if (plan.way == QuadPlan::toRectangle) return report(coordinates(padded(plan.area.width, 32)) + 64, bufferSize);
+  return report(coordinates(padded(r.dstRoi.width, 32) + plan.outline.rows.count() - 1) + 72, bufferSize);
+}
+
+// --- Sampling -------------------------------------------------------------------------------------------------
+
+// Samplers of one type and layout. Most take points as floats.
+struct Samplers {
+  VekElementType elementType;
+  int channels, elementSize;
+  MapSampler<float> nearest, linear, lagrange, catmullRom;
+  SamplePoints *unrounded, *affineNearest, *affineLinear;
+  Steps affineLinearSteps;
+};
+
+struct RowsWithHalvesUp {
+  template <class V>
+  VEK_INLINE static V of(const V& topLeft, const V& topRight, const V& bottomLeft, const V& bottomRight, const V& fx,
+                         const V& fy) {
+    const V value = RowsFirst::of(topLeft, topRight, bottomLeft, bottomRight, fx, fy) + 0.5f;
+    return toFloat(truncateToInt(value));
+  }
+};
+
+template <class T, int channels>
+constexpr SamplePoints* affineLinear() {
+  if constexpr (sizeof(T) == 1 && channels > 1) return sampleMappedLinear8u<channels, 1 << 19, double>;
+  else if constexpr (channels > 1) return sampleLinearInner<T, channels, RowsFirst>;
+  else if constexpr (sizeof(T) == 1) return sampleLinearInner<T, 1, RowsWithHalvesUp>;
+  else return sampleLinearInner<T, 1, std::conditional_t<sizeof(T) == 2, ColumnsWeighted, RowsWeighted>>;
+}
+
+template <VekElementType type, class T, int channels>
+constexpr Samplers samplers = {
+    type,
+    channels,
+    sizeof(T),
+    {.sample = sampleNearest<channels * sizeof(T), true, float, true>},
+    mappedLinear<T, channels>(),
+    mappedLagrange<T, channels>(),
+    mappedCatmullRom<T, channels>(),
+    sampleNearest<channels * sizeof(T), true, double, true>,
+    sampleNearest<channels * sizeof(T), true>,
+    affineLinear<T, channels>(),
+    sizeof(T) == 1 && channels == 1 ? Steps::pairs : Steps::ones,
+};
+
+// Makes the pixels of blocks of points.
+class BlockSampler {
+ public:
+  BlockSampler(SamplePoints* sample, const SampledImage& src) : sample_(sample), src_(src) {}
+  BlockSampler(const PointMapping<float>& mapping, bool isInside, double shift = 0)
+      : mapping_(&mapping), isInside_(isInside), shift_(shift) {}
+
+  void operator()(PointBlock& points, int count, uint8_t* dst) const {
+    for (double* const p : {points.x, points.y}) store(p + count, broadcast<4>(0.0));  // raises no exceptions
+    if (sample_) return sample_(src_, points.x, points.y, count, dst);
+    float x[PointBlock::size + 4], y[PointBlock::size + 4];
+    const Window w = mapping_->region;
+    const auto convert = [&](const double* from, int32_t low, int32_t high, float* to) {
+      for (int i = 0; i < count; i += 4) {
+        auto p = toFloat(load<4>(from + i) + shift_);
+        if (isInside_) p = min(max(p, (float)low), (float)high);
+        store(to + i, p);
+      }
+    };
+    convert(points.x, w.x0, w.x1, x);
+    convert(points.y, w.y0, w.y1, y);
+    (*mapping_)(x, y, count, dst);
+  }
+
+ private:
+  SamplePoints* sample_ = nullptr;
+  SampledImage src_ = {};
+  const PointMapping<float>* mapping_ = nullptr;
+  bool isInside_ = false;  // but for what rounding does
+  double shift_ = 0;       // that points are given
+};
+
+// --- The walk -------------------------------------------------------------------------------------------------
+
+struct Warp {
+  Image<const uint8_t> src;
+  Image<uint8_t> dst;
+  Regions regions;
+  int32_t interpolation;
+  uint8_t* workBuffer;
+  const Samplers& samplers;
+
+  // Images that are smaller than the method's taps have a simpler one.
+  VekInterpolationMethod method() const {
+    const VekInterpolationMethod asked = methodOf(interpolation);
+    const int32_t side = std::min(regions.srcSize.width, regions.srcSize.height);
+    if (side == 1) return vekInterpNearest;
+    return side < 4 && asked == vekInterpCubicLagrange ? vekInterpLinear : asked;
+  }
+  Window image() const { return {0, 0, regions.srcSize.width - 1, regions.srcSize.height - 1}; }
+  int pixelSize() const { return samplers.channels * samplers.elementSize; }
+};
+
+// rows(): the points of each row; spans: its columns, the same for all rows if `isArea`.
+template <class Rows>
+void walk(const Warp& warp, RowRange range, const RowSpan* spans, bool isArea, Rows rows, const BlockSampler& sample) {
+  // Rows go on together, block by block: where the source is turned, they share what they read.
+  constexpr int bandHeight = 16;
+  const int pixelSize = warp.pixelSize();
+  for (int32_t y = range.first; y <= range.last;) {
+    struct {
+      typename Rows::Run run;
+      uint8_t* to;
+    } band[bandHeight];
+    int height = 0;
+    for (; height < bandHeight && y <= range.last; ++height, ++y, rows.advance()) {
+      const RowSpan span = spans[isArea ? 0 : y - range.first];
+      band[height].run = rows.start(span.first, std::max(span.last - span.first + 1, 0));
+      band[height].to = warp.dst.row(y) + (ptrdiff_t)span.first * pixelSize;
+    }
+    for (bool isDone = false; !isDone;) {
+      isDone = true;
+      for (int i = 0; i < height; ++i) {
+        PointBlock points;
+        const int count = band[i].run.next(points);
+        if (count == 0) continue;
+        sample(points, count, band[i].to);
+        band[i].to += count * pixelSize;
+        isDone = false;
+      }
+    }
+  }
+}
+
+// Points are inside where the whole picture shows the source's region.
+template <class Rows>
+void walk(const Warp& warp, RowRange range, const RowSpan* spans, bool isArea, const Rows& rows, bool isInside) {
+  const Samplers& s = warp.samplers;
+  const VekInterpolationMethod method = warp.method();
+  const VekImageRect source = warp.regions.source();
+  Window region = {source.x, source.y, source.x + source.width - 1, source.y + source.height - 1};
+  if (isInside) {
+    region = warp.image();
+    if (method == vekInterpCubicLagrange) region = {-1, -1, region.x1 + 1, region.y1 + 1};
+  }
+  const PointMapping<float> mapping(warp.src, warp.regions.srcSize, region,
+                                    method == vekInterpNearest  ? s.nearest
+                                    : method == vekInterpLinear ? s.linear
+                                                                : s.lagrange,
+                                    s.channels, s.channels, s.elementSize);
+  walk(warp, range, spans, isArea, rows, BlockSampler(mapping, isInside));
+}
+
+template <class Rows>
+void walk(const Warp& warp, const Outline& outline, const Rows& rows, bool isInside) {
+  RowSpan* const spans = WorkBuffer(warp.workBuffer).take<RowSpan>(outline.rows.count());
+  outline.cover(warp.regions.dstRoi, spans);
+  walk(warp, outline.rows, spans, false, rows, isInside);
+}
+
+void walkArea(const Warp& warp, VekImageRect area, const BilinearMap& toSrc, bool isInside) {
+  const RowSpan span = {area.x, area.x + area.width - 1};
+  const RowRange range = {area.y, area.y + area.height - 1};
+  if (isInside && warp.method() == vekInterpNearest)
+    walk(warp, range, &span, true, MappedRows(toSrc, area.y, Steps::ones),
+         BlockSampler(warp.samplers.unrounded, {warp.src, warp.image(), nullptr, nullptr}));
+  else
+    walk(warp, range, &span, true, MappedRows(toSrc, area.y, Steps::fours), isInside);
+}
+
+void walkAffine(const Warp& warp, const Outline& outline, const BilinearMap& toSrc) {
+  RowSpan* const spans = WorkBuffer(warp.workBuffer).take<RowSpan>(outline.rows.count());
+  outline.cover(warp.regions.dstRoi, spans);
+  const Samplers& s = warp.samplers;
+  const auto walkBy = [&](Steps steps, double offset, const BlockSampler& sample) {
+    walk(warp, outline.rows, spans, false, MappedRows(toSrc, outline.rows.first, steps, offset), sample);
+  };
+  const SampledImage src = {warp.src, warp.image(), nullptr, nullptr};
+  switch (warp.method()) {
+    case vekInterpNearest: return walkBy(Steps::ones, 0.5, {s.affineNearest, src});
+    case vekInterpLinear: return walkBy(s.affineLinearSteps, 0, {s.affineLinear, src});
+    case vekInterpCubic: {
+      // Points that are moved behind the pixel just before them are not moved once more.
+      MapSampler<float> sampler = s.catmullRom;
+      const double shift = sampler.lift;
+      sampler.lift = 0;
+      const PointMapping<float> mapping(warp.src, warp.regions.srcSize, warp.image(), sampler, s.channels, s.channels,
+                                        s.elementSize);
+      return walkBy(Steps::ones, 0, {mapping, true, shift});
+    }
+    default: walk(warp, outline.rows, spans, false, MappedRows(toSrc, outline.rows.first, Steps::ones), true);
+  }
+}
+
+void smoothEdge(const Warp& warp, const Quad& edge) {
+  if (warp.interpolation >= 0) return;  // without the flag
+  const VekImageRect r = warp.regions.dstRoi;
+  const Image<uint8_t> first = {warp.dst.row(r.y) + (ptrdiff_t)r.x * warp.pixelSize(), warp.dst.stride};
+  smoothEdge({first, r, warp.samplers.elementType, warp.samplers.channels}, edge, [](Pixel2, Pixel2) { return true; },
+             true);
+}
+
+// --- Warps ----------------------------------------------------------------------------------------------------
+
+// The way back from what an affine map makes of a box.
+BilinearMap affineFromQuad(const Quad& q, const Box& box) {
+  const double g = 1 / ((q[1].x - q[0].x) * (q[2].y - q[1].y) - (q[2].x - q[1].x) * (q[1].y - q[0].y));
+  const double perColumn = (box.x1 - box.x0) * g, perRow = (box.y1 - box.y0) * g;
+  const double m0 = (q[2].y - q[1].y) * perColumn, m1 = -((q[2].x - q[1].x) * perColumn);
+  const double m3 = -((q[1].y - q[0].y) * perRow), m4 = (q[1].x - q[0].x) * perRow;
+  return {{{0, m0, m1, box.x0 - m0 * q[0].x - m1 * q[0].y}, {0, m3, m4, box.y0 - q[0].x * m3 - q[0].y * m4}}};
+}
+
+// What underflows on the way to a pixel is none of the caller's business.
+class HiddenUnderflow {
+ public:
+  HiddenUnderflow() : previous_(setMxcsrMasked(_MM_MASK_UNDERFLOW, _MM_MASK_UNDERFLOW)) {}
+  ~HiddenUnderflow() { setMxcsrMasked(previous_, _MM_MASK_UNDERFLOW | _MM_EXCEPT_UNDERFLOW); }
+  HiddenUnderflow(const HiddenUnderflow&) = delete;
+
+ private:
+  uint32_t previous_;
+};
+
+[[gnu::noinline]] void warpAffine(const Warp& warp, const Outline& outline, const BilinearMap& toSrc) {
+  walkAffine(warp, outline, toSrc);
+}
+
+VekStatus warpForward(const Warp& w, const double coeffs[2][4]) {
+  if (!coeffs) return vekStatusNullPointer;
+  const BilinearMap map = BilinearMap::of(coeffs);
+  Check check;
+  if (map.isAffine()) check.strides(w.src.stride, w.dst.stride);
+  if (w.regions.check(check.pointers(w.src.data, w.dst.data, w.workBuffer))
+          .strides(w.src.stride, w.dst.stride)
+          .require(isMethod(methodOf(w.interpolation), map.isAffine()), vekStatusUnsupportedInterpolation)
+          .require(!map.isAffine() || !isSingular(map), vekStatusSingularTransform))
+    return check;
+  Outline outline;
+  if (Check plan = planForward(map, w.regions, outline)) return plan;
+  const Box source = boxOf(w.regions.source());
+  if (map.isAffine()) {
+    const HiddenUnderflow hidden;
+    warpAffine(w, outline, affineFromQuad(outline.quad, source));
+  } else {
+    const InverseBilinear toSrc(outline.quad, source);
+    walk(w, outline, InverseRows(toSrc, outline.rows.first), true);
+  }
+  smoothEdge(w, outline.quad);
+  return vekStatusOk;
+}
+
+VekStatus warpBackward(const Warp& w, const double coeffs[2][4]) {
+  if (!coeffs) return vekStatusNullPointer;
+  const BilinearMap map = BilinearMap::of(coeffs);
+  Check check;
+  if (w.regions.check(check.pointers(w.src.data, w.dst.data, w.workBuffer))
+          .strides(w.src.stride, w.dst.stride)
+          .require(isMethod(methodOf(w.interpolation)), vekStatusUnsupportedInterpolation)
+          .require(!isSingular(map), vekStatusSingularTransform)
+          .require(w.regions.isInImage(), vekStatusRoiOutsideImageWarning))
+    return check;
+  if (map.isAffine()) {
+    Outline outline;
+    if (Check plan = planBackwardAffine(map, w.regions, outline)) return plan;
+    walkAffine(w, outline, map);
+    return vekStatusOk;
+  }
+  const Quad shown = quadOf(map, boxOf(w.regions.dstRoi));
+  const Box source = boxOf(w.regions.source());
+  if (!isConvex(shown)) return vekStatusSingularTransform;
+  if (!overlap(boundsOf(shown), source)) return vekStatusNoDestinationOverlapWarning;
+  walkArea(w, w.regions.dstRoi, map, isWithin(source, shown));
+  return vekStatusOk;
+}
+
+VekStatus warpQuad(const Warp& w, const double srcQuad[4][2], const double dstQuad[4][2]) {
+  Check check;
+  if (w.regions.check(check.pointers(srcQuad, dstQuad, w.src.data, w.dst.data, w.workBuffer))
+          .strides(w.src.stride, w.dst.stride)
+          .require(isMethod(methodOf(w.interpolation)), vekStatusUnsupportedInterpolation))
+    return check;
+  const Quad src = asQuad(srcQuad), dst = asQuad(dstQuad);
+  QuadPlan plan;
+  if (Check check = planQuads(src, dst, w.regions, plan)) return check;
+  const Box square = {0, 0, 1, 1};
+  if (plan.way == QuadPlan::toRectangle) {
+    walkArea(w, plan.area, BilinearMap::fromBox(diagonalOf(dst), src), plan.isInside);
+  } else if (plan.way == QuadPlan::fromRectangle) {
+    const InverseBilinear toSrc(dst, diagonalOf(src));
+    walk(w, plan.outline, InverseRows(toSrc, plan.outline.rows.first), true);
+  } else {
+    const InverseBilinear toSquare(dst, square);
+    const BilinearMap toSrc = BilinearMap::fromBox(square, src);
+    walk(w, plan.outline, InverseRows(toSquare, plan.outline.rows.first, &toSrc), plan.isInside);
+  }
+  if (plan.isInside && !plan.isRectangle) smoothEdge(w, dst);
+  return vekStatusOk;
+}
+
+}  // namespace
+
+}  // namespace vek
+
+using namespace vek;
+
+VEK_EXPORT vekiWarpBilinearGetBufferSize(VekImageSize srcSize, VekImageRect srcRoi, VekImageRect dstRoi,
+                                         VekTransformDirection direction, const double coeffs[2][4],
+                                         VekInterpolationMethod interpolation, int32_t* bufferSize) {
+  return getBufferSize({srcSize, srcRoi, dstRoi}, direction, coeffs, interpolation, bufferSize);
+}
+
+VEK_EXPORT vekiWarpBilinearQuadGetBufferSize(VekImageSize srcSize, VekImageRect srcRoi, const double srcQuad[4][2],
+                                             VekImageRect dstRoi, const double dstQuad[4][2],
+                                             VekInterpolationMethod interpolation, int32_t* bufferSize) {
+  return getQuadBufferSize({srcSize, srcRoi, dstRoi}, srcQuad, dstQuad, interpolation, bufferSize);
+}
+
+#define WARP(type, layout)                                                                                 \
+  Warp{{reinterpret_cast<const uint8_t*>(src), srcStride}, {reinterpret_cast<uint8_t*>(dst), dstStride},   \
+       {srcSize, srcRoi, dstRoi}, interpolation, workBuffer,                                               \
+       samplers<vekElement##type, Pixel##type, layout::channels>}
+#define BY_COEFFICIENTS(name, warp, type, layout)                                                          \
+  VEK_EXPORT name##_##type##_##layout##R(                                                                  \
+      const Pixel##type* src, VekImageSize srcSize, int32_t srcStride, VekImageRect srcRoi,                \
+      Pixel##type* dst, int32_t dstStride, VekImageRect dstRoi, const double coeffs[2][4],                 \
+      VekInterpolationMethod interpolation, uint8_t* workBuffer) {                                         \
+    return warp(WARP(type, layout), coeffs);                                                               \
+  }
+#define FORMS(type, layout)                                                                                \
+  BY_COEFFICIENTS(vekiWarpBilinear, warpForward, type, layout)                                             \
+  BY_COEFFICIENTS(vekiWarpBilinearBack, warpBackward, type, layout)                                        \
+  VEK_EXPORT vekiWarpBilinearQuad_##type##_##layout##R(                                                    \
+      const Pixel##type* src, VekImageSize srcSize, int32_t srcStride, VekImageRect srcRoi,                \
+      const double srcQuad[4][2], Pixel##type* dst, int32_t dstStride, VekImageRect dstRoi,                \
+      const double dstQuad[4][2], VekInterpolationMethod interpolation, uint8_t* workBuffer) {             \
+    return warpQuad(WARP(type, layout), srcQuad, dstQuad);                                                 \
+  }
+VEK_OPAQUE_LAYOUTS(FORMS, 8u)
+VEK_OPAQUE_LAYOUTS(FORMS, 16u)
+VEK_OPAQUE_LAYOUTS(FORMS, 32f)

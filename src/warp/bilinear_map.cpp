@@ -1,0 +1,203 @@
+#include "warp/bilinear_map.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace vek {
+
+namespace {
+
+// The sides of a quadrangle, on the way round it.
+struct Sides {
+  Point top, right, bottom, left;
+
+  explicit Sides(const Quad& q) {
+    const auto side = [&](int from, int to) { return Point{q[to].x - q[from].x, q[to].y - q[from].y}; };
+    top = side(0, 1);
+    right = side(1, 2);
+    bottom = side(2, 3);
+    left = side(3, 0);
+  }
+};
+
+double cross(Point a, Point b) { return a.x * b.y - a.y * b.x; }
+
+// The same, but 0 where only rounding tells it from that.
+double crossOfSides(Point a, Point b) { return isNearly(a.y * b.x, a.x * b.y) ? 0 : cross(a, b); }
+
+}  // namespace
+
+BilinearMap BilinearMap::of(const double k[2][4]) {
+  return {{{k[0][0], k[0][1], k[0][2], k[0][3]}, {k[1][0], k[1][1], k[1][2], k[1][3]}}};
+}
+
+BilinearMap BilinearMap::fromBox(const Box& b, const Quad& q) {
+  const Sides s(q);
+  const double d = 1 / ((b.x1 - b.x0) * (b.y1 - b.y0));
+  BilinearMap map;
+  const auto solve = [&](double Point::*axis, double (&c)[4]) {
+    c[0] = -(s.bottom.*axis + s.top.*axis) * d;
+    c[1] = (s.top.*axis * b.y1 + s.bottom.*axis * b.y0) * d;
+    c[2] = (-(s.left.*axis) * b.x1 - s.right.*axis * b.x0) * d;
+    c[3] = (-c[1] - c[0] * b.y0) * b.x0 + (q[0].*axis - c[2] * b.y0);
+  };
+  solve(&Point::x, map.c[0]);
+  solve(&Point::y, map.c[1]);
+  return map;
+}
+
+Quad quadOf(const BilinearMap& map, const Box& b) {
+  return {map({b.x0, b.y0}), map({b.x1, b.y0}), map({b.x1, b.y1}), map({b.x0, b.y1})};
+}
+
+InverseBilinear::InverseBilinear(const Quad& quad, const Box& box) {
+  const Sides s(quad);
+  const double width = box.x1 - box.x0, height = box.y1 - box.y0;
+  double rows = crossOfSides(s.bottom, s.top), columns = crossOfSides(s.right, s.left);
+  const double area = cross(s.left, s.top);
+  // Corners from sines and cosines leave a little of sides that are parallel.
+  constexpr double tolerance = 1e-7;
+  if (std::max(std::abs(rows), std::abs(columns)) <= tolerance * std::abs(area)) rows = columns = 0;
+  else if (std::abs(rows) <= tolerance * std::abs(columns)) rows = 0;
+  else if (std::abs(columns) <= tolerance * std::abs(rows)) columns = 0;
+  parallel_ = Parallel((rows == 0) + 2 * (columns == 0));
+  takesGreaterRoot_ = isClockwise(quad) ? rows > 0 : rows < 0;
+
+  const double a = rows / width, b = columns / height;
+  const Point across = {s.bottom.x + s.top.x, s.bottom.y + s.top.y};
+  const Point down = {s.left.x * width, s.left.y * width}, along = {s.top.x * height, s.top.y * height};
+  p_ = q_ = r_ = {};
+  switch (parallel_) {
+    case noSides:
+      p_ = {-across.y / (a + a), across.x / (a + a), -area / (a + a)};
+      q_ = {down.y / a, -down.x / a, 0};
+      r_ = {-across.y / b, across.x / b, box.y0};
+      slope_ = -a / b;
+      offset_ = box.x0;
+      break;
+    case topAndBottom:
+      p_ = {across.y, -across.x, area};
+      q_ = {-down.y, down.x, 0};
+      r_ = {-across.y / b, across.x / b, box.y0};
+      offset_ = box.x0;
+      break;
+    case leftAndRight:
+      p_ = {across.y, -across.x, -area};
+      q_ = {-across.y / a, across.x / a, box.x0};
+      r_ = {along.y, -along.x, 0};
+      offset_ = box.y0;
+      break;
+    case allSides:
+      q_ = {-down.y / area, down.x / area, box.x0};
+      r_ = {-along.y / area, along.x / area, box.y0};
+  }
+  // The sums are those of points seen from the first corner.
+  const Point corner = quad[0];
+  p_.constant = p_.constant - corner.x * p_.x - corner.y * p_.y;
+  q_.constant -= corner.x * q_.x + q_.y * corner.y;
+  r_.constant -= corner.x * r_.x + corner.y * r_.y;
+}
+
+InverseRows::InverseRows(const InverseBilinear& inverse, int32_t row, const BilinearMap* onward)
+    : inverse_(inverse), onward_(onward), row_(row), q_(inverse.q_.y * row + inverse.q_.constant),
+      r_(inverse.r_.y * row + inverse.r_.constant) {}
+
+void InverseRows::advance() {
+  ++row_;
+  q_ += inverse_.q_.y;
+  r_ += inverse_.r_.y;
+}
+
+InverseRows::Run InverseRows::start(int32_t column, int32_t count) const {
+  const InverseBilinear& i = inverse_;
+  Run run;
+  run.rows_ = this;
+  run.p_ = (row_ * i.p_.y + i.p_.constant) + column * i.p_.x;
+  run.q_ = column * i.q_.x + q_;
+  run.r_ = column * i.r_.x + r_;
+  run.left_ = count;
+  return run;
+}
+
+namespace {
+
+using Four = Lanes<double, 4>;
+
+// Neighbouring values of a sum, each from the one before.
+void step(double& sum, double by, int count, double* to) {
+  double next = sum;
+  for (int i = 0; i < count; ++i, next += by) to[i] = next;
+  sum = next;
+}
+
+}  // namespace
+
+int InverseRows::Run::next(PointBlock& block) {
+  const InverseBilinear& inverse = rows_->inverse_;
+  const int count = std::min(left_, PointBlock::size);
+  const auto parallel = inverse.parallel_;
+  double divisor[PointBlock::size + 4];
+  step(p_, inverse.p_.x, count, divisor);
+  step(q_, inverse.q_.x, count, block.x);
+  step(r_, inverse.r_.x, count, block.y);
+  left_ -= count;
+  // What stands behind the last raises no exceptions.
+  store(divisor + count, broadcast<4>(1.0));
+  store(block.x + count, broadcast<4>(0.0));
+  store(block.y + count, broadcast<4>(0.0));
+  // f(p, q, r) gives x and y.
+  const auto solve = [&](auto f) __attribute__((always_inline)) {
+    for (int i = 0; i < count; i += 4) {
+      Four x = load<4>(block.x + i), y = load<4>(block.y + i);
+      f(load<4>(divisor + i), x, y);
+      store(block.x + i, x);
+      store(block.y + i, y);
+    }
+  };
+  const double offset = inverse.offset_, slope = inverse.slope_;
+  if (parallel == InverseBilinear::noSides) {
+    const double sign = inverse.takesGreaterRoot_ ? 1 : -1;
+    solve([=](const Four& p, Four& x, Four& y) __attribute__((always_inline)) {
+      const Four root = p + squareRoot(max(p * p - x, 0)) * sign;
+      x = root + offset;
+      y = root * slope + y;
+    });
+  } else if (parallel == InverseBilinear::topAndBottom) {
+    solve([=](const Four& p, Four& x, Four&) __attribute__((always_inline)) { x = x / p + offset; });
+  } else if (parallel == InverseBilinear::leftAndRight) {
+    solve([=](const Four& p, Four&, Four& y) __attribute__((always_inline)) { y = y / p + offset; });
+  }
+  if (const BilinearMap* const map = rows_->onward_) {
+    const bool addsLast = parallel == InverseBilinear::leftAndRight;
+    solve([=](const Four&, Four& x, Four& y) __attribute__((always_inline)) {
+      const auto along = [=](const double (&c)[4]) {
+        const Four slanted = (y * c[0] + c[1]) * x;
+        return addsLast ? (slanted + c[3]) + y * c[2] : slanted + (y * c[2] + c[3]);
+      };
+      const Four mapped = along(map->c[0]);
+      y = along(map->c[1]);
+      x = mapped;
+    });
+  }
+  return count;
+}
+
+MappedRows::MappedRows(const BilinearMap& map, int32_t row, Steps steps, double offset)
+    : inRow_(map.affine()), bend_{map.c[0][0], map.c[1][0]}, point_(inRow_, row), steps_(steps), offset_(offset) {
+  inRow_.c[0][0] += row * bend_[0];
+  inRow_.c[1][0] += row * bend_[1];
+}
+
+MappedRows::Run MappedRows::start(int32_t column, int32_t count) const {
+  PointRun run;
+  run.startAffine(inRow_, point_, column, count, steps_, offset_);
+  return run;
+}
+
+void MappedRows::advance() {
+  point_.advance(inRow_);
+  inRow_.c[0][0] += bend_[0];
+  inRow_.c[1][0] += bend_[1];
+}
+
+}  // namespace vek

@@ -1,0 +1,69 @@
+// The sampler of each method for mapped points.
+#pragma once
+
+#include "warp/mapped_cubic.h"
+#include "warp/mapped_edge.h"
+#include "warp/mapped_lanczos.h"
+#include "warp/mapped_linear.h"
+#include "warp/nearest.h"
+
+namespace vek {
+
+// Of Catmull-Rom and Lanczos.
+inline constexpr double tapLift = 1e-7;
+
+template <class T>
+using MapCoordinate = std::conditional_t<sizeof(T) == 8, double, float>;
+
+template <class T, int channels>
+constexpr MapSampler<MapCoordinate<T>> mappedNearest() {
+  using P = MapCoordinate<T>;
+  return {.sample = sampleNearest<channels * sizeof(T), true, P>, .offset = (P)0.5, .staysInRegion = true};
+}
+
+// With the differences between neighbours, and any of the image's pixels.
+template <class T, int channels>
+constexpr MapSampler<MapCoordinate<T>> mappedDifferences() {
+  if constexpr (sizeof(T) == 8) return {sampleMappedLinear64f<channels>};
+  else return {sampleMappedLinear<T, channels, RowsFirst>};
+}
+template <class T, int channels>
+constexpr MapSampler<MapCoordinate<T>> mappedLinear() {
+  if constexpr (sizeof(T) == 8 || std::is_same_v<T, int16_t>) {
+    return mappedDifferences<T, channels>();
+  } else {
+    using Order = std::conditional_t<channels == 1, RowsWeighted, RowsFirst>;
+    if constexpr (sizeof(T) == 1) return {.sample = sampleMappedLinear8u<channels, 33, float>, .staysInRegion = true};
+    else return {.sample = sampleMappedLinear<T, channels, Order>, .staysInRegion = true};
+  }
+}
+
+template <class T, int channels>
+constexpr MapSampler<MapCoordinate<T>> mappedFactoredLagrange() {
+  if constexpr (sizeof(T) == 8) return {sampleMappedCubic64f<channels, LagrangeFactored>};
+  else return {sampleMappedCubic<T, channels, LagrangeFactored>};
+}
+template <class T, int channels>
+constexpr MapSampler<MapCoordinate<T>> mappedLagrange() {
+  if constexpr (sizeof(T) == 1) return {sampleMappedLagrange8u<channels>};
+  else if constexpr (std::is_same_v<T, float>) return {sampleMappedCubic<T, channels, LagrangePowers, true>};
+  else return mappedFactoredLagrange<T, channels>();
+}
+
+template <class T, int channels>
+constexpr MapSampler<MapCoordinate<T>> mappedCatmullRom() {
+  using P = MapCoordinate<T>;
+  constexpr SampleMapped<P>* edge = sampleMappedEdge<T, channels, CatmullRomEdge, P>;
+  if constexpr (sizeof(T) == 8) return {sampleMappedCubic64f<channels, CatmullRom>, edge, 2, tapLift};
+  else return {sampleMappedCubic<T, channels, CatmullRom>, edge, 2, tapLift};
+}
+
+template <class T, int channels>
+constexpr MapSampler<MapCoordinate<T>> mappedLanczos() {
+  using P = MapCoordinate<T>;
+  constexpr SampleMapped<P>* edge = sampleMappedEdge<T, channels, LanczosEdge, P>;
+  if constexpr (sizeof(T) == 8) return {.sample = edge, .lift = tapLift};
+  else return {sampleMappedLanczos<T, channels>, edge, 3, tapLift};
+}
+
+}  // namespace vek

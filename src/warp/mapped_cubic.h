@@ -1,0 +1,231 @@
+// Cubic samplers for mapped points: between the sixteen pixels around a point, along the rows, then down the column.
+#pragma once
+
+#include <array>
+
+#include "warp/cubic.h"
+#include "warp/mapping.h"
+
+namespace vek {
+
+// The cubic through four pixels, in two forms whose last bits differ. t is how far a point lies behind the second tap,
+// on either side of it.
+struct LagrangeFactored {
+  template <class V>
+  VEK_INLINE static void weights(const V& t, V (&w)[4]) {
+    constexpr double sixth = 0.16666666666666666, third = 0.3333333333333333;
+    const V tt = t * t, t6 = t * sixth;
+    w[0] = (t6 * -1 + 0.5) * tt - t * third;
+    w[1] = (t * 0.5 - 1) * (tt - 1);
+    w[2] = (t * 0.5) * (t - tt) + t;
+    w[3] = (tt - 1) * t6;
+  }
+};
+struct LagrangePowers {
+  template <class V>
+  VEK_INLINE static void weights(const V& t, V (&w)[4]) {
+    constexpr double sixth = 0.16666666666666666, third = 0.3333333333333333;
+    const V t2 = t * t, t3 = t * t2;
+    w[0] = (t3 * -sixth + t2 * 0.5) + t * -third;
+    w[1] = (t3 * 0.5 - t2) + (t * -0.5 + 1);
+    w[2] = (t3 * -0.5 + t2 * 0.5) + t;
+    w[3] = t3 * sixth + t * -sixth;
+  }
+};
+struct CatmullRom {
+  template <class V>
+  VEK_INLINE static void weights(const V& t, V (&w)[4]) {
+    const V h = t * 0.5, q = t * t, m = t - 1, a = m * h;
+    w[0] = m * a * -1;
+    w[1] = (q * 3 - t * 5) * h + 1;
+    w[2] = h * ((t * 4 - q * 3) + 1);
+    w[3] = a * t;
+  }
+};
+
+// Where four points have their taps along one axis: these move into the image as a whole.
+template <class Method>
+struct MappedTaps {
+  int32_t first[4];
+  float weights[4][4];
+
+  VEK_INLINE MappedTaps(const float* p, int32_t last, double lift) {
+    const auto at = load<4>(p);
+    const auto tap = limited(truncateToInt(at + (float)lift) - 1, 0, last - 3);
+    store(first, tap);
+    Lanes<float, 4> w[4];
+    Method::weights(at - toFloat(tap + 1), w);
+    storeTransposed(w, weights);
+  }
+
+  VEK_INLINE static void storeTransposed(const Lanes<float, 4> (&w)[4], float (&to)[4][4]) {
+    auto a = (__m128)w[0].v, b = (__m128)w[1].v, c = (__m128)w[2].v, d = (__m128)w[3].v;
+    _MM_TRANSPOSE4_PS(a, b, c, d);
+    _mm_storeu_ps(to[0], a);
+    _mm_storeu_ps(to[1], b);
+    _mm_storeu_ps(to[2], c);
+    _mm_storeu_ps(to[3], d);
+  }
+};
+
+// Pixel k of neighbours in one row, of which `last` ends the row.
+template <class T, int channels, bool isLast>
+VEK_INLINE Lanes<float, 4> rowPixel(const uint8_t* from) {
+  const T* const p = reinterpret_cast<const T*>(from);
+  if constexpr (channels == 4 || !isLast) return toFloat(load<4>(p));
+  else return {(Vector<float>)_mm_shuffle_epi32((__m128i)toFloat(load<4>(p - 1)).v, 0x39)};
+}
+
+// isCrosswise: the rows are summed as the first and third, then the second and fourth. One channel always has it so.
+template <class T, int channels, class Method, bool isCrosswise = false>
+void sampleMappedCubic(const SampledImage& src, const float* x, const float* y, int count, void* dst) {
+  constexpr int pixelSize = channels * sizeof(T);
+  sampleFours<pixelSize>(count, dst, [&](int i, uint8_t* to) __attribute__((always_inline)) {
+    const MappedTaps<Method> columns(x + i, src.window.x1, src.lift), rows(y + i, src.window.y1, src.lift);
+    const auto pixel = [&](int k) __attribute__((always_inline)) {
+      const uint8_t* const first = src.pixels.row(rows.first[k]) + (ptrdiff_t)columns.first[k] * pixelSize;
+      const auto wx = load<4>(columns.weights[k]), wy = load<4>(rows.weights[k]);
+      if constexpr (channels == 1) {
+        const auto products = [&](int row) __attribute__((always_inline)) {
+          return (__m128)(toFloat(load<4>(reinterpret_cast<const T*>(first + row * src.pixels.stride))) * wx).v;
+        };
+        const auto high = _mm_hadd_ps(products(0), products(1)), low = _mm_hadd_ps(products(2), products(3));
+        return Lanes<float, 4>{(Vector<float>)_mm_hadd_ps(high, low)} * wy;
+      } else {
+        const auto row = [&](int r) __attribute__((always_inline)) {
+          const uint8_t* const p = first + r * src.pixels.stride;
+          return inPairs(rowPixel<T, channels, false>(p) * lane<0>(wx),
+                         rowPixel<T, channels, false>(p + pixelSize) * lane<1>(wx),
+                         rowPixel<T, channels, false>(p + 2 * pixelSize) * lane<2>(wx),
+                         rowPixel<T, channels, true>(p + 3 * pixelSize) * lane<3>(wx));
+        };
+        if constexpr (isCrosswise)
+          return (row(0) * lane<0>(wy) + row(2) * lane<2>(wy)) + (row(1) * lane<1>(wy) + row(3) * lane<3>(wy));
+        else
+          return inPairs(row(0) * lane<0>(wy), row(1) * lane<1>(wy), row(2) * lane<2>(wy), row(3) * lane<3>(wy));
+      }
+    };
+    if constexpr (channels == 1) {
+      const auto halves = [&](int k) __attribute__((always_inline)) {
+        const auto a = (__m128)pixel(k).v, b = (__m128)pixel(k + 1).v;
+        return _mm_add_ps(_mm_movelh_ps(a, b), _mm_movehl_ps(b, a));
+      };
+      const auto first = halves(0), second = halves(2);
+      storeSingles<T>(to, {(Vector<float>)_mm_hadd_ps(first, second)}, 4);
+    } else {
+      storePixels<T, channels>(to, {{pixel(0), pixel(1)}, {pixel(2), pixel(3)}});
+    }
+  });
+}
+
+template <int channels, class Method>
+void sampleMappedCubic64f(const SampledImage& src, const double* x, const double* y, int count, void* dst) {
+  double* to = static_cast<double*>(dst);
+  const auto sum = [](double a, double b, double c, double d) {
+    return channels == 1 ? inPairs(a, c, b, d) : inTurn(a, b, c, d);
+  };
+  for (int i = 0; i < count; ++i, to += channels) {
+    const auto firstTap = [&](double at, int32_t last) {
+      return std::clamp((int32_t)(at + src.lift) - 1, 0, last - 3);
+    };
+    const int32_t column = firstTap(x[i], src.window.x1), row = firstTap(y[i], src.window.y1);
+    double wx[4], wy[4], result[channels];
+    Method::weights(x[i] - (column + 1), wx);
+    Method::weights(y[i] - (row + 1), wy);
+    for (int c = 0; c < channels; ++c) {
+      const auto inRow = [&](int r) {
+        const double* const first = reinterpret_cast<const double*>(src.pixels.row(row + r)) + column * channels + c;
+        const auto product = [&](int k) { return loadOne(first + k * channels) * wx[k]; };
+        return sum(product(0), product(1), product(2), product(3)) * wy[r];
+      };
+      result[c] = sum(inRow(0), inRow(1), inRow(2), inRow(3));
+    }
+    std::memcpy((void*)to, result, sizeof(result));
+  }
+}
+
+// --- 8u in whole numbers: weights have 14 bits ------------------------------------------------------------------
+
+// The weights of the four taps for points in steps of 1/512 from the first to the last.
+struct LagrangeWeights {
+  static constexpr int steps = 512, last = 3 * steps;
+  int16_t of[last + 1][4];
+
+  constexpr LagrangeWeights() : of() {
+    const auto rounded = [](int64_t numerator, int64_t denominator) {
+      const int64_t twice = 2 * numerator + denominator, whole = twice / (2 * denominator);
+      return (int16_t)(twice < 0 && twice % (2 * denominator) != 0 ? whole - 1 : whole);
+    };
+    for (int64_t j = 0; j <= last; ++j) {
+      of[j][0] = of[last - j][3] = rounded(-(j - steps) * (j - 2 * steps) * (j - last), 6 * 8192);
+      of[j][1] = of[last - j][2] = rounded(j * (j - 2 * steps) * (j - last), 2 * 8192);
+    }
+  }
+};
+inline constexpr LagrangeWeights lagrangeWeights;
+
+template <int channels>
+void sampleMappedLagrange8u(const SampledImage& src, const float* x, const float* y, int count, void* dst) {
+  struct Taps {
+    int32_t first[4], step[4];
+
+    VEK_INLINE Taps(const float* p, int32_t last) {
+      const auto at = load<4>(p);
+      const auto tap = limited(truncateToInt(at) - 1, 0, last - 3);
+      store(first, tap);
+      const auto behind = (at - toFloat(tap)) * (float)LagrangeWeights::steps;
+      store(step, limited(roundToInt(behind), 0, LagrangeWeights::last));
+    }
+  };
+  sampleFours<channels>(count, dst, [&](int i, uint8_t* to) __attribute__((always_inline)) {
+    const Taps columns(x + i, src.window.x1), rows(y + i, src.window.y1);
+    const ptrdiff_t stride = src.pixels.stride;
+    const auto first = [&](int k) { return src.pixels.row(rows.first[k]) + (ptrdiff_t)columns.first[k] * channels; };
+    const auto weights = [](int32_t step) { return _mm_loadl_epi64((const __m128i*)lagrangeWeights.of[step]); };
+    const auto half = _mm_set1_epi32(1 << 19);
+    if constexpr (channels == 1) {
+      // The sums of a point's rows.
+      const auto rowSums = [&](int k) __attribute__((always_inline)) {
+        const uint8_t* const p = first(k);
+        const auto row = [=](int r) __attribute__((always_inline)) { return (__m128i)load<4>(p + r * stride).v; };
+        const auto wx = _mm_unpacklo_epi64(weights(columns.step[k]), weights(columns.step[k]));
+        const auto high = _mm_madd_epi16(_mm_cvtepu8_epi16(_mm_unpacklo_epi32(row(0), row(1))), wx);
+        const auto low = _mm_madd_epi16(_mm_cvtepu8_epi16(_mm_unpacklo_epi32(row(2), row(3))), wx);
+        return _mm_srai_epi32(_mm_hadd_epi32(high, low), 8);
+      };
+      const auto two = [&](int k) __attribute__((always_inline)) {
+        return _mm_madd_epi16(_mm_packs_epi32(rowSums(k), rowSums(k + 1)),
+                              _mm_unpacklo_epi64(weights(rows.step[k]), weights(rows.step[k + 1])));
+      };
+      const auto high = two(0), low = two(2);
+      const auto sums = _mm_srai_epi32(_mm_add_epi32(_mm_hadd_epi32(high, low), half), 20);
+      store(to, narrow<uint8_t>(narrow<int16_t>(Lanes<int32_t, 4>{(Vector<int32_t>)sums})));
+    } else {
+      const auto pixel = [&](int k) __attribute__((always_inline)) {
+        const uint8_t* const p = first(k);
+        const auto wx = weights(columns.step[k]), wy = weights(rows.step[k]);
+        const auto left = _mm_shuffle_epi32(wx, 0), right = _mm_shuffle_epi32(wx, 0x55);
+        const auto row = [&](int r) __attribute__((always_inline)) {
+          // Each channel of the first two pixels side by side, then of the last two.
+          const auto pairs =
+              channels == 4 ? _mm_shuffle_epi8(readRegister(p + r * stride),
+                                               _mm_setr_epi8(0, 4, 1, 5, 2, 6, 3, 7, 8, 12, 9, 13, 10, 14, 11, 15))
+                            : _mm_shuffle_epi8(readPixel<12>(p + r * stride),
+                                               _mm_setr_epi8(0, 3, 1, 4, 2, 5, -1, -1, 6, 9, 7, 10, 8, 11, -1, -1));
+          return _mm_add_epi32(_mm_madd_epi16(_mm_cvtepu8_epi16(pairs), left),
+                               _mm_madd_epi16(_mm_unpackhi_epi8(pairs, _mm_setzero_si128()), right));
+        };
+        const auto two = [&](int r) __attribute__((always_inline)) {
+          return _mm_blend_epi16(_mm_srli_epi32(row(r), 8), _mm_slli_epi32(row(r + 1), 8), 0xAA);
+        };
+        const auto sums = _mm_add_epi32(_mm_madd_epi16(two(0), _mm_shuffle_epi32(wy, 0)),
+                                        _mm_madd_epi16(two(2), _mm_shuffle_epi32(wy, 0x55)));
+        return Lanes<int32_t, 4>{(Vector<int32_t>)_mm_srai_epi32(_mm_add_epi32(sums, half), 20)};
+      };
+      const Lanes<int32_t, 16> pixels = {{pixel(0), pixel(1)}, {pixel(2), pixel(3)}};
+      storeElements<uint8_t, channels>(to, narrow<uint8_t>(narrow<int16_t>(pixels)));
+    }
+  });
+}
+
+}  // namespace vek

@@ -1,0 +1,140 @@
+#include "warp/mapping.h"
+
+#include <algorithm>
+#include <bit>
+
+namespace vek {
+
+namespace {
+
+template <class P>
+struct Block {
+  P x[mapBlock + 4], y[mapBlock + 4];  // samplers read on
+};
+
+VEK_INLINE uint64_t laneBits(const Lanes<int32_t, 4>& mask) { return _mm_movemask_ps((__m128)mask.v); }
+VEK_INLINE uint64_t laneBits(const Lanes<int64_t, 4>& mask) {
+  return _mm_movemask_pd((__m128d)mask.lo.v) | _mm_movemask_pd((__m128d)mask.hi.v) << 2;
+}
+
+// A bit for each point for which isSo(x, y) holds; it is asked for four at a time.
+template <class P, class F>
+VEK_INLINE uint64_t pointsWhere(const Block<P>& points, int count, F isSo) {
+  uint64_t where = 0;
+  for (int i = 0; i < count; i += 4) where |= laneBits(isSo(load<4>(points.x + i), load<4>(points.y + i))) << i;
+  return where & ~(uint64_t)0 >> (mapBlock - count);
+}
+
+// A NaN lies nowhere.
+template <class P>
+uint64_t pointsWithin(const Block<P>& points, int count, Window w, P around) {
+  const P x0 = (P)w.x0 - around, y0 = (P)w.y0 - around, x1 = (P)w.x1 + around, y1 = (P)w.y1 + around;
+  return pointsWhere(points, count, [=](const auto& x, const auto& y) {
+    return (x >= x0) & (x <= x1) & (y >= y0) & (y <= y1);
+  });
+}
+
+// f(first, count) for each run of bits.
+template <class F>
+VEK_INLINE void forEachRun(uint64_t bits, F f) {
+  for (int at = 0; bits != 0;) {
+    at += std::countr_zero(bits);
+    const int count = std::countr_one(bits >> std::countr_zero(bits));
+    f(at, count);
+    at += count;
+    bits = at == mapBlock ? 0 : bits >> std::countr_zero(bits) >> (count - 1) >> 1;
+  }
+}
+
+template <class T>
+void copyColours(const uint8_t* from, uint8_t* to, int count) {
+  for (int i = 0; i < count; ++i) std::memcpy(to + i * 4 * sizeof(T), from + i * 4 * sizeof(T), 3 * sizeof(T));
+}
+
+void copyColours(const uint8_t* from, uint8_t* to, int count, int elementSize) {
+  switch (elementSize) {
+    case 1: return copyColours<uint8_t>(from, to, count);
+    case 2: return copyColours<uint16_t>(from, to, count);
+    case 4: return copyColours<float>(from, to, count);
+    default: return copyColours<double>(from, to, count);
+  }
+}
+
+}  // namespace
+
+template <class P>
+PointMapping<P>::PointMapping(Image<const uint8_t> pixels, VekImageSize size, Window region,
+                              const MapSampler<P>& sampler, int channels, int colours, int elementSize,
+                              BlendMapped<P>* blend)
+    : src{pixels, {0, 0, size.width - 1, size.height - 1}, nullptr, nullptr}, region(region), sampler(sampler),
+      channels(channels), colours(colours), elementSize(elementSize), blend(blend) {
+  src.lift = sampler.lift;
+  if (!sampler.staysInRegion) return;
+  const int32_t lastColumn = src.window.x1;
+  src.window = region;
+  if (region.x0 == region.x1) {
+    src.onlyColumn = region.x0;
+    src.window.x0 = std::min(region.x0, lastColumn - 1);
+    src.window.x1 = src.window.x0 + 1;
+  }
+}
+
+template <class P>
+void PointMapping<P>::operator()(const P* x, const P* y, int count, uint8_t* dst) const {
+  const int pixelSize = channels * elementSize;
+  Block<P> points;
+  std::memcpy(points.x, x, count * sizeof(P));
+  std::memcpy(points.y, y, count * sizeof(P));
+  for (P* const p : {points.x, points.y}) store(p + count, broadcast<4>((P)0));  // raises no exceptions
+  const uint64_t inside = pointsWithin(points, count, region, (P)0);
+  const uint64_t beside = blend ? pointsWithin(points, count, region, (P)1) & ~inside : 0;
+  uint64_t inner = inside;
+  if (sampler.sampleEdge) {
+    const int32_t x1 = src.window.x1 - sampler.reach, y1 = src.window.y1 - sampler.reach, low = sampler.reach - 1;
+    const P lift = (P)sampler.lift;
+    inner &= pointsWhere(points, count, [=](const auto& x, const auto& y) {
+      const auto column = truncateToInt(x + lift), row = truncateToInt(y + lift);
+      return (column >= low) & (column <= x1) & (row >= low) & (row <= y1);
+    });
+  }
+  if (sampler.offset != 0)
+    for (P* const p : {points.x, points.y})
+      for (int i = 0; i < count; i += 4) store(p + i, load<4>(p + i) + sampler.offset);
+
+  const auto make = [&](SampleMapped<P>* sample, int first, int n) {
+    uint8_t* const to = dst + first * pixelSize;
+    if (colours == channels) {
+      sample(src, points.x + first, points.y + first, n, to);
+    } else {
+      uint8_t whole[mapBlock * 4 * sizeof(double)];
+      sample(src, points.x + first, points.y + first, n, whole);
+      copyColours(whole, to, n, elementSize);
+    }
+  };
+  forEachRun(inner, [&](int first, int n) { make(sampler.sample, first, n); });
+  forEachRun(inside & ~inner, [&](int first, int n) { make(sampler.sampleEdge, first, n); });
+  forEachRun(beside, [&](int first, int n) {
+    for (int i = first; i < first + n; ++i) blendEdge(loadOne(x + i), loadOne(y + i), dst + i * pixelSize);
+  });
+}
+
+// Into what lies beside the region goes its nearest pixel, the less the farther it is.
+template <class P>
+void PointMapping<P>::blendEdge(P x, P y, uint8_t* to) const {
+  const auto beyond = [](P at, P low, P high) { return at < low ? low - at : at > high ? at - high : (P)0; };
+  const P dx = beyond(x, (P)region.x0, (P)region.x1), dy = beyond(y, (P)region.y0, (P)region.y1);
+  const auto nearest = [](P at, int32_t low, int32_t high) {
+    return at < (P)low ? low : at > (P)high ? high : std::min((int32_t)at, high);
+  };
+  const uint8_t* const edge = src.pixels.row(nearest(y, region.y0, region.y1)) +
+                              (ptrdiff_t)nearest(x, region.x0, region.x1) * channels * elementSize;
+  const P edgeShare = (1 - dx) * (1 - dy);
+  const bool isCorner = dx > 0 && dy > 0;
+  const P share = isCorner ? 1 - edgeShare : dx + dy;
+  blend(edge, to, share, isCorner ? edgeShare : 1 - share);
+}
+
+template struct PointMapping<float>;
+template struct PointMapping<double>;
+
+}  // namespace vek

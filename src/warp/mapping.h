@@ -1,0 +1,51 @@
+// Pixels for points that come one by one: from maps, or from transforms that bend lines. P is the type of coordinates,
+// double for 64f images and float for all others.
+#pragma once
+
+#include "warp/sampler.h"
+
+namespace vek {
+
+// Pixels for neighbouring points; all of these may be read up to the next multiple of four.
+template <class P>
+using SampleMapped = void(const SampledImage& src, const P* x, const P* y, int count, void* dst);
+
+// changed = other + (changed - other) * share; or by two shares, of which the second is the other pixel's.
+template <class P>
+using BlendMapped = void(const void* other, void* changed, P share, P otherShare);
+
+template <class P>
+struct MapSampler {
+  SampleMapped<P>* sample;
+  // For methods that have another formula for points with taps beyond the window, how far taps reach behind a point.
+  SampleMapped<P>* sampleEdge = nullptr;
+  int reach = 0;
+  double lift = 0;              // how close before a pixel a point counts as on it
+  P offset = 0;                 // that points are given before
+  bool staysInRegion = false;   // taps are the region's; otherwise they are any of the image's
+};
+
+inline constexpr int mapBlock = 64;
+
+template <class P>
+struct PointMapping {
+  SampledImage src;
+  Window region;  // the points that have pixels, with its bounds
+  MapSampler<P> sampler;
+  int channels, colours, elementSize;
+  BlendMapped<P>* blend;  // for points up to a pixel beside the region; may be null
+
+  PointMapping(Image<const uint8_t> pixels, VekImageSize size, Window region, const MapSampler<P>& sampler,
+               int channels, int colours, int elementSize, BlendMapped<P>* blend = nullptr);
+
+  // Makes up to 64 pixels side by side.
+  void operator()(const P* x, const P* y, int count, uint8_t* dst) const;
+
+ private:
+  void blendEdge(P x, P y, uint8_t* to) const;
+};
+
+extern template struct PointMapping<float>;
+extern template struct PointMapping<double>;
+
+}  // namespace vek

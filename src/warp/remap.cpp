@@ -1,0 +1,119 @@
+#include "vek/remap.h"
+
+#include <algorithm>
+
+#include "frame/exports.h"
+#include "warp/map_samplers.h"
+
+namespace vek {
+
+namespace {
+
+template <class T, int channels>
+MapSampler<MapCoordinate<T>> samplerOf(VekInterpolationMethod method, bool hasSmoothEdge) {
+  switch (method) {
+    case vekInterpNearest: return mappedNearest<T, channels>();
+    case vekInterpLinear: return hasSmoothEdge ? mappedDifferences<T, channels>() : mappedLinear<T, channels>();
+    case vekInterpCubicLagrange:
+      return hasSmoothEdge ? mappedFactoredLagrange<T, channels>() : mappedLagrange<T, channels>();
+    case vekInterpCubic: return mappedCatmullRom<T, channels>();
+    default: return mappedLanczos<T, channels>();
+  }
+}
+
+template <class T, int colours>
+void blend(const void* other, void* changed, float share, float) {
+  const auto to = loadPixel<T, colours>(other);
+  storePixel<T, colours>(changed, to + (loadPixel<T, colours>(changed) - to) * share);
+}
+
+template <int colours, bool takesBothShares>
+void blend64f(const void* other, void* changed, double share, double otherShare) {
+  double a[colours], b[colours];
+  std::memcpy(a, changed, sizeof(a));
+  std::memcpy(b, other, sizeof(b));
+  for (int c = 0; c < colours; ++c)
+    a[c] = takesBothShares ? b[c] * otherShare + a[c] * share : b[c] + (a[c] - b[c]) * share;
+  std::memcpy(changed, a, sizeof(a));
+}
+
+template <class T, int colours>
+BlendMapped<MapCoordinate<T>>* blendOf(VekInterpolationMethod method) {
+  if constexpr (sizeof(T) == 8) return method == vekInterpLanczos ? blend64f<colours, true> : blend64f<colours, false>;
+  else return blend<T, colours>;
+}
+
+// Images that are smaller than the method's taps have a simpler one.
+VekInterpolationMethod methodFor(VekImageSize size, VekInterpolationMethod method) {
+  const int32_t side = std::min(size.width, size.height);
+  if (side == 1) return vekInterpNearest;
+  if (side < 4 && method != vekInterpNearest) return vekInterpLinear;
+  return side < 6 && method == vekInterpLanczos ? vekInterpCubicLagrange : method;
+}
+
+template <class P>
+struct Maps {
+  Image<const P> x, y;
+};
+
+template <class P>
+void remap(const PointMapping<P>& mapping, const Maps<P>& maps, Image<uint8_t> dst, VekImageSize size) {
+  const int pixelSize = mapping.channels * mapping.elementSize;
+  // By squares, whose source rows stay in the cache where maps turn the picture.
+  for (int32_t top = 0; top < size.height; top += mapBlock) {
+    const int32_t bottom = top + std::min(size.height - top, mapBlock);
+    for (int32_t left = 0; left < size.width; left += mapBlock) {
+      const int count = std::min(size.width - left, mapBlock);
+      for (int32_t y = top; y < bottom; ++y)
+        mapping(maps.x.row(y) + left, maps.y.row(y) + left, count, dst.row(y) + (ptrdiff_t)left * pixelSize);
+    }
+  }
+}
+
+template <class Layout, class T, class P = MapCoordinate<T>>
+VekStatus remap(Layout, Image<const T> src, VekImageSize srcSize, VekImageRect srcRoi, const Maps<P>& maps,
+                Image<T> dst, VekImageSize dstSize, int32_t interpolation) {
+  const bool hasSmoothEdge = interpolation < 0;
+  const VekInterpolationMethod asked = interpolation & ~vekInterpSmoothEdgeFlag;
+  const bool isKnown = asked == vekInterpNearest || asked == vekInterpLinear || asked == vekInterpCubicLagrange ||
+                       asked == vekInterpCubic || asked == vekInterpLanczos;
+  if (Check check = Check()
+                        .pointers(src.data, dst.data, maps.x.data, maps.y.data)
+                        .size(srcSize, srcRoi, dstSize)
+                        .require(srcRoi.x >= 0 && srcRoi.y >= 0, vekStatusInvalidSize)
+                        .require(isKnown, vekStatusUnsupportedInterpolation)
+                        .strides(src.stride, dst.stride, maps.x.stride, maps.y.stride)
+                        .require(srcRoi.x < srcSize.width && srcRoi.y < srcSize.height,
+                                 vekStatusRoiOutsideImageWarning))
+    return check;
+  constexpr int channels = Layout::channels, colours = Layout::colours;
+  const VekInterpolationMethod method = methodFor(srcSize, asked);
+  const Window region = {srcRoi.x, srcRoi.y, srcRoi.x + std::min(srcSize.width - srcRoi.x, srcRoi.width) - 1,
+                         srcRoi.y + std::min(srcSize.height - srcRoi.y, srcRoi.height) - 1};
+  const PointMapping<P> mapping({reinterpret_cast<const uint8_t*>(src.data), src.stride}, srcSize, region,
+                                samplerOf<T, channels>(method, hasSmoothEdge), channels, colours, sizeof(T),
+                                hasSmoothEdge ? blendOf<T, colours>(method) : nullptr);
+  remap(mapping, maps, {reinterpret_cast<uint8_t*>(dst.data), dst.stride}, dstSize);
+  return vekStatusOk;
+}
+
+}  // namespace
+
+}  // namespace vek
+
+using namespace vek;
+
+#define REMAP(type, layout)                                                                                         \
+  VEK_EXPORT vekiRemap_##type##_##layout##R(                                                                        \
+      const Pixel##type* src, VekImageSize srcSize, int32_t srcStride, VekImageRect srcRoi,                         \
+      const MapCoordinate<Pixel##type>* xMap, int32_t xMapStride, const MapCoordinate<Pixel##type>* yMap,           \
+      int32_t yMapStride, Pixel##type* dst, int32_t dstStride, VekImageSize dstSize, int32_t interpolation) {       \
+    return remap(layout(), Image<const Pixel##type>{src, srcStride}, srcSize, srcRoi,                               \
+                 Maps<MapCoordinate<Pixel##type>>{{xMap, xMapStride}, {yMap, yMapStride}},                          \
+                 Image<Pixel##type>{dst, dstStride}, dstSize, interpolation);                                       \
+  }
+VEK_LAYOUTS(REMAP, 8u)
+VEK_LAYOUTS(REMAP, 16u)
+VEK_LAYOUTS(REMAP, 16s)
+VEK_LAYOUTS(REMAP, 32f)
+VEK_LAYOUTS(REMAP, 64f)

@@ -1,0 +1,251 @@
+// Every method, type and layout against a model that works out each pixel on its own, in the order of sums that callers
+// know; only between the samples of the Lanczos kernel a tolerance is left.
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <limits>
+
+#include "kit/picture.h"
+#include "vek/remap.h"
+
+namespace {
+
+using kit::GuardedMemory;
+using kit::Picture;
+
+template <class T>
+using Coordinate = std::conditional_t<sizeof(T) == 8, double, float>;
+
+enum Layout { C1, C3, C4, AC4 };
+
+#define LAYOUTS(type)                      \
+  (layout == C1   ? vekiRemap_##type##_C1R \
+   : layout == C3 ? vekiRemap_##type##_C3R \
+   : layout == C4 ? vekiRemap_##type##_C4R \
+                  : vekiRemap_##type##_AC4R)
+template <class T>
+auto operation(Layout layout) {
+  if constexpr (std::is_same_v<T, uint8_t>) return LAYOUTS(8u);
+  else if constexpr (std::is_same_v<T, uint16_t>) return LAYOUTS(16u);
+  else if constexpr (std::is_same_v<T, int16_t>) return LAYOUTS(16s);
+  else if constexpr (std::is_same_v<T, float>) return LAYOUTS(32f);
+  else return LAYOUTS(64f);
+}
+
+template <class T>
+struct Model {
+  using W = Coordinate<T>;
+
+  const Picture<T>& src;
+  VekImageRect roi;
+  VekInterpolationMethod method;
+  bool isSmooth;
+  int right = src.shape().width - 1, bottom = src.shape().height - 1;
+  bool isSingle = src.channels() == 1;
+
+  static T nearest(W x) {
+    if constexpr (std::is_floating_point_v<T>) return (T)x;
+    else return (T)std::clamp<W>(std::nearbyint(x), std::numeric_limits<T>::min(), std::numeric_limits<T>::max());
+  }
+  static T up(double x) {
+    if constexpr (std::is_floating_point_v<T>) return (T)x;
+    else return (T)std::clamp<double>(std::floor(x + 0.5), std::numeric_limits<T>::min(),
+                                      std::numeric_limits<T>::max());
+  }
+
+  T linear(W x, W y, int c) const {
+    const bool isWithinRoi = !isSmooth && (sizeof(T) == 1 || std::is_same_v<T, uint16_t> || std::is_same_v<T, float>);
+    const int x1 = isWithinRoi ? roi.x + roi.width - 1 : right, y1 = isWithinRoi ? roi.y + roi.height - 1 : bottom;
+    int i = (int)x, k = (int)y;
+    i -= i == x1;
+    k -= k == y1;
+    const W fx = x - i, fy = y - k;
+    // What stands in for the pixel before a region of one column or row.
+    const auto p = [&](int column, int row) {
+      return (W)src(isWithinRoi ? std::max(column, roi.x) : column, isWithinRoi ? std::max(row, roi.y) : row, c);
+    };
+    const W a = p(i, k), b = p(i + 1, k), d = p(i, k + 1), e = p(i + 1, k + 1);
+    if (sizeof(T) == 1 && !isSmooth) {
+      const int wx = (int)std::nearbyint(fx * 16384), wy = (int)std::nearbyint(fy * 16384);
+      const int high = ((int)a * (16384 - wx) + (int)b * wx) >> 8, low = ((int)d * (16384 - wx) + (int)e * wx) >> 8;
+      return (T)((high * (16384 - wy) + low * wy + 33) >> 20);
+    }
+    if (isWithinRoi && isSingle) {
+      const W gx = 1 - fx, gy = 1 - fy;
+      return nearest((a * gx + b * fx) * gy + (d * gx + e * fx) * fy);
+    }
+    const W high = a + (b - a) * fx, low = d + (e - d) * fx;
+    return nearest(high + (low - high) * fy);
+  }
+
+  static W inPairs(const W (&a)[4]) { return (a[0] + a[1]) + (a[2] + a[3]); }
+  static W crosswise(const W (&a)[4]) { return (a[0] + a[2]) + (a[1] + a[3]); }
+  static W inTurn(const W (&a)[4]) { return ((a[0] + a[1]) + a[2]) + a[3]; }
+
+  T cubic(int column, int row, const std::array<W, 4>& wx, const std::array<W, 4>& wy, int c) const {
+    W rows[4];
+    for (int r = 0; r < 4; ++r) {
+      W taps[4];
+      for (int k = 0; k < 4; ++k) taps[k] = src(column + k, row + r, c) * wx[k];
+      rows[r] = (sizeof(T) < 8 ? inPairs(taps) : isSingle ? crosswise(taps) : inTurn(taps)) * wy[r];
+    }
+    const bool isPowers = method == vekInterpCubicLagrange && std::is_same_v<T, float> && !isSmooth;
+    return nearest(isSingle || isPowers ? crosswise(rows) : sizeof(T) < 8 ? inPairs(rows) : inTurn(rows));
+  }
+
+  T lagrange(W x, W y, int c) const {
+    const auto first = [](W at, int last) { return std::max(std::min((int)at, last - 2) - 1, 0); };
+    const int column = first(x, right), row = first(y, bottom);
+    if (sizeof(T) == 1 && !isSmooth) {
+      const auto weights = [](W behind) {
+        const double u = std::nearbyint(behind * 512) / 512;
+        return std::array<int, 4>{(int)std::lround(16384 * -(u - 1) * (u - 2) * (u - 3) / 6),
+                                  (int)std::lround(16384 * u * (u - 2) * (u - 3) / 2),
+                                  (int)std::lround(16384 * -u * (u - 1) * (u - 3) / 2),
+                                  (int)std::lround(16384 * u * (u - 1) * (u - 2) / 6)};
+      };
+      const auto wx = weights(x - column), wy = weights(y - row);
+      int sum = 1 << 19;
+      for (int r = 0; r < 4; ++r) {
+        int inRow = 0;
+        for (int k = 0; k < 4; ++k) inRow += (int)src(column + k, row + r, c) * wx[k];
+        sum += (inRow >> 8) * wy[r];
+      }
+      return (T)std::clamp(sum >> 20, 0, 255);
+    }
+    const auto weights = [&](W t) -> std::array<W, 4> {
+      const W tt = t * t, sixth = (W)(1.0 / 6), third = (W)(1.0 / 3), half = (W)0.5;
+      if (std::is_same_v<T, float> && !isSmooth) {
+        const W t3 = t * tt;
+        return {(t3 * -sixth + tt * half) + t * -third, (t3 * half + tt * -1) + (t * -half + 1),
+                (t3 * -half + tt * half) + t, t3 * sixth + t * -sixth};
+      }
+      return {(half - t * sixth) * tt - t * third, (half * t - 1) * (tt - 1), (half * t) * (t - tt) + t,
+              (tt - 1) * (t * sixth)};
+    };
+    return cubic(column, row, weights((x - column) - 1), weights((y - row) - 1), c);
+  }
+
+  // Between the taps around a point, in double.
+  template <size_t n>
+  T edge(int column, int row, const std::array<double, n>& wx, const std::array<double, n>& wy, int c) const {
+    const auto inRow = [&](int r) {
+      double sum = 0;
+      for (int k = 0; k < (int)n; ++k)
+        sum += src(std::clamp(column + k, 0, right), std::clamp(row + r, 0, bottom), c) * wx[k];
+      return sum * wy[r];
+    };
+    double sum = inRow(n - 1);
+    for (int r = 0; r < (int)n - 1; ++r) sum += inRow(r);
+    return up(sum);
+  }
+
+  T catmullRom(W x, W y, int c) const {
+    const int i = (int)(x + (W)1e-7), k = (int)(y + (W)1e-7);
+    if (i >= 1 && i <= right - 2 && k >= 1 && k <= bottom - 2) {
+      const auto weights = [](W t) -> std::array<W, 4> {
+        const W h = t / 2, q = t * t, a = (t - 1) * h;
+        return {-((t - 1) * a), 1 + (q * 3 - t * 5) * h, h * ((4 * t - q * 3) + 1), a * t};
+      };
+      return cubic(i - 1, k - 1, weights(x - i), weights(y - k), c);
+    }
+    const auto weights = [](W f) -> std::array<double, 4> {
+      const double t = f, outer = sizeof(T) == 8 ? (((-0.5 * t) * t + t) - 0.5) * t : (-0.5 * t * t - 0.5) * t + f * f;
+      return {outer, (1.5 * t - 2.5) * t * t + 1, ((-1.5 * t * t + (t + t)) + 0.5) * t, (t * t - t) * t * 0.5};
+    };
+    return edge(i - 1, k - 1, weights(x - i), weights(y - k), c);
+  }
+
+  T lanczos(W x, W y, int c) const {
+    const int i = (int)(x + (W)1e-7), k = (int)(y + (W)1e-7);
+    const auto weights = [](double t) {
+      std::array<double, 6> w;
+      double sum = 0;
+      for (int n = 0; n < 6; ++n) {
+        const double at = (n - 2 - t) * M_PI;
+        w[n] = std::abs(at) >= 3 * M_PI ? 0 : at == 0 ? 1 : std::sin(at) / at * std::sin(at / 3) / (at / 3);
+        sum += w[n];
+      }
+      for (double& each : w) each /= sum;
+      return w;
+    };
+    return edge(i - 2, k - 2, weights(x - i), weights(y - k), c);
+  }
+
+  // Whether the point has a pixel, which is `value` then; it holds the destination's own before.
+  bool find(W x, W y, int c, T& value) const {
+    const int x0 = roi.x, y0 = roi.y, x1 = x0 + roi.width - 1, y1 = y0 + roi.height - 1;
+    if (x0 <= x && x <= x1 && y0 <= y && y <= y1) {
+      switch (method) {
+        case vekInterpNearest: value = src((int)(x + (W)0.5), (int)(y + (W)0.5), c); break;
+        case vekInterpLinear: value = linear(x, y, c); break;
+        case vekInterpCubicLagrange: value = lagrange(x, y, c); break;
+        case vekInterpCubic: value = catmullRom(x, y, c); break;
+        default: value = lanczos(x, y, c);
+      }
+      return true;
+    }
+    if (!isSmooth || !(x0 - 1 <= x && x <= x1 + 1 && y0 - 1 <= y && y <= y1 + 1)) return false;
+    const W dx = std::max({x0 - x, x - x1, (W)0}), dy = std::max({y0 - y, y - y1, (W)0});
+    const W w = dx > 0 && dy > 0 ? 1 - (1 - dx) * (1 - dy) : dx + dy;
+    const W e = src((int)std::clamp<W>(x, x0, x1), (int)std::clamp<W>(y, y0, y1), c);
+    value = nearest(e + (value - e) * w);
+    return true;
+  }
+};
+
+template <class T>
+void expectRemaps(VekImageSize size, VekImageRect roi) {
+  using W = Coordinate<T>;
+  constexpr double range = std::is_floating_point_v<T> ? 1000 : std::numeric_limits<T>::max();
+  const kit::Shape maps = {131, 9, 5, GuardedMemory::endsAtGuard};
+  auto x = Picture<W>::random(maps, 1, 3), y = Picture<W>::random(maps, 1, 4);
+  const auto within = [&](int extent) {
+    return [=](int column, int, int, W& value) {
+      value = (value + 1000) / 2000 * (extent + 3) - 2;
+      if (column % 5 == 0) value = std::round(value);
+      if (column == 77) value = std::numeric_limits<W>::quiet_NaN();
+    };
+  };
+  x.forEach(within(size.width));
+  y.forEach(within(size.height));
+  // A long run of points inside.
+  for (int i = 40; i < 75; ++i) {
+    x.set(i, 2, 0, std::clamp<W>(x(i, 2), roi.x, roi.x + roi.width - 1));
+    y.set(i, 2, 0, std::clamp<W>(y(i, 2), roi.y, roi.y + roi.height - 1));
+  }
+  for (const Layout layout : {C1, C3, C4, AC4})
+    for (const VekInterpolationMethod method :
+         {vekInterpNearest, vekInterpLinear, vekInterpCubicLagrange, vekInterpCubic, vekInterpLanczos})
+      for (const bool isSmooth : {false, true}) {
+        const int channels = std::min(layout + 1 + (layout > C1), 4);
+        const auto src = Picture<T>::random({size.width, size.height, 3, GuardedMemory::endsAtGuard}, channels, 1);
+        const auto before = Picture<T>::random({maps.width, maps.height, 7, GuardedMemory::beginsAtGuard}, channels, 2);
+        auto dst = before;
+        ASSERT_EQ(operation<T>(layout)(src.data(), size, src.stride(), roi, x.data(), x.stride(), y.data(), y.stride(),
+                                       dst.data(), dst.stride(), maps.size(),
+                                       isSmooth ? method | vekInterpSmoothEdgeFlag : method), vekStatusOk);
+        const Model<T> model{src, roi, method, isSmooth};
+        auto expected = before;
+        expected.forEach([&](int i, int k, int c, T& value) {
+          if (layout == AC4 && c == 3) return;
+          if (!model.find(x(i, k), y(i, k), c, value) || method != vekInterpLanczos) return;
+          if (std::abs((double)dst(i, k, c) - (double)value) <= std::max(range * 0.001, 1.0)) value = dst(i, k, c);
+        });
+        ASSERT_EQ(dst, expected) << "method " << method << (isSmooth ? ", smooth edge" : "") << ", layout " << layout
+                                 << ", " << sizeof(T) << " bytes, region " << roi.width << " x " << roi.height;
+      }
+}
+
+TEST(Remap, FollowsTheModel) {
+  for (const VekImageRect roi : {VekImageRect{0, 0, 13, 11}, {3, 2, 6, 7}, {12, 4, 1, 5}, {2, 10, 8, 1}}) {
+    const VekImageSize size = {13, 11};
+    expectRemaps<uint8_t>(size, roi);
+    expectRemaps<uint16_t>(size, roi);
+    expectRemaps<int16_t>(size, roi);
+    expectRemaps<float>(size, roi);
+    expectRemaps<double>(size, roi);
+  }
+}
+
+}  // namespace
