@@ -195,8 +195,8 @@ class Matching {
     });
   }
 
-  // Small templates are faster by the general filter, where the image has all pixels that it needs. Its kernel takes the
-  // place of the image's block. False if it can't be used.
+  // Small templates are faster by the general filter, where the image has all pixels that it needs. Its kernel takes
+  // the place of the image's block. False if it can't be used.
   bool filter() {
     if constexpr (std::is_same_v<T, float>) {
       const VekImageSize window = plan_.window;
