@@ -3,6 +3,7 @@
 #include <math.h>
 #include <stdio.h>
 #include <stdlib.h>
+#include <string.h>
 
 #include "vek.h"
 
@@ -482,6 +483,25 @@ static void perspective(Image picture) {
   vekiFree(view.pixels);
 }
 
+/* Convolves the picture with a stroke, as if the camera had moved along it. */
+static void convolution(Image picture) {
+  const Image stroke = newImage(25, 13);
+  const Image shaken = newImage(picture.size.width + 24, picture.size.height + 12);
+  const uint8_t black[3] = {0, 0, 0}, white[3] = {255, 255, 255};
+  int32_t workSize;
+  CALL(vekiSet_8u_C3R(black, stroke.pixels, stroke.stride, stroke.size));
+  for (int32_t x = 0; x < 25; ++x) memcpy(at(stroke, x, x / 2), white, 3);
+  CALL(vekiConvGetBufferSize(picture.size, stroke.size, vekElement8u, 3, vekShapeFull, &workSize));
+  uint8_t* const work = malloc(workSize);
+  require(work != NULL, "malloc");
+  CALL(vekiConv_8u_C3R(picture.pixels, picture.stride, picture.size, stroke.pixels, stroke.stride, stroke.size,
+                       shaken.pixels, shaken.stride, 25 * 255, vekShapeFull, work));
+  save(shaken, "shaken.bmp", "the picture, convolved with a stroke");
+  free(work);
+  vekiFree(stroke.pixels);
+  vekiFree(shaken.pixels);
+}
+
 int main(void) {
   const Image picture = draw();
   printf("%s at work on a picture:\n", vekiGetLibVersion()->libraryName);
@@ -499,6 +519,7 @@ int main(void) {
   resizes(picture);
   spectrum(picture);
   wavelet(picture);
+  convolution(picture);
   perspective(picture);
   vekiFree(picture.pixels);
   return 0;
