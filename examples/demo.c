@@ -196,6 +196,19 @@ static void filters(Image picture) {
   vekiFree(smooth.pixels);
 }
 
+static void edges(Image picture) {
+  const Image found = newImage(picture.size.width, picture.size.height);
+  int32_t size = 0;
+  CALL(vekiFilterLaplaceBorderGetBufferSize(picture.size, vekMask5x5, vekElement8u, vekElement8u, 3, &size));
+  uint8_t* const work = malloc(size);
+  require(work != NULL, "malloc");
+  CALL(vekiFilterLaplaceBorder_8u_C3R(picture.pixels, picture.stride, found.pixels, found.stride, picture.size,
+                                      vekMask5x5, vekBorderReplicate, NULL, work));
+  save(found, "edges.bmp", "and where its edges are");
+  free(work);
+  vekiFree(found.pixels);
+}
+
 /* Resizes a whole image in one tile. Larger images can be made in several, each by a thread of its own. */
 static void resize(Image from, Image to, VekInterpolationMethod method) {
   const VekImagePoint start = {0, 0};
@@ -358,6 +371,7 @@ int main(void) {
   transposition(picture);
   thresholds(picture);
   filters(picture);
+  edges(picture);
   resizes(picture);
   spectrum(picture);
   perspective(picture);

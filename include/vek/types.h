@@ -151,6 +151,21 @@ enum {
   vekBorderRightFromMemory = 0x80
 };
 
+/* Masks of fixed sizes: two digits, their width and their height. */
+typedef int32_t VekFixedMask;
+enum {
+  vekMask1x3 = 13,
+  vekMask1x5 = 15,
+  vekMask3x1 = 31,
+  vekMask3x3 = 33,
+  vekMask5x1 = 51,
+  vekMask5x5 = 55
+};
+
+/* How the length of a vector is measured: the sum of its components' magnitudes, or the root of their squares' sum. */
+typedef int32_t VekNormKind;
+enum { vekNormKindL1 = 2, vekNormKindL2 = 4 };
+
 /* The types of elements, for queries that take one. */
 typedef int32_t VekElementType;
 enum {

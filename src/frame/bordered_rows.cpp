@@ -8,9 +8,7 @@ namespace vek {
 
 namespace {
 
-constexpr int32_t constant = INT32_MIN;
-
-// Where in memory the border finds the pixel at i, along a side of n pixels; or `constant`.
+// The same along any side of n pixels.
 int32_t sourceOf(int32_t i, int32_t n, VekBorderMode mode, int before, int after) {
   const bool inMemoryBefore = mode & before, inMemoryAfter = mode & after;
   for (;;) {
@@ -27,7 +25,7 @@ int32_t sourceOf(int32_t i, int32_t n, VekBorderMode mode, int before, int after
         i = isBefore ? -1 - i : 2 * n - 1 - i;
         break;
       default:
-        return constant;
+        return noSource;
     }
   }
 }
@@ -39,6 +37,13 @@ void repeatPixel(const void* pixel, size_t pixelSize, uint8_t* to, size_t count)
 }
 
 }  // namespace
+
+int32_t sourceRow(int32_t y, int32_t height, VekBorderMode mode) {
+  return sourceOf(y, height, mode, vekBorderTopFromMemory, vekBorderBottomFromMemory);
+}
+int32_t sourceColumn(int32_t x, int32_t width, VekBorderMode mode) {
+  return sourceOf(x, width, mode, vekBorderLeftFromMemory, vekBorderRightFromMemory);
+}
 
 BorderedBytes::BorderedBytes(Image<const void> image, VekImageSize size, size_t pixelSize, Reach reach, Border border,
                              void* memory, int32_t kept, Columns columns)
@@ -59,8 +64,8 @@ void BorderedBytes::make(int32_t y) {
   if (++newestPlace_ == kept_) newestPlace_ = 0;
   uint8_t* const to = place(y);
   const VekBorderMode mode = border_.mode;
-  const int32_t source = sourceOf(y, size_.height, mode, vekBorderTopFromMemory, vekBorderBottomFromMemory);
-  if (source == constant) return fillPattern({border_.value, pixelSize_}, to, rowSize_);
+  const int32_t source = sourceRow(y, size_.height, mode);
+  if (source == noSource) return fillPattern({border_.value, pixelSize_}, to, rowSize_);
   if (source < y && source >= y - kept_) {
     // Row `source` of the image may have been written since. Its copy may lie in this very place.
     if (source > y - kept_) copyBytes(place(source), to, rowSize_);
@@ -74,8 +79,8 @@ void BorderedBytes::make(int32_t y) {
   const auto fill = [&](int32_t x, int32_t last) {
     const bool mirrors = (mode & 15) >= vekBorderMirrorSkipEdge;
     while (x < last) {
-      const int32_t column = sourceOf(x, size_.width, mode, vekBorderLeftFromMemory, vekBorderRightFromMemory);
-      const void* const pixel = column == constant ? border_.value : at(column);
+      const int32_t column = sourceColumn(x, size_.width, mode);
+      const void* const pixel = column == noSource ? border_.value : at(column);
       const int32_t count = mirrors ? 1 : last - x;
       repeatPixel(pixel, pixelSize_, to + (x - firstColumn_) * pixelSize_, count);
       x += count;

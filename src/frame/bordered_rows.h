@@ -36,6 +36,11 @@ struct Border {
 constexpr int32_t kindOf(VekBorderMode mode) { return mode & 15; }
 constexpr bool isAllInMemory(VekBorderMode mode) { return kindOf(mode) == vekBorderFromMemory || (mode & 0xF0) == 0xF0; }
 
+// Where in memory the border finds a row or a column of an image, or noSource where its value stands for these.
+inline constexpr int32_t noSource = INT32_MIN;
+int32_t sourceRow(int32_t y, int32_t height, VekBorderMode mode);
+int32_t sourceColumn(int32_t x, int32_t width, VekBorderMode mode);
+
 // A caller's border value as a whole pixel: alpha that is left alone has none. Without a value all is 0.
 template <class Layout, class T>
 struct BorderPixel {

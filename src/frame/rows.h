@@ -216,6 +216,14 @@ void mapRow(Op&& op, D* dst, size_t n, S... source) {
   workOnRow<N, D, S...>(work, (void*)&op, writesAll<Layout>, dst, n, source...);
 }
 
+// The same with an array of sources, and more behind them.
+template <class Layout, int N, size_t count, class Op, class D, class S, class... More>
+void mapRowFrom(Op&& op, D* dst, size_t n, const S (&sources)[count], More... more) {
+  [&]<size_t... j>(std::index_sequence<j...>) {
+    mapRow<Layout, N>(op, dst, n, sources[j]..., more...);
+  }(std::make_index_sequence<count>());
+}
+
 // After so many blocks of a row, the first channel is the first lane again.
 template <int Channels>
 inline constexpr int phasesOf = Channels == 3 ? 3 : 1;

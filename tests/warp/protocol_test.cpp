@@ -313,6 +313,7 @@ TEST(WarpOperation, FollowsThePerspective) {
   for (const Method method : {linear, cubic}) {
     const Spec spec({method, {200, 160}, {150, 120}, vekElement32f, 3}, map);
     Picture<float> dst({150, 120, 0, GuardedMemory::endsAtGuard}, 3);
+    dst.forEach([](int, int, int, float& value) { value = 0; });
     EXPECT_EQ(run(true, method, spec, src, dst), ok);
     for (int y = 0; y < 120; ++y)
       for (int x = 0; x < 150; ++x) {

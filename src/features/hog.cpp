@@ -1,0 +1,389 @@
+// Histograms of oriented gradients. Every pixel votes for two bins once; the blocks of all windows add up these votes.
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "features/channels.h"
+#include "features/magnitude.h"
+#include "filter/separable.h"
+#include "frame/bordered_rows.h"
+#include "frame/exports.h"
+#include "frame/spec.h"
+#include "vek/hog.h"
+
+struct VekHogSpec {
+  uint32_t tag;
+  VekHogConfig config;
+  int32_t cellsAcross, cellsDown;
+  int32_t blockLength, descriptorLength;  // in floats
+  // How much each pixel of a block counts in its cells: top left, bottom left, top right, bottom right.
+  float cellWeights[][4];
+};
+
+namespace vek {
+
+namespace {
+
+constexpr uint32_t hogTag = 0x4B61738F;
+constexpr int32_t maxBins = 16;
+
+// --- Configuration ------------------------------------------------------------------------------------------------
+
+int32_t blocksAlong(int32_t window, const VekHogConfig& config) {
+  return (window - config.blockSide) / config.blockStep + 1;
+}
+
+VekStatus checkConfig(const VekHogConfig* config) {
+  if (config == nullptr) return vekStatusNullPointer;
+  const VekHogConfig& c = *config;
+  const bool isImplemented = c.cellSide >= 2 && c.cellSide <= 16 && c.blockSide == 2 * c.cellSide && c.blockStep >= 1 &&
+                             c.blockStep % c.cellSide == 0 && c.binCount >= 2 && c.binCount <= maxBins &&
+                             !(c.gaussSigma <= 0) && !(c.clipLimit <= 0);
+  if (!isImplemented) return vekStatusCombinationNotImplemented;
+  const auto fits = [&](int32_t window) {
+    return window >= c.blockSide && (window - c.blockSide) % c.blockStep == 0;
+  };
+  return fits(c.windowWidth) && fits(c.windowHeight) ? vekStatusOk : vekStatusInvalidSize;
+}
+
+void findCellWeights(const VekHogConfig& config, float (*weights)[4]) {
+  const int32_t side = config.blockSide, end = side - config.cellSide / 2;
+  // A pixel's share in the first cell falls from its centre to that of the second one.
+  const auto share = [&](int32_t i) { return 1 - std::abs(((float)i + 0.5f) / (float)config.cellSide - 0.5f); };
+  const float scale = 1 / (2 * config.gaussSigma * config.gaussSigma), half = (float)side / 2;
+  const auto at = [=](int32_t y, int32_t x) { return weights[y * side + x]; };
+  for (int32_t y = 0; y < side; ++y)
+    for (int32_t x = 0; x < side; ++x) {
+      const float dx = (float)x - half + 0.5f, dy = (float)y - half + 0.5f;
+      const float gauss = (float)std::exp((double)(-(dx * dx + dy * dy) * scale));
+      const float weight = y < end && x < end ? share(y) * share(x) * gauss : 0;
+      at(y, x)[0] = weight;
+      at(side - 1 - y, x)[1] = weight;
+      at(y, side - 1 - x)[2] = weight;
+      at(side - 1 - y, side - 1 - x)[3] = weight;
+    }
+}
+
+// --- Votes --------------------------------------------------------------------------------------------------------
+
+// The two bins between whose centres a gradient's direction lies.
+struct Bins {
+  int16_t lower, upper;
+};
+
+// Directions are the same with the opposite one; bin i is centred at (i + 0.5) * pi / binCount.
+class Voter {
+ public:
+  explicit Voter(int32_t binCount) : binCount_(binCount), binsPerRadian_((float)(binCount / std::numbers::pi)) {}
+
+  // In whole registers of gradients.
+  [[gnu::flatten]] void vote(const float* gx, const float* gy, size_t n, Bins* bins, float* lower, float* upper) const {
+    for (size_t i = 0; i < n; i += 4) {
+      const auto x = load<4>(gx + i), y = load<4>(gy + i);
+      const auto position = direction(x, y) * binsPerRadian_ - 0.5f;
+      const auto below = eachRegister<float>([](auto v) { return _mm_floor_ps((__m128)v); }, position);
+      const auto fraction = position - below, length = MagnitudeL2()(x, y);
+      store(lower + i, (broadcast<4>(1.0f) - fraction) * length);
+      store(upper + i, fraction * length);
+
+      auto bin = truncateToInt(below);
+      bin += (bin < 0) & binCount_;
+      bin = bin - ((bin >= binCount_) & binCount_);
+      bin = min(max(bin, 0), binCount_ - 1);  // a direction that is not a number
+      const auto next = (bin + 1) & (bin != binCount_ - 1);
+      store((int32_t*)(bins + i), bin | next << 16);
+    }
+  }
+
+ private:
+  // From 0 to 2 pi, off by less than 0.005.
+  VEK_INLINE static Lanes<float, 4> direction(const Lanes<float, 4>& x, const Lanes<float, 4>& y) {
+    constexpr float pi = std::numbers::pi_v<float>, epsilon = 0x1p-52f;
+    const auto x2 = x * x, y2 = y * y;
+    const auto flat = x2 >= y2, left = x < 0, up = y < 0;
+    const auto tangent = x * y / ((max(x2, y2) + min(x2, y2) * 0.28f) + epsilon);
+    const auto of = [](auto mask, float value) { return bitsAs<float>(mask) & value; };
+    const auto flatStart = select(left, broadcast<4>(pi), of(up, 2 * pi));
+    const auto steepStart = select(up, broadcast<4>(1.5f * pi), broadcast<4>(0.5f * pi));
+    return select(flat, flatStart + tangent, steepStart - tangent);
+  }
+
+  int32_t binCount_;
+  float binsPerRadian_;
+};
+
+// Each pixel's bins and how much it votes for them: three planes, at any address.
+struct Votes {
+  Bins* bins;
+  float *lower, *upper;
+  VekImageSize size;
+
+  Votes(void* memory, VekImageSize size) : size(size) {
+    const size_t n = (size_t)size.width * size.height;
+    bins = static_cast<Bins*>(memory);
+    lower = static_cast<float*>(memory) + n;
+    upper = lower + n;
+  }
+};
+
+struct Difference {
+  VEK_INLINE auto operator()(const auto& before, const auto& after) const { return saturateTo<float>(after - before); }
+};
+
+template <class Layout, class T>
+void findVotes(Image<const T> src, Border border, int32_t binCount, const Votes& votes) {
+  constexpr int channels = Layout::channels, piece = 256;
+  const auto [width, height] = votes.size;
+  const T* const value = static_cast<const T*>(border.value);
+  const Voter voter(binCount);
+  T constants[piece * channels], centre[(piece + 2) * channels];
+  for (int i = 0; i < piece * channels; ++i) constants[i] = value[i % channels];
+  // Voting takes whole registers, so there is room for them.
+  constexpr int room = piece + 4;
+  float gx[room * channels] = {}, gy[room * channels] = {}, lower[room], upper[room];
+  Bins bins[room];
+
+  for (int32_t y = 0; y < height; ++y) {
+    const auto rowFrom = [&](int32_t row, int32_t first) -> const T* {
+      const int32_t source = sourceRow(row, height, border.mode);
+      return source == noSource ? constants : src.row(source) + (ptrdiff_t)first * channels;
+    };
+    const auto copyPixel = [&](int32_t x, T* to) {
+      const int32_t source = sourceColumn(x, width, border.mode);
+      std::memcpy((void*)to, source == noSource ? (const void*)value : src.row(y) + (ptrdiff_t)source * channels,
+                  channels * sizeof(T));
+    };
+    for (int32_t first = 0; first < width; first += piece) {
+      const int32_t count = std::min(piece, width - first);
+      const size_t n = (size_t)count * channels;
+      copyPixel(first - 1, centre);
+      std::memcpy((void*)(centre + channels), rowFrom(y, first), n * sizeof(T));
+      copyPixel(first + count, centre + channels + n);
+      mapRow<C1, windowLanes<T>>(OnSums<Difference>(), gx, n, RowSource<T>{centre},
+                                 RowSource<T>{centre + 2 * channels});
+      mapRow<C1, windowLanes<T>>(OnSums<Difference>(), gy, n, RowSource<T>{rowFrom(y - 1, first)},
+                                 RowSource<T>{rowFrom(y + 1, first)});
+      if constexpr (channels == 3) takeLongest(gx, gy, gx, gy, count);
+      voter.vote(gx, gy, count, bins, lower, upper);
+      const size_t at = (size_t)y * width + first;
+      copyBytes(bins, votes.bins + at, count * sizeof(Bins));
+      copyBytes(lower, votes.lower + at, count * sizeof(float));
+      copyBytes(upper, votes.upper + at, count * sizeof(float));
+    }
+  }
+}
+
+// --- Blocks -------------------------------------------------------------------------------------------------------
+
+// The histograms of a block's four cells, side by side for each bin.
+class Block {
+ public:
+  // The block whose top left pixel has the index `first`.
+  Block(const Votes& votes, size_t first, const VekHogSpec& spec) : binCount_(spec.config.binCount) {
+    const int32_t side = spec.config.blockSide;
+    const float(*weights)[4] = spec.cellWeights;
+    for (int32_t y = 0; y < side; ++y, first += votes.size.width)
+      for (size_t i = first; i < first + side; ++i, ++weights) {
+        const auto weight = load<4>(*weights);
+        Bins bins;
+        float lower, upper;
+        std::memcpy(&bins, (const void*)(votes.bins + i), sizeof(bins));
+        std::memcpy(&lower, (const void*)(votes.lower + i), sizeof(lower));
+        std::memcpy(&upper, (const void*)(votes.upper + i), sizeof(upper));
+        cells_[bins.lower] += weight * lower;
+        cells_[bins.upper] += weight * upper;
+      }
+  }
+
+  // To length 1, then again with no component above the limit; cell after cell.
+  void writeNormalised(float* to, float limit) {
+    const float first = 1 / std::sqrt(squares(false));
+    for (int b = 0; b < binCount_; ++b) cells_[b] = min(cells_[b] * first, limit);
+    const float second = 1 / std::sqrt(squares(true));
+    for (int b = 0; b < binCount_; ++b) {
+      float scaled[4];
+      store(scaled, cells_[b] * second);
+      for (int cell = 0; cell < 4; ++cell) to[cell * binCount_ + b] = scaled[cell];
+    }
+  }
+
+ private:
+  // The sum of all squares, and a little more. Where a bin is left over, its cells are added in one of two orders.
+  float squares(bool inPairs) const {
+    Lanes<float, 4> even = {_mm_setr_ps(0x1p-23f, 0, 0, 0)}, odd = {};
+    int b = 0;
+    for (; b + 1 < binCount_; b += 2) {
+      even += cells_[b] * cells_[b];
+      odd += cells_[b + 1] * cells_[b + 1];
+    }
+    float s[4], last[4];
+    store(s, even + odd);
+    const float sum = (s[0] + s[2]) + (s[1] + s[3]);
+    if (b == binCount_) return sum;
+    store(last, cells_[b] * cells_[b]);
+    if (inPairs) return ((sum + last[0]) + last[2]) + (last[1] + last[3]);
+    return (((sum + last[0]) + last[1]) + last[2]) + last[3];
+  }
+
+  int32_t binCount_;
+  Lanes<float, 4> cells_[maxBins] = {};
+};
+
+// --- Windows ------------------------------------------------------------------------------------------------------
+
+// The windows that lie in the region, in their order, each with its descriptor.
+class Windows {
+ public:
+  Windows(const VekImagePoint* at, int32_t count, float* descriptor, VekImageSize region, const VekHogSpec& spec)
+      : spec_(&spec), region_(region), at_(at), end_(at + count), descriptor_(descriptor) {
+    skip();
+  }
+
+  bool hasOne() const { return at_ != end_; }
+  bool isBefore(const Windows& other) const { return at_ < other.at_; }
+  VekImagePoint position() const { return *at_; }
+  void next() {
+    ++at_;
+    descriptor_ += spec_->descriptorLength;
+    skip();
+  }
+
+  // Where the descriptor has the block at this position of the region; null where it has none.
+  float* block(int32_t x, int32_t y) const {
+    const VekHogConfig& c = spec_->config;
+    const int32_t dx = x - at_->x, dy = y - at_->y;
+    if (dx < 0 || dy < 0 || dx > c.windowWidth - c.blockSide || dy > c.windowHeight - c.blockSide ||
+        dx % c.blockStep != 0 || dy % c.blockStep != 0)
+      return nullptr;
+    const int32_t column = dx / c.blockStep, row = dy / c.blockStep;
+    const int32_t i = c.columnMajorBlocks ? column * blocksAlong(c.windowHeight, c) + row
+                                          : row * blocksAlong(c.windowWidth, c) + column;
+    return descriptor_ + (size_t)i * spec_->blockLength;
+  }
+
+ private:
+  void skip() {
+    const VekHogConfig& c = spec_->config;
+    while (at_ != end_ && (at_->x < 0 || at_->y < 0 || at_->x > region_.width - c.windowWidth ||
+                           at_->y > region_.height - c.windowHeight))
+      ++at_;
+  }
+
+  const VekHogSpec* spec_;
+  VekImageSize region_;
+  const VekImagePoint *at_, *end_;
+  float* descriptor_;
+};
+
+// Windows that overlap share blocks. Mostly they come row by row: then all but one block of a window are also in the
+// one before it or in the one above.
+void describe(Windows window, const Votes& votes, const VekHogSpec& spec) {
+  const VekHogConfig& c = spec.config;
+  Windows previous = window, above = window, rowStart = window;
+  for (; window.hasOne(); previous = window, window.next()) {
+    const auto [left, top] = window.position();
+    if (previous.isBefore(window) && top == previous.position().y) {
+      above.next();
+    } else {
+      above = rowStart;
+      rowStart = window;
+    }
+    for (int32_t y = top; y <= top + c.windowHeight - c.blockSide; y += c.blockStep)
+      for (int32_t x = left; x <= left + c.windowWidth - c.blockSide; x += c.blockStep) {
+        const float* known = previous.isBefore(window) ? previous.block(x, y) : nullptr;
+        if (known == nullptr && above.isBefore(window)) known = above.block(x, y);
+        float* const to = window.block(x, y);
+        if (known != nullptr) copyBytes(known, to, spec.blockLength * sizeof(float));
+        else Block(votes, (size_t)y * votes.size.width + x, spec).writeNormalised(to, c.clipLimit);
+      }
+  }
+}
+
+template <class Layout, class T>
+VekStatus hog(Layout, Image<const T> src, VekImageSize roi, const VekImagePoint* locations, int32_t locationCount,
+              float* dst, const VekHogSpec* spec, VekBorderMode mode, const T* value, void* workBuffer) {
+  if (Check check = Check().pointers(spec, src.data, dst, workBuffer, value)) return check;
+  const VekHogConfig& c = spec->config;
+  const int32_t kind = kindOf(mode);
+  if (Check check = Check()
+                        .require(spec->tag == hogTag, vekStatusSpecMismatch)
+                        .strides(src.stride)
+                        .require(src.stride % (int)sizeof(T) == 0, vekStatusMisalignedStep)
+                        .require(roi.width >= c.windowWidth && roi.height >= c.windowHeight, vekStatusInvalidSize)
+                        .require(locationCount >= 1, vekStatusInvalidArgument)
+                        .require(locations != nullptr || locationCount == 1, vekStatusNullPointer)
+                        .require(kind == vekBorderConstant || kind == vekBorderReplicate ||
+                                     kind == vekBorderMirrorSkipEdge || kind == vekBorderFromMemory,
+                                 vekStatusBadBorderType))
+    return check;
+
+  // What whole steps of blocks cover. Beyond it lies the border.
+  const auto covered = [&](int32_t length) { return length - (length - c.blockSide) % c.blockStep; };
+  const Votes votes(workBuffer, {covered(roi.width), covered(roi.height)});
+  const BorderPixel<Layout, T> pixel(kind == vekBorderConstant ? value : nullptr);
+  findVotes<Layout>(src, {kind == vekBorderFromMemory ? 0xF0 : mode, pixel.channel}, c.binCount, votes);
+  const VekImagePoint origin = {0, 0};
+  describe({locations ? locations : &origin, locationCount, dst, votes.size, *spec}, votes, *spec);
+  return vekStatusOk;
+}
+
+}  // namespace
+
+}  // namespace vek
+
+using namespace vek;
+
+VEK_EXPORT vekiHOGGetSize(const VekHogConfig* config, int32_t* specSize) {
+  if (Check check = Check().pointers(specSize)) return check;
+  if (Check check = checkConfig(config)) return check;
+  *specSize = 16 * config->blockSide * config->blockSide + 72;
+  return vekStatusOk;
+}
+
+VEK_EXPORT vekiHOGInit(const VekHogConfig* config, VekHogSpec* spec) {
+  if (Check check = Check().pointers(config, spec)) return check;
+  if (Check check = checkConfig(config)) return check;
+  const int32_t cells = config->blockSide / config->cellSide, blockLength = cells * cells * config->binCount;
+  const int64_t blocks =
+      (int64_t)blocksAlong(config->windowWidth, *config) * blocksAlong(config->windowHeight, *config);
+  if (blocks > INT32_MAX / (int)sizeof(float) / blockLength) return vekStatusBufferSizeTooLarge;
+  spec->tag = hogTag;
+  spec->config = *config;
+  spec->cellsAcross = spec->cellsDown = cells;
+  spec->blockLength = blockLength;
+  spec->descriptorLength = (int32_t)blocks * blockLength;
+  findCellWeights(*config, spec->cellWeights);
+  return vekStatusOk;
+}
+
+VEK_EXPORT vekiHOGGetDescriptorSize(const VekHogSpec* spec, int32_t* descriptorSize) {
+  if (Check check = Check().pointers(spec, descriptorSize)) return check;
+  if (spec->tag != hogTag) return vekStatusSpecMismatch;
+  *descriptorSize = spec->descriptorLength * (int)sizeof(float);
+  return vekStatusOk;
+}
+
+VEK_EXPORT vekiHOGGetBufferSize(const VekHogSpec* spec, VekImageSize roi, int32_t* bufferSize) {
+  if (Check check = Check().pointers(spec, bufferSize)) return check;
+  if (spec->tag != hogTag) return vekStatusSpecMismatch;
+  if (roi.width < spec->config.windowWidth || roi.height < spec->config.windowHeight) return vekStatusInvalidSize;
+  const int64_t pixels = (int64_t)roi.width * roi.height;
+  return report(std::min<int64_t>(pixels, INT32_MAX) * 12, bufferSize);
+}
+
+#define HOG(types, T, layout)                                                                                         \
+  VEK_EXPORT vekiHOG_##types##_##layout##R(                                                                           \
+      const T* src, int32_t srcStride, VekImageSize roi, const VekImagePoint* locations, int32_t locationCount,       \
+      float* dst, const VekHogSpec* spec, VekBorderMode borderMode, ConstantFor<layout, T> borderValue,               \
+      uint8_t* workBuffer) {                                                                                          \
+    return hog(layout(), Image<const T>{src, srcStride}, roi, locations, locationCount, dst, spec, borderMode,        \
+               pointerTo<T>(borderValue), workBuffer);                                                                \
+  }
+HOG(8u32f, uint8_t, C1)
+HOG(8u32f, uint8_t, C3)
+HOG(16s32f, int16_t, C1)
+HOG(16s32f, int16_t, C3)
+HOG(16u32f, uint16_t, C1)
+HOG(16u32f, uint16_t, C3)
+HOG(32f, float, C1)
+HOG(32f, float, C3)

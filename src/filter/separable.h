@@ -1,0 +1,166 @@
+// Filters that combine the elements in each column of their window first, and then these columns along the row:
+//
+//   filterByColumns<C1, 3, Smooth, Fall>(src, dst, roi, border, workBuffer);
+//
+// Each column's value is made once and serves all windows that hold it. They lie on the stack, for a piece of a row.
+#pragma once
+
+#include "frame/bordered_rows.h"
+#include "frame/rows.h"
+
+namespace vek {
+
+// The type in which elements are summed: twice as wide for integers, and signed.
+template <class T>
+using SumOf = std::conditional_t<std::is_floating_point_v<T>, T, SignedOf<Twice<T>>>;
+
+template <class T, int N>
+VEK_INLINE Lanes<SumOf<T>, N> toSums(const Lanes<T, N>& a) {
+  if constexpr (std::is_floating_point_v<T>) return a;
+  else return widenSigned(a);
+}
+
+// x * factor. A few shifts and additions are faster than a multiplication of 32-bit lanes.
+template <int factor, class T, int N>
+VEK_INLINE Lanes<T, N> times(const Lanes<T, N>& x) {
+  constexpr int lowest = factor & -factor;
+  if constexpr (factor == 1) return x;
+  else if constexpr (factor == 2) return x + x;
+  else if constexpr (std::is_floating_point_v<T>) return x * (T)factor;
+  else if constexpr (factor == lowest) return x << std::countr_zero((unsigned)factor);
+  else if constexpr (sizeof(T) == 2) return x * (T)factor;
+  else return times<lowest>(x) + times<factor - lowest>(x);
+}
+
+// Operations on elements that are summed, and on sums whose results are elements again. As types of their own they are
+// there once for all layouts.
+template <class Op>
+struct OnSums {
+  VEK_INLINE auto operator()(const auto&... elements) const { return Op()(toSums(elements)...); }
+};
+template <class Op, class D>
+struct LimitedTo {
+  VEK_INLINE auto operator()(const auto&... sums) const { return saturateTo<D>(Op()(sums...)); }
+};
+
+// Lanes per block of a row of T that is worked on as sums.
+template <class T>
+inline constexpr int windowLanes = std::is_floating_point_v<T> ? 8 : 16;
+
+// The rows under windows of taps x taps pixels. They are those of the image itself, or copies with their borders where
+// the image is written meanwhile.
+template <class T, int taps, int channels>
+class WindowRows {
+ public:
+  static constexpr int reach = taps / 2;
+
+  WindowRows(Image<const T> src, VekImageSize size, Border border, void* workBuffer, bool isWritten)
+      : src_(src), size_(size), border_(border), isWritten_(isWritten),
+        copies_(src, size, channels, {reach, reach, reach, reach}, border, workBuffer) {
+    if (isAllInMemory(border.mode)) border_.mode |= 0xF0;
+    const bool hasLeft = isWritten || (border_.mode & vekBorderLeftFromMemory) != 0;
+    const bool hasRight = isWritten || (border_.mode & vekBorderRightFromMemory) != 0;
+    firstColumn = hasLeft ? -reach : 0;
+    endColumn = size.width + (hasRight ? reach : 0);
+    if (isWritten || kindOf(border.mode) != vekBorderConstant) return;
+    // A row beyond the edge.
+    constantRow_ = static_cast<T*>(workBuffer) + reach * channels;
+    fillPattern({border.value, channels * sizeof(T)}, static_cast<uint8_t*>(workBuffer),
+                (size_t)(size.width + 2 * reach) * channels * sizeof(T));
+  }
+
+  // The rows around row y, from the top, and the columns that they have; for one y after another.
+  const T* row[taps];
+  int32_t firstColumn, endColumn;
+
+  void moveTo(int32_t y) {
+    for (int j = 0; j < taps; ++j) {
+      if (isWritten_) {
+        row[j] = copies_[y - reach + j];
+      } else {
+        const int32_t source = sourceRow(y - reach + j, size_.height, border_.mode);
+        row[j] = source == noSource ? constantRow_ : src_.row(source);
+      }
+    }
+  }
+
+  const T* borderValue() const { return static_cast<const T*>(border_.value); }
+  // Where the columns have one that they lack; noSource for the border's value.
+  int32_t columnFor(int32_t x) const { return sourceColumn(x, size_.width, border_.mode); }
+
+ private:
+  Image<const T> src_;
+  VekImageSize size_;
+  Border border_;
+  bool isWritten_;
+  BorderedRows<T> copies_;
+  T* constantRow_ = nullptr;
+};
+
+// A piece of a row, as the columns of its windows: down(elements...) for each.
+template <class Down, class T, int taps, int channels>
+class WindowColumns {
+ public:
+  static constexpr int32_t piece = 768 / channels;  // pixels
+
+  explicit WindowColumns(const WindowRows<T, taps, channels>& rows) {
+    RowSource<T> outside[taps];
+    for (auto& source : outside) source = {rows.borderValue()};
+    combine(outside_, channels, outside);
+  }
+
+  // For the windows around `count` pixels from `first` on.
+  void combine(const WindowRows<T, taps, channels>& rows, int32_t first, int32_t count) {
+    const int32_t begin = first - reach, end = first + count + reach;
+    const int32_t firstInner = std::max(begin, rows.firstColumn), endInner = std::min(end, rows.endColumn);
+    const auto at = [&](int32_t x) { return values_ + (x - begin) * channels; };
+    RowSource<T> sources[taps];
+    for (int j = 0; j < taps; ++j) sources[j] = {rows.row[j] + (ptrdiff_t)firstInner * channels};
+    combine(at(firstInner), (size_t)(endInner - firstInner) * channels, sources);
+
+    const auto fill = [&](int32_t x) {
+      const int32_t source = rows.columnFor(x);
+      for (int c = 0; c < channels; ++c) at(x)[c] = source == noSource ? outside_[c] : at(source)[c];
+    };
+    for (int32_t x = begin; x < firstInner; ++x) fill(x);
+    for (int32_t x = endInner; x < end; ++x) fill(x);
+  }
+
+  // dst[i] = across(columns..., more[i]...) for these windows.
+  template <class Layout, class Across, class D, class... More>
+  void map(Across&& across, D* dst, int32_t count, More... more) const {
+    RowSource<SumOf<T>> sources[taps];
+    for (int j = 0; j < taps; ++j) sources[j] = {values_ + j * channels};
+    mapRowFrom<Layout, windowLanes<T>>(across, dst, (size_t)count * channels, sources, more...);
+  }
+
+ private:
+  static constexpr int reach = taps / 2;
+
+  static void combine(SumOf<T>* to, size_t n, const RowSource<T> (&sources)[taps]) {
+    mapRowFrom<C1, windowLanes<T>>(OnSums<Down>(), to, n, sources);
+  }
+
+  alignas(16) SumOf<T> values_[(piece + 2 * reach) * channels];
+  SumOf<T> outside_[channels];
+};
+
+// dst = across(columns..., centre), limited to the range of D.
+template <class Layout, int taps, class Down, class Across, class T, class D>
+void filterByColumns(Image<const T> src, Image<D> dst, VekImageSize roi, Border border, void* workBuffer) {
+  constexpr int channels = Layout::channels;
+  WindowRows<T, taps, channels> rows(src, roi, border, workBuffer, (const void*)src.data == dst.data);
+  WindowColumns<Down, T, taps, channels> columns(rows);
+  for (int32_t y = 0; y < roi.height; ++y) {
+    rows.moveTo(y);
+    for (int32_t x = 0; x < roi.width; x += columns.piece) {
+      const int32_t count = std::min(columns.piece, roi.width - x);
+      const size_t i = (size_t)x * channels;
+      columns.combine(rows, x, count);
+      columns.template map<Layout>(LimitedTo<Across, D>(), dst.row(y) + i, count,
+                                    RowSource<T>{rows.row[taps / 2] + i});
+    }
+  }
+}
+
+}  // namespace vek
