@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <bit>
 
+#include "frame/rows.h"
+
 namespace vek {
 
 namespace {
@@ -59,8 +61,13 @@ VEK_INLINE void forEachRun(uint64_t bits, F f) {
 }
 
 template <class T>
-void copyColours(const uint8_t* from, uint8_t* to, int count) {
-  for (int i = 0; i < count; ++i) std::memcpy(to + i * 4 * sizeof(T), from + i * 4 * sizeof(T), 3 * sizeof(T));
+void copyColours(const uint8_t* pixels, uint8_t* dst, int count) {
+  const T* const from = reinterpret_cast<const T*>(pixels);
+  T* const to = reinterpret_cast<T*>(dst);
+  int i = 0;
+  if constexpr (sizeof(T) < 8)
+    for (; i + 4 <= count; i += 4) storeColours(to + 4 * i, load<16>(from + 4 * i));
+  for (; i < count; ++i) std::memcpy((void*)(to + 4 * i), (const void*)(from + 4 * i), 3 * sizeof(T));
 }
 
 void copyColours(const uint8_t* from, uint8_t* to, int count, int elementSize) {
@@ -98,9 +105,17 @@ PointMapping<P>::PointMapping(Image<const uint8_t> pixels, VekImageSize size, Wi
 
 template <class P>
 void PointMapping<P>::operator()(const P* x, const P* y, int count, uint8_t* dst) const {
-  if (count == mapBlock && colours == channels && areAllWithin(x, y, inner))
-    return sampler.sample(src, x, y, count, dst);
   const int pixelSize = channels * elementSize;
+  // Some of the points given, from the first on.
+  const auto make = [&](SampleMapped<P>* sample, const P* x, const P* y, int first, int n) {
+    uint8_t* const to = dst + first * pixelSize;
+    if (colours == channels) return sample(src, x + first, y + first, n, to);
+    alignas(16) uint8_t whole[mapBlock * 4 * sizeof(double)];
+    sample(src, x + first, y + first, n, whole);
+    copyColours(whole, to, n, elementSize);
+  };
+  if (count == mapBlock && areAllWithin(x, y, inner)) return make(sampler.sample, x, y, 0, count);
+
   Block<P> points;
   std::memcpy(points.x, x, count * sizeof(P));
   std::memcpy(points.y, y, count * sizeof(P));
@@ -116,19 +131,8 @@ void PointMapping<P>::operator()(const P* x, const P* y, int count, uint8_t* dst
       return (column >= low) & (column <= x1) & (row >= low) & (row <= y1);
     });
   }
-
-  const auto make = [&](SampleMapped<P>* sample, int first, int n) {
-    uint8_t* const to = dst + first * pixelSize;
-    if (colours == channels) {
-      sample(src, points.x + first, points.y + first, n, to);
-    } else {
-      uint8_t whole[mapBlock * 4 * sizeof(double)];
-      sample(src, points.x + first, points.y + first, n, whole);
-      copyColours(whole, to, n, elementSize);
-    }
-  };
-  forEachRun(hasTaps, [&](int first, int n) { make(sampler.sample, first, n); });
-  forEachRun(inside & ~hasTaps, [&](int first, int n) { make(sampler.sampleEdge, first, n); });
+  forEachRun(hasTaps, [&](int first, int n) { make(sampler.sample, points.x, points.y, first, n); });
+  forEachRun(inside & ~hasTaps, [&](int first, int n) { make(sampler.sampleEdge, points.x, points.y, first, n); });
   forEachRun(beside, [&](int first, int n) {
     for (int i = first; i < first + n; ++i) blendEdge(loadOne(x + i), loadOne(y + i), dst + i * pixelSize);
   });

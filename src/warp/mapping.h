@@ -6,7 +6,7 @@
 
 namespace vek {
 
-// Pixels for neighbouring points; all of these may be read up to the next multiple of four.
+// Pixels for neighbouring points. These may lie at any address, and may be read up to the next multiple of four.
 template <class P>
 using SampleMapped = void(const SampledImage& src, const P* x, const P* y, int count, void* dst);
 

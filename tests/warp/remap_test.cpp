@@ -209,11 +209,14 @@ void expectRemaps(VekImageSize size, VekImageRect roi) {
   };
   x.forEach(within(size.width));
   y.forEach(within(size.height));
-  // A long run of points inside.
-  for (int i = 40; i < 75; ++i) {
-    x.set(i, 2, 0, std::clamp<W>(x(i, 2), roi.x, roi.x + roi.width - 1));
-    y.set(i, 2, 0, std::clamp<W>(y(i, 2), roi.y, roi.y + roi.height - 1));
-  }
+  // Long runs of points in the region, and of points without taps beyond the image.
+  for (int i = 0; i < maps.width; ++i)
+    for (const int row : {2, 3}) {
+      const W left = row == 2 ? roi.x : 2, right = row == 2 ? roi.x + roi.width - 1 : size.width - 4;
+      const W top = row == 2 ? roi.y : 2, bottom = row == 2 ? roi.y + roi.height - 1 : size.height - 4;
+      x.set(i, row, 0, std::clamp(x(i, row + 2), left, right));
+      y.set(i, row, 0, std::clamp(y(i, row + 2), top, bottom));
+    }
   for (const Layout layout : {C1, C3, C4, AC4})
     for (const VekInterpolationMethod method :
          {vekInterpNearest, vekInterpLinear, vekInterpCubicLagrange, vekInterpCubic, vekInterpLanczos})
