@@ -500,6 +500,29 @@ static void convolution(Image picture) {
   free(work);
   vekiFree(stroke.pixels);
   vekiFree(shaken.pixels);
+/* Looks at the picture through a glass ball. */
+static void remapping(Image picture) {
+  const VekImageSize size = picture.size;
+  const VekImageRect whole = {0, 0, size.width, size.height};
+  const float radius = size.height / 2.0f;
+  const int32_t stride = size.width * (int32_t)sizeof(float);
+  const Image view = newImage(size.width, size.height);
+  float* const x = malloc((size_t)stride * size.height);
+  float* const y = malloc((size_t)stride * size.height);
+  require(x != NULL && y != NULL, "malloc");
+  for (int row = 0; row < size.height; ++row)
+    for (int column = 0; column < size.width; ++column) {
+      const float dx = column - size.width / 2.0f, dy = row - radius;
+      const float square = (dx * dx + dy * dy) / (radius * radius), bend = square < 1 ? 0.4f + 0.6f * square : 1;
+      x[row * size.width + column] = size.width / 2.0f + dx * bend;
+      y[row * size.width + column] = radius + dy * bend;
+    }
+  CALL(vekiRemap_8u_C3R(picture.pixels, size, picture.stride, whole, x, stride, y, stride, view.pixels, view.stride,
+                        size, vekInterpLinear));
+  save(view, "ball.bmp", "the picture through a glass ball");
+  free(x);
+  free(y);
+  vekiFree(view.pixels);
 }
 
 int main(void) {
@@ -521,6 +544,7 @@ int main(void) {
   wavelet(picture);
   convolution(picture);
   perspective(picture);
+  remapping(picture);
   vekiFree(picture.pixels);
   return 0;
 }
