@@ -42,6 +42,7 @@
 #include "vek/threshold.h"
 #include "vek/transpose.h"
 #include "vek/unary.h"
+#include "vek/volume.h"
 #include "vek/warp.h"
 #include "vek/warpbilinear.h"
 

@@ -1,0 +1,49 @@
+/* Volumes: images with a third dimension, as scanners make them, of one channel.
+
+   A volume is one block with a distance between its rows and one between its planes (C1V), or an array of planes that
+   have the same distance between their rows (C1PV). Distances are in bytes and are not checked: they may be 0 or
+   negative. A source's distance between rows that is no multiple of a voxel's size is rounded down to whole voxels.
+
+   Voxels have their centres at whole coordinates. Boxes name the part of a volume that is read or written; where one
+   begins beyond the source, vekStatusVolumeOutsideWarning tells so and nothing is written. */
+#ifndef VEK_VOLUME_H
+#define VEK_VOLUME_H
+
+#include "vek/types.h"
+
+typedef struct VekVolumeSize {
+  int32_t width;
+  int32_t height;
+  int32_t depth;
+} VekVolumeSize;
+
+typedef struct VekVolumePoint {
+  int32_t x;
+  int32_t y;
+  int32_t z;
+} VekVolumePoint;
+
+typedef struct VekVolumeBox {
+  int32_t x;
+  int32_t y;
+  int32_t z;
+  int32_t width;
+  int32_t height;
+  int32_t depth;
+} VekVolumeBox;
+
+/* --- Filter ---
+   Convolves with a kernel of integers, x fastest, and divides by `divisor`, rounding to the nearest. `anchor` is the
+   element of the kernel that weighs the voxel at the place of the result. `src` and `dst` are the first voxel of the
+   result and its place in the source; all that the kernel reaches around them must exist, planes before the first entry
+   of `src` included. */
+VEKAPI(VekStatus) vekrFilterGetBufSize(VekVolumeSize dstSize, VekVolumeSize kernelSize, int32_t channelCount,
+    int32_t* bufferSize);
+VEKAPI(VekStatus) vekrFilter_16s_C1PV(const int16_t* const src[], int32_t srcStride, int16_t* const dst[],
+    int32_t dstStride, VekVolumeSize dstSize, const int32_t* kernel, VekVolumeSize kernelSize, VekVolumePoint anchor,
+    int32_t divisor, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekrFilter_16s_C1V(const int16_t* src, int32_t srcStride, int32_t srcPlaneStride, int16_t* dst,
+    int32_t dstStride, int32_t dstPlaneStride, VekVolumeSize dstSize, const int32_t* kernel, VekVolumeSize kernelSize,
+    VekVolumePoint anchor, int32_t divisor, uint8_t* workBuffer);
+
+#endif
