@@ -46,4 +46,40 @@ VEKAPI(VekStatus) vekrFilter_16s_C1V(const int16_t* src, int32_t srcStride, int3
     int32_t dstStride, int32_t dstPlaneStride, VekVolumeSize dstSize, const int32_t* kernel, VekVolumeSize kernelSize,
     VekVolumePoint anchor, int32_t divisor, uint8_t* workBuffer);
 
+/* --- Resize ---
+   A voxel at (x, y, z) of the source goes to (xFactor * x + xShift, ...) where voxels are boxes that begin at whole
+   coordinates. `src` and `dst` are the first voxels of whole volumes. Written is what `dstVoi` shares with the image of
+   `srcVoi`; vekStatusEmptyRegionWarning tells that this is nothing. Methods are vekInterpNearest, vekInterpLinear and
+   the four cubic ones. */
+
+/* The box that `srcBox` becomes. */
+VEKAPI(VekStatus) vekrGetResizeCuboid(VekVolumeBox srcBox, VekVolumeBox* dstCuboid, double xFactor, double yFactor,
+    double zFactor, double xShift, double yShift, double zShift, VekInterpolationMethod interpolation);
+VEKAPI(VekStatus) vekrResizeGetBufSize(VekVolumeBox srcVoi, VekVolumeBox dstVoi, int32_t channelCount,
+    VekInterpolationMethod interpolation, int32_t* bufferSize);
+VEKAPI(VekStatus) vekrResize_16u_C1PV(const uint16_t* const src[], VekVolumeSize srcSize, int32_t srcStride,
+    VekVolumeBox srcVoi, uint16_t* const dst[], int32_t dstStride, VekVolumeBox dstVoi, double xFactor, double yFactor,
+    double zFactor, double xShift, double yShift, double zShift, VekInterpolationMethod interpolation,
+    uint8_t* workBuffer);
+VEKAPI(VekStatus) vekrResize_16u_C1V(const uint16_t* src, VekVolumeSize srcSize, int32_t srcStride,
+    int32_t srcPlaneStride, VekVolumeBox srcVoi, uint16_t* dst, int32_t dstStride, int32_t dstPlaneStride,
+    VekVolumeBox dstVoi, double xFactor, double yFactor, double zFactor, double xShift, double yShift, double zShift,
+    VekInterpolationMethod interpolation, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekrResize_32f_C1PV(const float* const src[], VekVolumeSize srcSize, int32_t srcStride,
+    VekVolumeBox srcVoi, float* const dst[], int32_t dstStride, VekVolumeBox dstVoi, double xFactor, double yFactor,
+    double zFactor, double xShift, double yShift, double zShift, VekInterpolationMethod interpolation,
+    uint8_t* workBuffer);
+VEKAPI(VekStatus) vekrResize_32f_C1V(const float* src, VekVolumeSize srcSize, int32_t srcStride,
+    int32_t srcPlaneStride, VekVolumeBox srcVoi, float* dst, int32_t dstStride, int32_t dstPlaneStride,
+    VekVolumeBox dstVoi, double xFactor, double yFactor, double zFactor, double xShift, double yShift, double zShift,
+    VekInterpolationMethod interpolation, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekrResize_8u_C1PV(const uint8_t* const src[], VekVolumeSize srcSize, int32_t srcStride,
+    VekVolumeBox srcVoi, uint8_t* const dst[], int32_t dstStride, VekVolumeBox dstVoi, double xFactor, double yFactor,
+    double zFactor, double xShift, double yShift, double zShift, VekInterpolationMethod interpolation,
+    uint8_t* workBuffer);
+VEKAPI(VekStatus) vekrResize_8u_C1V(const uint8_t* src, VekVolumeSize srcSize, int32_t srcStride,
+    int32_t srcPlaneStride, VekVolumeBox srcVoi, uint8_t* dst, int32_t dstStride, int32_t dstPlaneStride,
+    VekVolumeBox dstVoi, double xFactor, double yFactor, double zFactor, double xShift, double yShift, double zShift,
+    VekInterpolationMethod interpolation, uint8_t* workBuffer);
+
 #endif
