@@ -82,4 +82,61 @@ VEKAPI(VekStatus) vekrResize_8u_C1V(const uint8_t* src, VekVolumeSize srcSize, i
     VekVolumeBox dstVoi, double xFactor, double yFactor, double zFactor, double xShift, double yShift, double zShift,
     VekInterpolationMethod interpolation, uint8_t* workBuffer);
 
+/* --- Remap and affine warp ---
+   `src` and `dst` are the first voxels of whole volumes. Voxels whose place in the source lies outside `srcVoi` stay as
+   they are. Methods are vekInterpNearest, vekInterpLinear and the four cubic ones; cubic methods become linear where a
+   side of the source is shorter than 4 voxels, and all of them nearest where one is shorter than 2.
+
+   A source of one plane is remapped by vekiRemap_ and warped by vekiWarpBilinear_, with their methods, checks and
+   warnings, into one plane: the first when remapped, plane `dstVoi.z` when warped. */
+
+/* The maps tell for each voxel of the destination where in the source it comes from. */
+VEKAPI(VekStatus) vekrRemap_16u_C1PV(const uint16_t* const src[], VekVolumeSize srcVolume, int32_t srcStride,
+    VekVolumeBox srcVoi, const float* const xMap[], const float* const yMap[], const float* const zMap[],
+    int32_t mapStride, uint16_t* const dst[], int32_t dstStride, VekVolumeSize dstVolume,
+    VekInterpolationMethod interpolation);
+VEKAPI(VekStatus) vekrRemap_16u_C1V(const uint16_t* src, VekVolumeSize srcVolume, int32_t srcStride,
+    int32_t srcPlaneStride, VekVolumeBox srcVoi, const float* xMap, const float* yMap, const float* zMap,
+    int32_t mapStride, int32_t mapPlaneStride, uint16_t* dst, int32_t dstStride, int32_t dstPlaneStride,
+    VekVolumeSize dstVolume, VekInterpolationMethod interpolation);
+VEKAPI(VekStatus) vekrRemap_32f_C1PV(const float* const src[], VekVolumeSize srcVolume, int32_t srcStride,
+    VekVolumeBox srcVoi, const float* const xMap[], const float* const yMap[], const float* const zMap[],
+    int32_t mapStride, float* const dst[], int32_t dstStride, VekVolumeSize dstVolume,
+    VekInterpolationMethod interpolation);
+VEKAPI(VekStatus) vekrRemap_32f_C1V(const float* src, VekVolumeSize srcVolume, int32_t srcStride,
+    int32_t srcPlaneStride, VekVolumeBox srcVoi, const float* xMap, const float* yMap, const float* zMap,
+    int32_t mapStride, int32_t mapPlaneStride, float* dst, int32_t dstStride, int32_t dstPlaneStride,
+    VekVolumeSize dstVolume, VekInterpolationMethod interpolation);
+VEKAPI(VekStatus) vekrRemap_8u_C1PV(const uint8_t* const src[], VekVolumeSize srcVolume, int32_t srcStride,
+    VekVolumeBox srcVoi, const float* const xMap[], const float* const yMap[], const float* const zMap[],
+    int32_t mapStride, uint8_t* const dst[], int32_t dstStride, VekVolumeSize dstVolume,
+    VekInterpolationMethod interpolation);
+VEKAPI(VekStatus) vekrRemap_8u_C1V(const uint8_t* src, VekVolumeSize srcVolume, int32_t srcStride,
+    int32_t srcPlaneStride, VekVolumeBox srcVoi, const float* xMap, const float* yMap, const float* zMap,
+    int32_t mapStride, int32_t mapPlaneStride, uint8_t* dst, int32_t dstStride, int32_t dstPlaneStride,
+    VekVolumeSize dstVolume, VekInterpolationMethod interpolation);
+
+/* `coeffs` maps places in the source to places in the destination: x' = c00 x + c01 y + c02 z + c03 and so on. Only a
+   source of one plane needs a work buffer; for others its size is 0. */
+VEKAPI(VekStatus) vekrWarpAffineGetBufSize(VekVolumeSize srcVolume, VekVolumeBox srcVoi, VekVolumeBox dstVoi,
+    const double coeffs[3][4], int32_t channelCount, VekInterpolationMethod interpolation, int32_t* size);
+VEKAPI(VekStatus) vekrWarpAffine_16u_C1PV(const uint16_t* const src[], VekVolumeSize srcVolume, int32_t srcStride,
+    VekVolumeBox srcVoi, uint16_t* const dst[], int32_t dstStride, VekVolumeBox dstVoi, const double coeffs[3][4],
+    VekInterpolationMethod interpolation, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekrWarpAffine_16u_C1V(const uint16_t* src, VekVolumeSize srcVolume, int32_t srcStride,
+    int32_t srcPlaneStride, VekVolumeBox srcVoi, uint16_t* dst, int32_t dstStride, int32_t dstPlaneStride,
+    VekVolumeBox dstVoi, const double coeffs[3][4], VekInterpolationMethod interpolation, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekrWarpAffine_32f_C1PV(const float* const src[], VekVolumeSize srcVolume, int32_t srcStride,
+    VekVolumeBox srcVoi, float* const dst[], int32_t dstStride, VekVolumeBox dstVoi, const double coeffs[3][4],
+    VekInterpolationMethod interpolation, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekrWarpAffine_32f_C1V(const float* src, VekVolumeSize srcVolume, int32_t srcStride,
+    int32_t srcPlaneStride, VekVolumeBox srcVoi, float* dst, int32_t dstStride, int32_t dstPlaneStride,
+    VekVolumeBox dstVoi, const double coeffs[3][4], VekInterpolationMethod interpolation, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekrWarpAffine_8u_C1PV(const uint8_t* const src[], VekVolumeSize srcVolume, int32_t srcStride,
+    VekVolumeBox srcVoi, uint8_t* const dst[], int32_t dstStride, VekVolumeBox dstVoi, const double coeffs[3][4],
+    VekInterpolationMethod interpolation, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekrWarpAffine_8u_C1V(const uint8_t* src, VekVolumeSize srcVolume, int32_t srcStride,
+    int32_t srcPlaneStride, VekVolumeBox srcVoi, uint8_t* dst, int32_t dstStride, int32_t dstPlaneStride,
+    VekVolumeBox dstVoi, const double coeffs[3][4], VekInterpolationMethod interpolation, uint8_t* workBuffer);
+
 #endif
