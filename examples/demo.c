@@ -336,6 +336,23 @@ static void perspective(Image picture) {
   vekiFree(view.pixels);
 }
 
+/* A picture is a volume, too: its colours lie along x, its columns along y and its rows along z. */
+static void volume(Image picture) {
+  const Image view = newImage(picture.size.width / 2, picture.size.height);
+  const VekVolumeSize size = {3, picture.size.width, picture.size.height};
+  const VekVolumeBox from = {0, 0, 0, 3, picture.size.width, picture.size.height};
+  const VekVolumeBox to = {0, 0, 0, 3, view.size.width, view.size.height};
+  int32_t workSize;
+  CALL(vekrResizeGetBufSize(from, to, 1, vekInterpLinear, &workSize));
+  uint8_t* const work = malloc(workSize);
+  require(work != NULL, "malloc");
+  CALL(vekrResize_8u_C1V(picture.pixels, size, 3, picture.stride, from, view.pixels, 3, view.stride, to, 1, 0.5, 1, 0,
+                         0, 0, vekInterpLinear, work));
+  save(view, "volume.bmp", "the picture at half its width, resized as a volume");
+  free(work);
+  vekiFree(view.pixels);
+}
+
 int main(void) {
   const Image picture = draw();
   printf("%s at work on a picture:\n", vekiGetLibVersion()->libraryName);
@@ -350,6 +367,7 @@ int main(void) {
   resizes(picture);
   spectrum(picture);
   perspective(picture);
+  volume(picture);
   vekiFree(picture.pixels);
   return 0;
 }
