@@ -522,6 +522,20 @@ static void remapping(Image picture) {
   save(view, "ball.bmp", "the picture through a glass ball");
   free(x);
   free(y);
+/* A picture is a volume, too: its colours lie along x, its columns along y and its rows along z. */
+static void volume(Image picture) {
+  const Image view = newImage(picture.size.width / 2, picture.size.height);
+  const VekVolumeSize size = {3, picture.size.width, picture.size.height};
+  const VekVolumeBox from = {0, 0, 0, 3, picture.size.width, picture.size.height};
+  const VekVolumeBox to = {0, 0, 0, 3, view.size.width, view.size.height};
+  int32_t workSize;
+  CALL(vekrResizeGetBufSize(from, to, 1, vekInterpLinear, &workSize));
+  uint8_t* const work = malloc(workSize);
+  require(work != NULL, "malloc");
+  CALL(vekrResize_8u_C1V(picture.pixels, size, 3, picture.stride, from, view.pixels, 3, view.stride, to, 1, 0.5, 1, 0,
+                         0, 0, vekInterpLinear, work));
+  save(view, "volume.bmp", "the picture at half its width, resized as a volume");
+  free(work);
   vekiFree(view.pixels);
 }
 
@@ -545,6 +559,7 @@ int main(void) {
   convolution(picture);
   perspective(picture);
   remapping(picture);
+  volume(picture);
   vekiFree(picture.pixels);
   return 0;
 }

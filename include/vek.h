@@ -60,6 +60,7 @@
 #include "vek/video.h"
 #include "vek/wavelet.h"
 #include "vek/window.h"
+#include "vek/volume.h"
 #include "vek/warp.h"
 #include "vek/warpbilinear.h"
 #include "vek/wiener.h"
