@@ -500,6 +500,8 @@ static void convolution(Image picture) {
   free(work);
   vekiFree(stroke.pixels);
   vekiFree(shaken.pixels);
+}
+
 /* Looks at the picture through a glass ball. */
 static void remapping(Image picture) {
   const VekImageSize size = picture.size;
@@ -522,6 +524,9 @@ static void remapping(Image picture) {
   save(view, "ball.bmp", "the picture through a glass ball");
   free(x);
   free(y);
+  vekiFree(view.pixels);
+}
+
 /* A picture is a volume, too: its colours lie along x, its columns along y and its rows along z. */
 static void volume(Image picture) {
   const Image view = newImage(picture.size.width / 2, picture.size.height);
