@@ -13,14 +13,14 @@ namespace vek {
 
 // A factor that is the same for all lanes.
 template <int N>
-struct Root {
+struct Twiddle {
   Lanes<float, N> re, im;
 
-  Root() = default;
-  VEK_INLINE explicit Root(const float* from) : re(broadcast<N>(from[0])), im(broadcast<N>(from[1])) {}
+  Twiddle() = default;
+  VEK_INLINE explicit Twiddle(const float* from) : re(broadcast<N>(from[0])), im(broadcast<N>(from[1])) {}
 };
 template <int N>
-VEK_INLINE Complex<N> operator*(const Complex<N>& a, const Root<N>& b) {
+VEK_INLINE Complex<N> operator*(const Complex<N>& a, const Twiddle<N>& b) {
   return {a.re * b.re - a.im * b.im, a.re * b.im + a.im * b.re};
 }
 
