@@ -240,9 +240,7 @@ VEK_EXPORT vekiFilterBoxBorderGetBufferSize(VekImageSize roi, VekImageSize maskS
                         .pointers(bufferSize)
                         .size(roi)
                         .require(maskSize.width >= 1 && maskSize.height >= 1, vekStatusInvalidMask)
-                        .require(elementType == vekElement8u || elementType == vekElement16u ||
-                                     elementType == vekElement16s || elementType == vekElement32f,
-                                 vekStatusUnsupportedDataType)
+                        .require(isUsualElement(elementType), vekStatusUnsupportedDataType)
                         .require(channelCount == 1 || channelCount == 3 || channelCount == 4,
                                  vekStatusUnsupportedChannelCount))
     return check;
