@@ -144,7 +144,8 @@ TEST(Matching, ComparesWithEveryWindow) {
       {{1, 1, 0, ends}, {1, 1, 0, ends}},     {{10, 10, 1, begins}, {3, 3, 0, ends}},
       {{30, 7, 3, ends}, {4, 5, 0, begins}},  {{70, 20, 0, begins}, {16, 16, 0, ends}},
       {{40, 45, 0, ends}, {20, 19, 0, ends}}, {{100, 1, 0, ends}, {70, 1, 0, ends}},
-      {{21, 20, 5, ends}, {21, 20, 1, ends}}, {{130, 9, 0, ends}, {2, 3, 0, ends}}};
+      {{21, 20, 5, ends}, {21, 20, 1, ends}}, {{130, 9, 0, ends}, {2, 3, 0, ends}},
+      {{65, 4, 0, ends}, {2, 2, 0, ends}}};
   for (const auto& [image, window] : pairs)
     for (const int32_t shape : {vekShapeFull, vekShapeValid, vekShapeSame})
       for (const int32_t normalization : {vekCorrPlain, vekCorrNormalized, vekCorrZeroMean})
