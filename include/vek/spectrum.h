@@ -45,4 +45,28 @@ VEKAPI(VekStatus) vekiMulPackConj_32f_C4IR(const float* src, int32_t srcStride, 
 VEKAPI(VekStatus) vekiMulPackConj_32f_AC4IR(const float* src, int32_t srcStride, float* srcDst,
     int32_t srcDstStride, VekImageSize roi);
 
+/* A packed spectrum as one with a complex value for every frequency, and back. Those that are not stored are
+   conjugates, which the way back does not read. */
+VEKAPI(VekStatus) vekiPackToCplxExtend_32f32fc_C1R(const float* src, VekImageSize roi,
+    int32_t srcStride, Vek32fc* dst, int32_t dstStride);
+VEKAPI(VekStatus) vekiCplxExtendToPack_32fc32f_C1R(const Vek32fc* src, int32_t srcStride,
+    VekImageSize roi, float* dst, int32_t dstStride);
+VEKAPI(VekStatus) vekiCplxExtendToPack_32fc32f_C3R(const Vek32fc* src, int32_t srcStride,
+    VekImageSize roi, float* dst, int32_t dstStride);
+
+/* Magnitude and phase of the value at every frequency, as those of complex images (polar.h). The work buffer's size
+   comes from the query. */
+VEKAPI(VekStatus) vekiMagnitudePack_32f_C1R(const float* src, int32_t srcStride, float* dst,
+    int32_t dstStride, VekImageSize roi, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiMagnitudePack_32f_C3R(const float* src, int32_t srcStride, float* dst,
+    int32_t dstStride, VekImageSize roi, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiPhasePack_32f_C1R(const float* src, int32_t srcStride, float* dst,
+    int32_t dstStride, VekImageSize roi, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiPhasePack_32f_C3R(const float* src, int32_t srcStride, float* dst,
+    int32_t dstStride, VekImageSize roi, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiMagnitudePackGetBufferSize_32f(int32_t channelCount, VekImageSize roi,
+    int32_t* bufferSize);
+VEKAPI(VekStatus) vekiPhasePackGetBufferSize_32f(int32_t channelCount, VekImageSize roi,
+    int32_t* bufferSize);
+
 #endif

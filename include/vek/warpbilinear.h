@@ -1,8 +1,8 @@
 /* Bilinear warps: a rectangle of the source becomes a quadrangle of the destination, whose sides are divided evenly.
 
    The transform maps (x, y) to (c00 xy + c01 x + c02 y + c03, c10 xy + c11 x + c12 y + c13). Pixels have their centres
-   at whole coordinates. `src` and `dst` are the first pixels of whole images; `srcRoi` is the part of the source that is
-   shown, `dstRoi` the part of the destination that may change. Pixels that show no source stay as they are.
+   at whole coordinates. `src` and `dst` are the first pixels of whole images; `srcRoi` is the part of the source that
+   is shown, `dstRoi` the part of the destination that may change. Pixels that show no source stay as they are.
 
    Methods are vekInterpNearest, vekInterpLinear and vekInterpCubicLagrange. With vekInterpSmoothEdgeFlag the slanted
    edges of the picture are blended with the background. Warnings: vekStatusRoiOutsideImageWarning tells that `srcRoi`

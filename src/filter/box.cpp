@@ -152,6 +152,12 @@ void filterBox(Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize 
       }
       return box.slide(stepsFor<Layout, T, Mean, int32_t>());
     }
+    if constexpr (sizeof(T) == 2) {
+      // Twice as many pixels have room where the sign is one bit of the sum, or there is none.
+      constexpr bool hasSign = std::is_signed_v<T> && boxRoundingOf<Layout, T>() != BoxRounding::halvesUp;
+      using Sum = std::conditional_t<hasSign, int32_t, uint32_t>;
+      if (area <= 65535) return box.slide(stepsFor<Layout, T, Mean, Sum>());
+    }
   }
   box.add(stepsFor<Layout, T, Mean, double>());
 }
@@ -234,9 +240,7 @@ VEK_EXPORT vekiFilterBoxBorderGetBufferSize(VekImageSize roi, VekImageSize maskS
                         .pointers(bufferSize)
                         .size(roi)
                         .require(maskSize.width >= 1 && maskSize.height >= 1, vekStatusInvalidMask)
-                        .require(elementType == vekElement8u || elementType == vekElement16u ||
-                                     elementType == vekElement16s || elementType == vekElement32f,
-                                 vekStatusUnsupportedDataType)
+                        .require(isUsualElement(elementType), vekStatusUnsupportedDataType)
                         .require(channelCount == 1 || channelCount == 3 || channelCount == 4,
                                  vekStatusUnsupportedChannelCount))
     return check;

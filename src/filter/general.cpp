@@ -183,7 +183,7 @@ class IntegerFilter {
     RowForms<T>::toWords(above, row, to, n);
   }
 
-  void writeRow(int32_t y, Columns columns, const WindowRows& rows) const {
+  void writeRow(int32_t y, Columns columns, const KernelRows& rows) const {
     const int32_t end = columns.first + columns.count;
     if (!kernel_.hasFastQuotient) return writePart(y, columns.first, columns.first, end, rows, false);
     for (int32_t x = columns.first; x < end;) {
@@ -202,7 +202,7 @@ class IntegerFilter {
   }
 
   // Pixels x to end of row y, whose windows begin in column `first`.
-  void writePart(int32_t y, int32_t first, int32_t x, int32_t end, const WindowRows& rows, bool fast) const {
+  void writePart(int32_t y, int32_t first, int32_t x, int32_t end, const KernelRows& rows, bool fast) const {
     D* const to = dst_.row(y) + (size_t)x * channels;
     const size_t start = (size_t)(x - first) * channels, length = (size_t)(end - x) * channels;
     const Range around = parts_.rowsAround(y);

@@ -210,9 +210,6 @@ void prepareKernel(GeneralKernel& kernel, const float* coefficients, VekImageSiz
 
 namespace {
 
-bool isFiltered(VekElementType type) {
-  return type == vekElement8u || type == vekElement16u || type == vekElement16s || type == vekElement32f;
-}
 bool isChannelCount(int32_t channels) { return channels >= 1 && channels <= 4; }
 
 Check checkKernel(const void* coefficients, VekImageSize size, bool isType, int32_t channels, VekRounding rounding,
@@ -237,7 +234,7 @@ VEK_EXPORT vekiFilterBorderGetSize(VekImageSize kernelSize, VekImageSize roi, Ve
                                    int32_t* bufferSize) {
   if (Check check = Check()
                         .size(kernelSize, roi)
-                        .require(isFiltered(elementType), vekStatusUnsupportedDataType)
+                        .require(isUsualElement(elementType), vekStatusUnsupportedDataType)
                         .require(kernelType == vekElement16s || kernelType == vekElement32f,
                                  vekStatusUnsupportedDataType)
                         .require(isChannelCount(channelCount), vekStatusUnsupportedChannel)
@@ -253,7 +250,7 @@ VEK_EXPORT vekiFilterBorderGetSize(VekImageSize kernelSize, VekImageSize roi, Ve
 VEK_EXPORT vekiFilterBorderInit_16s(const int16_t* kernel, VekImageSize kernelSize, int32_t divisor,
                                     VekElementType elementType, int32_t channelCount, VekRounding rounding,
                                     VekFilterBorderSpec* spec) {
-  const bool isType = isFiltered(elementType) && elementType != vekElement32f;
+  const bool isType = isUsualElement(elementType) && elementType != vekElement32f;
   if (Check check = checkKernel(kernel, kernelSize, isType, channelCount, rounding, spec)
                         .require(divisor != 0, vekStatusDivisorTooSmall))
     return check;
@@ -265,7 +262,7 @@ VEK_EXPORT vekiFilterBorderInit_16s(const int16_t* kernel, VekImageSize kernelSi
 
 VEK_EXPORT vekiFilterBorderInit_32f(const float* kernel, VekImageSize kernelSize, VekElementType elementType,
                                     int32_t channelCount, VekRounding rounding, VekFilterBorderSpec* spec) {
-  if (Check check = checkKernel(kernel, kernelSize, isFiltered(elementType), channelCount, rounding, spec))
+  if (Check check = checkKernel(kernel, kernelSize, isUsualElement(elementType), channelCount, rounding, spec))
     return check;
   prepareKernel(*alignUp<GeneralKernel>(spec, 64), kernel, kernelSize, elementType, channelCount, rounding);
   return rounding & vekRoundAccurateFlag ? vekStatusAccuracyHintIgnoredWarning : vekStatusOk;

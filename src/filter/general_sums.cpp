@@ -120,7 +120,7 @@ VEK_INLINE void addPaired(Lanes<float, N>& sum, const Products& product, int32_t
 
 // Rows of the kernel up to the end of a range.
 template <int Width, bool arePaired, int N>
-VEK_INLINE void addRows(Lanes<float, N>& sum, Products& product, const WindowRows& rows, int32_t width, int32_t& r,
+VEK_INLINE void addRows(Lanes<float, N>& sum, Products& product, const KernelRows& rows, int32_t width, int32_t& r,
                         int32_t end) {
   for (; r < end; ++r) {
     if constexpr (Width > 0 && !arePaired) {
@@ -136,7 +136,7 @@ VEK_INLINE void addRows(Lanes<float, N>& sum, Products& product, const WindowRow
 }
 
 template <int Width, bool hasPairs>
-[[gnu::noinline]] void sumFromLeft(const GeneralKernel& kernel, const WindowRows& rows, int32_t channels,
+[[gnu::noinline]] void sumFromLeft(const GeneralKernel& kernel, const KernelRows& rows, int32_t channels,
                                    const AdditionOrder& order, size_t first, size_t n, float* sums) {
   const int32_t width = Width > 0 ? Width : kernel.size.width, height = kernel.size.height;
   for (size_t i = 0; i < n; i += 16) {
@@ -155,7 +155,7 @@ template <int Width, bool hasPairs>
 // Each row of the kernel in blocks of 8 columns, or 4 for images with colours: those with the same place in a block are
 // summed first.
 template <int Block>
-void sumByTrees(const GeneralKernel& kernel, const WindowRows& rows, int32_t channels, size_t first, size_t n,
+void sumByTrees(const GeneralKernel& kernel, const KernelRows& rows, int32_t channels, size_t first, size_t n,
                 float* sums) {
   const int32_t width = kernel.size.width, blocks = width / Block * Block;
   for (size_t i = 0; i < n; i += 4) {
@@ -181,7 +181,7 @@ void sumByTrees(const GeneralKernel& kernel, const WindowRows& rows, int32_t cha
 
 }  // namespace
 
-void sumFloats(const GeneralKernel& kernel, const WindowRows& rows, int32_t channels, AdditionOrder order, size_t first,
+void sumFloats(const GeneralKernel& kernel, const KernelRows& rows, int32_t channels, AdditionOrder order, size_t first,
                size_t n, float* sums) {
   if (order.byTrees && channels == 1) return sumByTrees<8>(kernel, rows, channels, first, n, sums);
   if (order.byTrees) return sumByTrees<4>(kernel, rows, channels, first, n, sums);
@@ -215,7 +215,7 @@ VEK_INLINE void addPairs(Lanes<Sum, N>& sum, const Sum* samples, __m128i pairs) 
 // N sums of a row of windows, best four registers. Were they returned, they would live in memory. `Width` is the
 // kernel's, or 0 for any.
 template <class Sum, int N, int Width>
-VEK_INLINE void sumPairs(const GeneralKernel& kernel, const WindowRows& rows, int32_t channels, size_t first,
+VEK_INLINE void sumPairs(const GeneralKernel& kernel, const KernelRows& rows, int32_t channels, size_t first,
                          Lanes<Sum, N>& sum) {
   const int32_t width = Width > 0 ? Width : kernel.size.width, height = kernel.size.height;
   const auto* pairs = reinterpret_cast<const __m128i*>(kernel.pairs.in(kernel));
@@ -236,7 +236,7 @@ VEK_INLINE void sumPairs(const GeneralKernel& kernel, const WindowRows& rows, in
 
 // Functions of their own for each width: inlined into one, they would keep their sums in memory.
 template <class Sum, int Width>
-[[gnu::noinline]] void sumIntegers(const GeneralKernel& kernel, const WindowRows& rows, int32_t channels, size_t first,
+[[gnu::noinline]] void sumIntegers(const GeneralKernel& kernel, const KernelRows& rows, int32_t channels, size_t first,
                                    size_t n, int32_t* sums) {
   constexpr int N = 64 / sizeof(Sum);
   for (size_t i = 0; i < n; i += N) {
@@ -247,7 +247,7 @@ template <class Sum, int Width>
   }
 }
 template <class Sum>
-void sumIntegers(const GeneralKernel& kernel, const WindowRows& rows, int32_t channels, size_t first, size_t n,
+void sumIntegers(const GeneralKernel& kernel, const KernelRows& rows, int32_t channels, size_t first, size_t n,
                  int32_t* sums) {
   const int32_t width = kernel.size.width;
   const auto sum = width == 3 ? sumIntegers<Sum, 3> : width == 5 ? sumIntegers<Sum, 5> : sumIntegers<Sum, 0>;
@@ -272,7 +272,7 @@ struct ShiftSums {
 };
 
 template <class Sum, int Width>
-[[gnu::noinline]] void filterIntegers(const GeneralKernel& kernel, const WindowRows& rows, int32_t channels,
+[[gnu::noinline]] void filterIntegers(const GeneralKernel& kernel, const KernelRows& rows, int32_t channels,
                                       size_t first, size_t n, uint8_t* dst) {
   const ShiftSums<Sum> quotient(kernel.shift, kernel.rounding);
   for (size_t i = 0; i < n; i += 32) {
@@ -290,7 +290,7 @@ template <class Sum, int Width>
   }
 }
 template <class Sum>
-void filterIntegers(const GeneralKernel& kernel, const WindowRows& rows, int32_t channels, size_t first, size_t n,
+void filterIntegers(const GeneralKernel& kernel, const KernelRows& rows, int32_t channels, size_t first, size_t n,
                     uint8_t* dst) {
   const int32_t width = kernel.size.width;
   const auto filter = width == 3   ? filterIntegers<Sum, 3>
@@ -301,22 +301,22 @@ void filterIntegers(const GeneralKernel& kernel, const WindowRows& rows, int32_t
 
 }  // namespace
 
-void sumBytes(const GeneralKernel& kernel, const WindowRows& rows, int32_t channels, size_t first, size_t n,
+void sumBytes(const GeneralKernel& kernel, const KernelRows& rows, int32_t channels, size_t first, size_t n,
               int32_t* sums) {
   if (kernel.sums == GeneralKernel::signedBytes) sumIntegers<int16_t>(kernel, rows, channels, first, n, sums);
   else sumIntegers<uint16_t>(kernel, rows, channels, first, n, sums);
 }
-void filterBytes(const GeneralKernel& kernel, const WindowRows& rows, int32_t channels, size_t first, size_t n,
+void filterBytes(const GeneralKernel& kernel, const KernelRows& rows, int32_t channels, size_t first, size_t n,
                  uint8_t* dst) {
   if (kernel.sums == GeneralKernel::signedBytes) filterIntegers<int16_t>(kernel, rows, channels, first, n, dst);
   else filterIntegers<uint16_t>(kernel, rows, channels, first, n, dst);
 }
-void sumWords(const GeneralKernel& kernel, const WindowRows& rows, int32_t channels, size_t first, size_t n,
+void sumWords(const GeneralKernel& kernel, const KernelRows& rows, int32_t channels, size_t first, size_t n,
               int32_t* sums) {
   sumIntegers<int32_t>(kernel, rows, channels, first, n, sums);
 }
 
-void sumDoubles(const GeneralKernel& kernel, const WindowRows& rows, int32_t channels, size_t first, size_t n,
+void sumDoubles(const GeneralKernel& kernel, const KernelRows& rows, int32_t channels, size_t first, size_t n,
                 double* sums) {
   for (size_t i = 0; i < n; i += 4) {
     const auto* pairs = reinterpret_cast<const __m128i*>(kernel.pairs.in(kernel));
@@ -397,7 +397,7 @@ template <int Channels, int Columns>
 }  // namespace
 
 template <int Channels>
-void sumImageFloats(const GeneralKernel& kernel, const WindowRows& rows, size_t n, float* dst) {
+void sumImageFloats(const GeneralKernel& kernel, const KernelRows& rows, size_t n, float* dst) {
   constexpr decltype(&addGroups<Channels, 1>) add[] = {
       nullptr,
       addGroups<Channels, 1>, addGroups<Channels, 2>, addGroups<Channels, 3>, addGroups<Channels, 4>,
@@ -419,8 +419,8 @@ void sumImageFloats(const GeneralKernel& kernel, const WindowRows& rows, size_t 
     if (rest > 0) addColumns(blocks, width, rest);
   }
 }
-template void sumImageFloats<1>(const GeneralKernel&, const WindowRows&, size_t, float*);
-template void sumImageFloats<3>(const GeneralKernel&, const WindowRows&, size_t, float*);
-template void sumImageFloats<4>(const GeneralKernel&, const WindowRows&, size_t, float*);
+template void sumImageFloats<1>(const GeneralKernel&, const KernelRows&, size_t, float*);
+template void sumImageFloats<3>(const GeneralKernel&, const KernelRows&, size_t, float*);
+template void sumImageFloats<4>(const GeneralKernel&, const KernelRows&, size_t, float*);
 
 }  // namespace vek

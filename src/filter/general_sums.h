@@ -10,7 +10,7 @@ namespace vek {
 
 // Rows at equal distances, from the first one under a row of windows on. In a ring, the first row of the memory comes
 // after the last.
-struct WindowRows {
+struct KernelRows {
   const uint8_t* first;
   ptrdiff_t pitch;
   uintptr_t end = UINTPTR_MAX;
@@ -46,20 +46,20 @@ struct AdditionOrder {
 // sums[i] = the sum under the window whose first sample is element first + i of the first row, for n of them. Up to 31
 // more are written, to a multiple of 32 at most, and their windows read. Neighbours in a row are `channels` elements
 // apart.
-void sumFloats(const GeneralKernel& kernel, const WindowRows& rows, int32_t channels, AdditionOrder order, size_t first,
+void sumFloats(const GeneralKernel& kernel, const KernelRows& rows, int32_t channels, AdditionOrder order, size_t first,
                size_t n, float* sums);
-void sumBytes(const GeneralKernel& kernel, const WindowRows& rows, int32_t channels, size_t first, size_t n,
+void sumBytes(const GeneralKernel& kernel, const KernelRows& rows, int32_t channels, size_t first, size_t n,
               int32_t* sums);
 // The same, divided by a power of two up to 256. Only n pixels are written.
-void filterBytes(const GeneralKernel& kernel, const WindowRows& rows, int32_t channels, size_t first, size_t n,
+void filterBytes(const GeneralKernel& kernel, const KernelRows& rows, int32_t channels, size_t first, size_t n,
                  uint8_t* dst);
-void sumWords(const GeneralKernel& kernel, const WindowRows& rows, int32_t channels, size_t first, size_t n,
+void sumWords(const GeneralKernel& kernel, const KernelRows& rows, int32_t channels, size_t first, size_t n,
               int32_t* sums);
-void sumDoubles(const GeneralKernel& kernel, const WindowRows& rows, int32_t channels, size_t first, size_t n,
+void sumDoubles(const GeneralKernel& kernel, const KernelRows& rows, int32_t channels, size_t first, size_t n,
                 double* sums);
 
 // The same for images of floats, in the order of additions that their layout has. Nothing else is read or written.
 template <int Channels>
-void sumImageFloats(const GeneralKernel& kernel, const WindowRows& rows, size_t n, float* dst);
+void sumImageFloats(const GeneralKernel& kernel, const KernelRows& rows, size_t n, float* dst);
 
 }  // namespace vek

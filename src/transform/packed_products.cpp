@@ -16,28 +16,24 @@ struct ConjugateProduct {
   VEK_INLINE auto operator()(const auto& a, const auto& b) const { return multiplyConjugate(a, b); }
 };
 
-// One pixel with a lane for each channel. Three take four lanes, but no more memory than is theirs.
+// One pixel with a lane for each channel.
 template <class Layout>
 inline constexpr int pixelLanes = Layout::channels == 1 ? 1 : 4;
 template <class Layout>
-VEK_INLINE Lanes<float, pixelLanes<Layout>> loadPixel(const float* from) {
-  if constexpr (Layout::channels != 3) return load<Layout::channels>(from);
-  else return {_mm_movelh_ps(load<2>(from).v, load<1>(from + 2).v)};
+VEK_INLINE auto loadPixel(const float* from) {
+  if constexpr (Layout::channels == 3) return loadThree(from);
+  else return load<Layout::channels>(from);
 }
 template <class Layout>
 VEK_INLINE void storePixel(float* to, const Lanes<float, pixelLanes<Layout>>& pixel) {
-  if constexpr (Layout::channels != 3) {
-    storePixels<Layout>(to, pixel);
-  } else {
-    store(to, Lanes<float, 2>{pixel.v});
-    store(to + 2, Lanes<float, 1>{_mm_movehl_ps(pixel.v, pixel.v)});
-  }
+  if constexpr (Layout::channels == 3) storeThree(to, pixel);
+  else storePixels<Layout>(to, pixel);
 }
 
 template <class Layout, class Op>
 VEK_INLINE void multiplyPair(Op op, const float* aRe, const float* aIm, const float* bRe, const float* bIm, float* re,
                              float* im) {
-  using Values = Parted<float, pixelLanes<Layout>>;
+  using Values = Complex<pixelLanes<Layout>>;
   const Values a{loadPixel<Layout>(aRe), loadPixel<Layout>(aIm)}, b{loadPixel<Layout>(bRe), loadPixel<Layout>(bIm)};
   const auto product = op(a, b);
   storePixel<Layout>(re, product.re);

@@ -1,5 +1,5 @@
-// Bilinear warps: what they check and ask of the geometry, in the same order as their buffer queries, and the walk over
-// the pixels of the destination.
+// Bilinear warps: what they check and ask of the geometry, in the same order as their buffer queries, and how they
+// make the pixels.
 #include "vek/warpbilinear.h"
 
 #include <algorithm>
@@ -132,7 +132,7 @@ bool isMethod(VekInterpolationMethod method, bool hasCatmullRom = false) {
          (method == vekInterpCubic && hasCatmullRom);
 }
 
-// Callers know these sizes; the walk needs the spans alone.
+// Callers know these sizes; the spans alone are needed.
 int64_t coordinates(int64_t width) { return 8 * width; }
 int64_t spansAndSlack(RowRange rows) { return ((8 * (rows.count() - 1) + 55) & ~(int64_t)31) + 64; }
 
@@ -205,11 +205,11 @@ constexpr Samplers samplers = {
     type,
     channels,
     sizeof(T),
-    {.sample = sampleNearest<channels * sizeof(T), true, float, true>},
+    {sampleNearest<channels * sizeof(T), true, float, Rounded>},
     mappedLinear<T, channels>(),
     mappedLagrange<T, channels>(),
     mappedCatmullRom<T, channels>(),
-    sampleNearest<channels * sizeof(T), true, double, true>,
+    sampleNearest<channels * sizeof(T), true, double, Rounded>,
     sampleNearest<channels * sizeof(T), true>,
     affineLinear<T, channels>(),
     sizeof(T) == 1 && channels == 1 ? Steps::pairs : Steps::ones,
@@ -247,7 +247,7 @@ class BlockSampler {
   double shift_ = 0;       // that points are given
 };
 
-// --- The walk -------------------------------------------------------------------------------------------------
+// --- Making pixels -------------------------------------------------------------------------------------------------
 
 struct Warp {
   Image<const uint8_t> src;
@@ -268,30 +268,44 @@ struct Warp {
   int pixelSize() const { return samplers.channels * samplers.elementSize; }
 };
 
-// rows(): the points of each row; spans: its columns, the same for all rows if `isArea`.
-template <class Rows>
-void walk(const Warp& warp, RowRange range, const RowSpan* spans, bool isArea, Rows rows, const BlockSampler& sample) {
+// The pixels that are made: some rows, and in each the columns.
+struct Cover {
+  RowRange rows;
+  const RowSpan* spans;
+  bool isRectangle = false;  // all rows have the first span
+
+  RowSpan of(int32_t row) const { return spans[isRectangle ? 0 : row - rows.first]; }
+};
+
+Cover coverOf(const Warp& warp, const Outline& outline) {
+  RowSpan* const spans = WorkBuffer(warp.workBuffer).take<RowSpan>(outline.rows.count());
+  return {outline.cover(warp.regions.dstRoi, spans), spans};
+}
+
+// `points` are the source points of the cover's rows.
+template <class Points>
+void make(const Warp& warp, const Cover& cover, Points points, const BlockSampler& sample) {
   // Rows go on together, block by block: where the source is turned, they share what they read.
   constexpr int bandHeight = 16;
   const int pixelSize = warp.pixelSize();
-  for (int32_t y = range.first; y <= range.last;) {
+  for (int32_t y = cover.rows.first; y <= cover.rows.last;) {
     struct {
-      typename Rows::Run run;
+      typename Points::Run run;
       uint8_t* to;
     } band[bandHeight];
     int height = 0;
-    for (; height < bandHeight && y <= range.last; ++height, ++y, rows.advance()) {
-      const RowSpan span = spans[isArea ? 0 : y - range.first];
-      band[height].run = rows.start(span.first, std::max(span.last - span.first + 1, 0));
+    for (; height < bandHeight && y <= cover.rows.last; ++height, ++y, points.advance()) {
+      const RowSpan span = cover.of(y);
+      band[height].run = points.start(span.first, std::max(span.last - span.first + 1, 0));
       band[height].to = warp.dst.row(y) + (ptrdiff_t)span.first * pixelSize;
     }
     for (bool isDone = false; !isDone;) {
       isDone = true;
       for (int i = 0; i < height; ++i) {
-        PointBlock points;
-        const int count = band[i].run.next(points);
+        PointBlock block;
+        const int count = band[i].run.next(block);
         if (count == 0) continue;
-        sample(points, count, band[i].to);
+        sample(block, count, band[i].to);
         band[i].to += count * pixelSize;
         isDone = false;
       }
@@ -299,9 +313,9 @@ void walk(const Warp& warp, RowRange range, const RowSpan* spans, bool isArea, R
   }
 }
 
-// Points are inside where the whole picture shows the source's region.
-template <class Rows>
-void walk(const Warp& warp, RowRange range, const RowSpan* spans, bool isArea, const Rows& rows, bool isInside) {
+// The same with the method's usual sampler. Where `isInside`, all points lie in the source's region, but for rounding.
+template <class Points>
+void make(const Warp& warp, const Cover& cover, const Points& points, bool isInside) {
   const Samplers& s = warp.samplers;
   const VekInterpolationMethod method = warp.method();
   const VekImageRect source = warp.regions.source();
@@ -315,37 +329,29 @@ void walk(const Warp& warp, RowRange range, const RowSpan* spans, bool isArea, c
                                     : method == vekInterpLinear ? s.linear
                                                                 : s.lagrange,
                                     s.channels, s.channels, s.elementSize);
-  walk(warp, range, spans, isArea, rows, BlockSampler(mapping, isInside));
+  make(warp, cover, points, BlockSampler(mapping, isInside));
 }
 
-template <class Rows>
-void walk(const Warp& warp, const Outline& outline, const Rows& rows, bool isInside) {
-  RowSpan* const spans = WorkBuffer(warp.workBuffer).take<RowSpan>(outline.rows.count());
-  outline.cover(warp.regions.dstRoi, spans);
-  walk(warp, outline.rows, spans, false, rows, isInside);
-}
-
-void walkArea(const Warp& warp, VekImageRect area, const BilinearMap& toSrc, bool isInside) {
+void makeRectangle(const Warp& warp, VekImageRect area, const BilinearMap& toSrc, bool isInside) {
   const RowSpan span = {area.x, area.x + area.width - 1};
-  const RowRange range = {area.y, area.y + area.height - 1};
+  const Cover cover = {{area.y, area.y + area.height - 1}, &span, true};
   if (isInside && warp.method() == vekInterpNearest)
-    walk(warp, range, &span, true, MappedRows(toSrc, area.y, Steps::ones),
+    make(warp, cover, MappedRows(toSrc, area.y, Steps::ones),
          BlockSampler(warp.samplers.unrounded, {warp.src, warp.image(), nullptr, nullptr}));
   else
-    walk(warp, range, &span, true, MappedRows(toSrc, area.y, Steps::fours), isInside);
+    make(warp, cover, MappedRows(toSrc, area.y, Steps::fours), isInside);
 }
 
-void walkAffine(const Warp& warp, const Outline& outline, const BilinearMap& toSrc) {
-  RowSpan* const spans = WorkBuffer(warp.workBuffer).take<RowSpan>(outline.rows.count());
-  outline.cover(warp.regions.dstRoi, spans);
+[[gnu::noinline]] void makeAffine(const Warp& warp, const Outline& outline, const BilinearMap& toSrc) {
   const Samplers& s = warp.samplers;
-  const auto walkBy = [&](Steps steps, double offset, const BlockSampler& sample) {
-    walk(warp, outline.rows, spans, false, MappedRows(toSrc, outline.rows.first, steps, offset), sample);
+  const Cover cover = coverOf(warp, outline);
+  const auto points = [&](Steps steps, double offset = 0) {
+    return MappedRows(toSrc, outline.rows.first, steps, offset);
   };
   const SampledImage src = {warp.src, warp.image(), nullptr, nullptr};
   switch (warp.method()) {
-    case vekInterpNearest: return walkBy(Steps::ones, 0.5, {s.affineNearest, src});
-    case vekInterpLinear: return walkBy(s.affineLinearSteps, 0, {s.affineLinear, src});
+    case vekInterpNearest: return make(warp, cover, points(Steps::ones, 0.5), BlockSampler(s.affineNearest, src));
+    case vekInterpLinear: return make(warp, cover, points(s.affineLinearSteps), BlockSampler(s.affineLinear, src));
     case vekInterpCubic: {
       // Points that are moved behind the pixel just before them are not moved once more.
       MapSampler<float> sampler = s.catmullRom;
@@ -353,9 +359,9 @@ void walkAffine(const Warp& warp, const Outline& outline, const BilinearMap& toS
       sampler.lift = 0;
       const PointMapping<float> mapping(warp.src, warp.regions.srcSize, warp.image(), sampler, s.channels, s.channels,
                                         s.elementSize);
-      return walkBy(Steps::ones, 0, {mapping, true, shift});
+      return make(warp, cover, points(Steps::ones), BlockSampler(mapping, true, shift));
     }
-    default: walk(warp, outline.rows, spans, false, MappedRows(toSrc, outline.rows.first, Steps::ones), true);
+    default: return make(warp, cover, points(Steps::ones), true);
   }
 }
 
@@ -389,10 +395,6 @@ class HiddenUnderflow {
   uint32_t previous_;
 };
 
-[[gnu::noinline]] void warpAffine(const Warp& warp, const Outline& outline, const BilinearMap& toSrc) {
-  walkAffine(warp, outline, toSrc);
-}
-
 VekStatus warpForward(const Warp& w, const double coeffs[2][4]) {
   if (!coeffs) return vekStatusNullPointer;
   const BilinearMap map = BilinearMap::of(coeffs);
@@ -408,10 +410,10 @@ VekStatus warpForward(const Warp& w, const double coeffs[2][4]) {
   const Box source = boxOf(w.regions.source());
   if (map.isAffine()) {
     const HiddenUnderflow hidden;
-    warpAffine(w, outline, affineFromQuad(outline.quad, source));
+    makeAffine(w, outline, affineFromQuad(outline.quad, source));
   } else {
     const InverseBilinear toSrc(outline.quad, source);
-    walk(w, outline, InverseRows(toSrc, outline.rows.first), true);
+    make(w, coverOf(w, outline), InverseRows(toSrc, outline.rows.first), true);
   }
   smoothEdge(w, outline.quad);
   return vekStatusOk;
@@ -430,14 +432,14 @@ VekStatus warpBackward(const Warp& w, const double coeffs[2][4]) {
   if (map.isAffine()) {
     Outline outline;
     if (Check plan = planBackwardAffine(map, w.regions, outline)) return plan;
-    walkAffine(w, outline, map);
+    makeAffine(w, outline, map);
     return vekStatusOk;
   }
   const Quad shown = quadOf(map, boxOf(w.regions.dstRoi));
   const Box source = boxOf(w.regions.source());
   if (!isConvex(shown)) return vekStatusSingularTransform;
   if (!overlap(boundsOf(shown), source)) return vekStatusNoDestinationOverlapWarning;
-  walkArea(w, w.regions.dstRoi, map, isWithin(source, shown));
+  makeRectangle(w, w.regions.dstRoi, map, isWithin(source, shown));
   return vekStatusOk;
 }
 
@@ -452,14 +454,14 @@ VekStatus warpQuad(const Warp& w, const double srcQuad[4][2], const double dstQu
   if (Check check = planQuads(src, dst, w.regions, plan)) return check;
   const Box square = {0, 0, 1, 1};
   if (plan.way == QuadPlan::toRectangle) {
-    walkArea(w, plan.area, BilinearMap::fromBox(diagonalOf(dst), src), plan.isInside);
+    makeRectangle(w, plan.area, BilinearMap::fromBox(diagonalOf(dst), src), plan.isInside);
   } else if (plan.way == QuadPlan::fromRectangle) {
     const InverseBilinear toSrc(dst, diagonalOf(src));
-    walk(w, plan.outline, InverseRows(toSrc, plan.outline.rows.first), true);
+    make(w, coverOf(w, plan.outline), InverseRows(toSrc, plan.outline.rows.first), true);
   } else {
     const InverseBilinear toSquare(dst, square);
     const BilinearMap toSrc = BilinearMap::fromBox(square, src);
-    walk(w, plan.outline, InverseRows(toSquare, plan.outline.rows.first, &toSrc), plan.isInside);
+    make(w, coverOf(w, plan.outline), InverseRows(toSquare, plan.outline.rows.first, &toSrc), plan.isInside);
   }
   if (plan.isInside && !plan.isRectangle) smoothEdge(w, dst);
   return vekStatusOk;

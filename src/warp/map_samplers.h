@@ -18,7 +18,7 @@ using MapCoordinate = std::conditional_t<sizeof(T) == 8, double, float>;
 template <class T, int channels>
 constexpr MapSampler<MapCoordinate<T>> mappedNearest() {
   using P = MapCoordinate<T>;
-  return {.sample = sampleNearest<channels * sizeof(T), true, P>, .offset = (P)0.5, .staysInRegion = true};
+  return {sampleNearest<channels * sizeof(T), true, P, HalvesUp>};
 }
 
 // With the differences between neighbours, and any of the image's pixels.

@@ -128,10 +128,11 @@ void sampleMappedCubic64f(const SampledImage& src, const double* x, const double
     const auto firstTap = [&](double at, int32_t last) {
       return std::clamp((int32_t)(at + src.lift) - 1, 0, last - 3);
     };
-    const int32_t column = firstTap(x[i], src.window.x1), row = firstTap(y[i], src.window.y1);
+    const double px = loadOne(x + i), py = loadOne(y + i);
+    const int32_t column = firstTap(px, src.window.x1), row = firstTap(py, src.window.y1);
     double wx[4], wy[4], result[channels];
-    Method::weights(x[i] - (column + 1), wx);
-    Method::weights(y[i] - (row + 1), wy);
+    Method::weights(px - (column + 1), wx);
+    Method::weights(py - (row + 1), wy);
     for (int c = 0; c < channels; ++c) {
       const auto inRow = [&](int r) {
         const double* const first = reinterpret_cast<const double*>(src.pixels.row(row + r)) + column * channels + c;

@@ -7,6 +7,25 @@
 
 namespace vek {
 
+// The kernel at the taps of a point, in steps of the table's; the last two are 0.
+struct LanczosSteps {
+  static constexpr int count = 100;
+  float weights[count][8], toNext[count][8];
+
+  constexpr LanczosSteps() : weights(), toNext() {
+    for (int i = 0; i < count; ++i)
+      for (int k = 0; k < 6; ++k) {
+        const auto at = [=](int step) {
+          const int distance = (k - 2) * count - step;
+          return lanczosTable<3, count>[distance < 0 ? -distance : distance];
+        };
+        weights[i][k] = at(i);
+        toNext[i][k] = at(i + 1) - at(i);
+      }
+  }
+};
+inline constexpr LanczosSteps lanczosSteps;
+
 // Where four points have their taps along one axis.
 struct LanczosTaps {
   int32_t first[4];
@@ -16,27 +35,25 @@ struct LanczosTaps {
     const auto at = load<4>(p);
     const auto before = limited(truncateToInt(at + (float)lift), 2, last - 3);
     store(first, before - 2);
-    // A point that doesn't count may be anything.
-    const auto start = min(max((at - toFloat(before)) * -1 - 2, -3), -1);
-    Lanes<float, 4> w[8] = {};
-    for (int k = 0; k < 6; ++k) w[k] = kernel(min(magnitude(start + (float)k), 3));
-    const auto sum = ((w[0] + w[1]) + (w[2] + w[3])) + (w[4] + w[5]);
-    for (int k = 0; k < 6; ++k) w[k] = w[k] / sum;
-    MappedTaps<CatmullRom>::storeTransposed({w[0], w[1], w[2], w[3]}, weights[0]);
-    MappedTaps<CatmullRom>::storeTransposed({w[4], w[5], w[6], w[7]}, weights[1]);
-  }
-
- private:
-  VEK_INLINE static Lanes<float, 4> kernel(const Lanes<float, 4>& distance) {
-    constexpr auto& table = lanczosTable<3, 100>;
-    const auto at = distance * 100;
-    const auto index = min(truncateToInt(at), (int32_t)table.size() - 2);
-    int32_t i[4];
-    store(i, index);
-    const auto pair = [&](int k) { return _mm_loadl_epi64((const __m128i*)&table[i[k]]); };
-    const auto a = (__m128)_mm_unpacklo_epi64(pair(0), pair(1)), b = (__m128)_mm_unpacklo_epi64(pair(2), pair(3));
-    const Lanes<float, 4> from = {_mm_shuffle_ps(a, b, 0x88)}, to = {_mm_shuffle_ps(a, b, 0xDD)};
-    return from + (at - toFloat(index)) * (to - from);
+    const auto behind = (at - toFloat(before)) * LanczosSteps::count;
+    const auto step = limited(truncateToInt(behind), 0, LanczosSteps::count - 1);
+    const auto rest = behind - toFloat(step);
+    int32_t steps[4];
+    store(steps, step);
+    const auto sums = [&]<int k>(std::integral_constant<int, k>) __attribute__((always_inline)) {
+      const float *const at = lanczosSteps.weights[steps[k]], *const toNext = lanczosSteps.toNext[steps[k]];
+      const auto four = load<4>(at) + load<4>(toNext) * lane<k>(rest);
+      const auto two = load<4>(at + 4) + load<4>(toNext + 4) * lane<k>(rest);
+      store(weights[0][k], four);
+      store(weights[1][k], two);
+      return (__m128)(four + two).v;
+    };
+    const auto a = sums(std::integral_constant<int, 0>()), b = sums(std::integral_constant<int, 1>());
+    const auto c = sums(std::integral_constant<int, 2>()), d = sums(std::integral_constant<int, 3>());
+    float sum[4];
+    _mm_storeu_ps(sum, _mm_hadd_ps(_mm_hadd_ps(a, b), _mm_hadd_ps(c, d)));
+    for (int k = 0; k < 4; ++k)
+      for (auto& part : weights) store(part[k], load<4>(part[k]) / broadcast<4>(sum[k]));
   }
 };
 
@@ -57,10 +74,21 @@ void sampleMappedLanczos(const SampledImage& src, const float* x, const float* y
         const auto four = down([&](int r) __attribute__((always_inline)) {
           return toFloat(load<4>(reinterpret_cast<const T*>(first + r * src.pixels.stride)));
         });
-        const auto two = down([&](int r) __attribute__((always_inline)) {
-          return loadPixel<T, 2>(first + r * src.pixels.stride + 4 * sizeof(T));
-        });
-        const auto sums = (__m128)(four * load<4>(columns.weights[0][k]) + two * load<4>(columns.weights[1][k])).v;
+        // The last two taps of two rows at a time.
+        const auto two = [&](int r, __m128 wy) __attribute__((always_inline)) {
+          const uint8_t* const p = first + r * src.pixels.stride + 4 * sizeof(T);
+          const auto high = readPixel<2 * sizeof(T)>(p), low = readPixel<2 * sizeof(T)>(p + src.pixels.stride);
+          const auto both = sizeof(T) == 1   ? _mm_unpacklo_epi16(high, low)
+                            : sizeof(T) == 2 ? _mm_unpacklo_epi32(high, low)
+                                             : _mm_unpacklo_epi64(high, low);
+          return toFloat(Lanes<T, 4>{(Vector<T>)both}) * Lanes<float, 4>{(Vector<float>)wy};
+        };
+        const auto wy = _mm_loadu_ps(rows.weights[0][k]), last = _mm_loadu_ps(rows.weights[1][k]);
+        const auto lastTwo = two(0, _mm_unpacklo_ps(wy, wy)) + two(2, _mm_unpackhi_ps(wy, wy)) +
+                            two(4, _mm_unpacklo_ps(last, last));
+        const auto wx = _mm_loadu_ps(columns.weights[1][k]);
+        const Lanes<float, 4> twice = {(Vector<float>)_mm_movelh_ps(wx, wx)};
+        const auto sums = (__m128)(four * load<4>(columns.weights[0][k]) + lastTwo * twice).v;
         const auto pairs = _mm_hadd_ps(sums, sums);
         storePixel<T, 1>(to, {(Vector<float>)_mm_hadd_ps(pairs, pairs)});
       } else {

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <bit>
 
+#include "frame/rows.h"
+
 namespace vek {
 
 namespace {
@@ -34,6 +36,18 @@ uint64_t pointsWithin(const Block<P>& points, int count, Window w, P around) {
   });
 }
 
+// Whether a whole block is; most are.
+template <class P>
+bool areAllWithin(const P* x, const P* y, Window w) {
+  const P x0 = (P)w.x0, y0 = (P)w.y0, x1 = (P)w.x1, y1 = (P)w.y1;
+  auto within = load<4>(x) >= x0;
+  for (int i = 0; i < mapBlock; i += 4) {
+    const auto px = load<4>(x + i), py = load<4>(y + i);
+    within &= (px >= x0) & (px <= x1) & (py >= y0) & (py <= y1);
+  }
+  return laneBits(within) == 15;
+}
+
 // f(first, count) for each run of bits.
 template <class F>
 VEK_INLINE void forEachRun(uint64_t bits, F f) {
@@ -47,8 +61,13 @@ VEK_INLINE void forEachRun(uint64_t bits, F f) {
 }
 
 template <class T>
-void copyColours(const uint8_t* from, uint8_t* to, int count) {
-  for (int i = 0; i < count; ++i) std::memcpy(to + i * 4 * sizeof(T), from + i * 4 * sizeof(T), 3 * sizeof(T));
+void copyColours(const uint8_t* pixels, uint8_t* dst, int count) {
+  const T* const from = reinterpret_cast<const T*>(pixels);
+  T* const to = reinterpret_cast<T*>(dst);
+  int i = 0;
+  if constexpr (sizeof(T) < 8)
+    for (; i + 4 <= count; i += 4) storeColours(to + 4 * i, load<16>(from + 4 * i));
+  for (; i < count; ++i) std::memcpy((void*)(to + 4 * i), (const void*)(from + 4 * i), 3 * sizeof(T));
 }
 
 void copyColours(const uint8_t* from, uint8_t* to, int count, int elementSize) {
@@ -66,9 +85,14 @@ template <class P>
 PointMapping<P>::PointMapping(Image<const uint8_t> pixels, VekImageSize size, Window region,
                               const MapSampler<P>& sampler, int channels, int colours, int elementSize,
                               BlendMapped<P>* blend)
-    : src{pixels, {0, 0, size.width - 1, size.height - 1}, nullptr, nullptr}, region(region), sampler(sampler),
-      channels(channels), colours(colours), elementSize(elementSize), blend(blend) {
+    : src{pixels, {0, 0, size.width - 1, size.height - 1}, nullptr, nullptr}, region(region), inner(region),
+      sampler(sampler), channels(channels), colours(colours), elementSize(elementSize), blend(blend) {
   src.lift = sampler.lift;
+  if (sampler.sampleEdge) {
+    const int before = sampler.reach - 1, after = sampler.reach;
+    inner = {std::max(region.x0, before), std::max(region.y0, before), std::min(region.x1, src.window.x1 - after),
+             std::min(region.y1, src.window.y1 - after)};
+  }
   if (!sampler.staysInRegion) return;
   const int32_t lastColumn = src.window.x1;
   src.window = region;
@@ -82,37 +106,33 @@ PointMapping<P>::PointMapping(Image<const uint8_t> pixels, VekImageSize size, Wi
 template <class P>
 void PointMapping<P>::operator()(const P* x, const P* y, int count, uint8_t* dst) const {
   const int pixelSize = channels * elementSize;
+  // Some of the points given, from the first on.
+  const auto make = [&](SampleMapped<P>* sample, const P* x, const P* y, int first, int n) {
+    uint8_t* const to = dst + first * pixelSize;
+    if (colours == channels) return sample(src, x + first, y + first, n, to);
+    alignas(16) uint8_t whole[mapBlock * 4 * sizeof(double)];
+    sample(src, x + first, y + first, n, whole);
+    copyColours(whole, to, n, elementSize);
+  };
+  if (count == mapBlock && areAllWithin(x, y, inner)) return make(sampler.sample, x, y, 0, count);
+
   Block<P> points;
   std::memcpy(points.x, x, count * sizeof(P));
   std::memcpy(points.y, y, count * sizeof(P));
   for (P* const p : {points.x, points.y}) store(p + count, broadcast<4>((P)0));  // raises no exceptions
   const uint64_t inside = pointsWithin(points, count, region, (P)0);
   const uint64_t beside = blend ? pointsWithin(points, count, region, (P)1) & ~inside : 0;
-  uint64_t inner = inside;
+  uint64_t hasTaps = inside;  // all that it needs
   if (sampler.sampleEdge) {
     const int32_t x1 = src.window.x1 - sampler.reach, y1 = src.window.y1 - sampler.reach, low = sampler.reach - 1;
     const P lift = (P)sampler.lift;
-    inner &= pointsWhere(points, count, [=](const auto& x, const auto& y) {
+    hasTaps &= pointsWhere(points, count, [=](const auto& x, const auto& y) {
       const auto column = truncateToInt(x + lift), row = truncateToInt(y + lift);
       return (column >= low) & (column <= x1) & (row >= low) & (row <= y1);
     });
   }
-  if (sampler.offset != 0)
-    for (P* const p : {points.x, points.y})
-      for (int i = 0; i < count; i += 4) store(p + i, load<4>(p + i) + sampler.offset);
-
-  const auto make = [&](SampleMapped<P>* sample, int first, int n) {
-    uint8_t* const to = dst + first * pixelSize;
-    if (colours == channels) {
-      sample(src, points.x + first, points.y + first, n, to);
-    } else {
-      uint8_t whole[mapBlock * 4 * sizeof(double)];
-      sample(src, points.x + first, points.y + first, n, whole);
-      copyColours(whole, to, n, elementSize);
-    }
-  };
-  forEachRun(inner, [&](int first, int n) { make(sampler.sample, first, n); });
-  forEachRun(inside & ~inner, [&](int first, int n) { make(sampler.sampleEdge, first, n); });
+  forEachRun(hasTaps, [&](int first, int n) { make(sampler.sample, points.x, points.y, first, n); });
+  forEachRun(inside & ~hasTaps, [&](int first, int n) { make(sampler.sampleEdge, points.x, points.y, first, n); });
   forEachRun(beside, [&](int first, int n) {
     for (int i = first; i < first + n; ++i) blendEdge(loadOne(x + i), loadOne(y + i), dst + i * pixelSize);
   });

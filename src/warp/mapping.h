@@ -6,7 +6,7 @@
 
 namespace vek {
 
-// Pixels for neighbouring points; all of these may be read up to the next multiple of four.
+// Pixels for neighbouring points. These may lie at any address, and may be read up to the next multiple of four.
 template <class P>
 using SampleMapped = void(const SampledImage& src, const P* x, const P* y, int count, void* dst);
 
@@ -21,7 +21,6 @@ struct MapSampler {
   SampleMapped<P>* sampleEdge = nullptr;
   int reach = 0;
   double lift = 0;              // how close before a pixel a point counts as on it
-  P offset = 0;                 // that points are given before
   bool staysInRegion = false;   // taps are the region's; otherwise they are any of the image's
 };
 
@@ -31,6 +30,7 @@ template <class P>
 struct PointMapping {
   SampledImage src;
   Window region;  // the points that have pixels, with its bounds
+  Window inner;   // a part without points that have taps beyond the image
   MapSampler<P> sampler;
   int channels, colours, elementSize;
   BlendMapped<P>* blend;  // for points up to a pixel beside the region; may be null

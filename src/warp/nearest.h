@@ -1,18 +1,29 @@
-// The pixel nearest to a point, which comes half a pixel further right and down unless it is to be rounded.
+// The pixel nearest to a point.
 #pragma once
 
 #include "warp/sampler.h"
 
 namespace vek {
 
+// Ways to find it: from points that come half a pixel further right and down; by adding that; by rounding, which takes
+// halves to even numbers unless the caller has another mode.
+struct Truncated {
+  VEK_INLINE static auto of(const auto& p) { return truncateToInt(p); }
+};
+struct HalvesUp {
+  VEK_INLINE static auto of(const auto& p) { return truncateToInt(p + 0.5); }
+};
+struct Rounded {
+  VEK_INLINE static auto of(const auto& p) { return roundToInt(p); }
+};
+
 // Inner points lie in the window but for what rounding does; limits on whole numbers are enough for them.
-template <int pixelSize, bool isInner, class P = double, bool isRounded = false>
+template <int pixelSize, bool isInner, class P = double, class Rounding = Truncated>
 void sampleNearest(const SampledImage& src, const P* x, const P* y, int count, void* dst) {
   const Window w = src.window;
   const auto stride = broadcast<4>((int32_t)src.pixels.stride);
   const auto index = [](const P* p, int32_t low, int32_t high) {
-    if constexpr (isRounded) return limited(roundToInt(load<4>(p)), low, high);
-    else if constexpr (isInner) return limited(truncateToInt(load<4>(p)), low, high);
+    if constexpr (isInner) return limited(Rounding::of(load<4>(p)), low, high);
     else return truncateToInt(limited(load<4>(p), low, high));
   };
   uint8_t* to = static_cast<uint8_t*>(dst);

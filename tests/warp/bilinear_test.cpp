@@ -222,4 +222,208 @@ TEST(BilinearWarp, MapsQuadranglesOntoQuadrangles) {
     });
 }
 
+// Corners from sines and cosines leave sides that are parallel but for rounding.
+TEST(BilinearWarp, TurnsRectanglesByQuarters) {
+  std::vector<uint8_t> work(1 << 14);
+  for (int width = 2; width < 40; ++width)
+    for (int height = 3; height < 40; height += 4) {
+      const double angle = std::acos(-1.0) / 2, cos = std::cos(angle), sin = std::sin(angle);
+      const VekImageSize size = {width, height};
+      const double right = width - 1, bottom = height - 1;
+      const Corners from = {{0, 0}, {right, 0}, {right, bottom}, {0, bottom}};
+      Corners to;
+      for (int i = 0; i < 4; ++i) {
+        to[i][0] = from[i][0] * cos - from[i][1] * sin + bottom;
+        to[i][1] = from[i][0] * sin + from[i][1] * cos;
+      }
+      const auto src = Picture<uint8_t>::random({width, height, 0, GuardedMemory::endsAtGuard}, 1, 1);
+      const kit::Shape turned = {height, width, 0, GuardedMemory::endsAtGuard};
+      auto dst = Picture<uint8_t>::random(turned, 1, 2), expected = dst;
+      ASSERT_EQ(vekiWarpBilinearQuad_8u_C1R(src.data(), size, src.stride(), {0, 0, width, height}, from, dst.data(),
+                                            dst.stride(), {0, 0, height, width}, to, vekInterpNearest, work.data()),
+                vekStatusOk);
+      expected.forEach([&](int x, int y, int, uint8_t& value) {
+        // Rounding may leave out pixels on the edge.
+        const bool isOnEdge = x == 0 || y == 0 || x == height - 1 || y == width - 1;
+        if (!isOnEdge || dst(x, y) != value) value = src(y, height - 1 - x);
+      });
+      ASSERT_EQ(dst, expected) << width << " x " << height;
+    }
+}
+
+// Which pixel is nearest, and how halves round, by the way that points are found.
+TEST(BilinearWarp, RoundsAsEachFormDoes) {
+  const VekImageSize size = {16, 16};
+  auto src = Picture<uint8_t>::random({16, 16, 0, GuardedMemory::endsAtGuard}, 1, 1);
+  src.forEach([](int x, int y, int, uint8_t& value) { value = (uint8_t)(16 * y + x); });
+  uint8_t work[4096], dst[16 * 16] = {};
+  const auto pixel = [&](auto warp, const Coeffs& c, int method, VekImageRect srcRoi, int x, int y) {
+    std::fill_n(dst, 256, 0);
+    EXPECT_EQ(warp(src.data(), size, 16, srcRoi, dst, 16, VekImageRect{0, 0, 8, 8}, c, method, work), vekStatusOk);
+    return dst[16 * y + x];
+  };
+  const VekImageRect whole = {0, 0, 16, 16}, part = {1, 1, 15, 15};
+  constexpr double tiny = 1e-30;
+  const Coeffs half = {{0, 1, 0, 1.5}, {0, 0, 1, 2.5}}, bent = {{tiny, 1, 0, 1.5}, {0, 0, 1, 2.5}};
+  const Coeffs justAbove = {{tiny, 1, 0, 2.50000001}, {0, 0, 1, 3}}, below = {{tiny, 1, 0, 0.50000001}, {0, 0, 1, 1}};
+  EXPECT_EQ(pixel(vekiWarpBilinearBack_8u_C1R, half, vekInterpNearest, whole, 1, 0), 16 * 3 + 3);
+  EXPECT_EQ(pixel(vekiWarpBilinearBack_8u_C1R, bent, vekInterpNearest, whole, 1, 0), 16 * 2 + 2);
+  EXPECT_EQ(pixel(vekiWarpBilinearBack_8u_C1R, justAbove, vekInterpNearest, whole, 0, 0), 16 * 3 + 3);
+  EXPECT_EQ(pixel(vekiWarpBilinearBack_8u_C1R, below, vekInterpNearest, part, 2, 0), 16 + 2);  // as a float 2.5
+  // 8u linear: halves up where the map is affine, otherwise down.
+  EXPECT_EQ(pixel(vekiWarpBilinearBack_8u_C1R, half, vekInterpLinear, whole, 1, 0), 16 * 2 + 8 + 2 + 1);
+  EXPECT_EQ(pixel(vekiWarpBilinearBack_8u_C1R, bent, vekInterpLinear, whole, 1, 0), 16 * 2 + 8 + 2);
+}
+
+TEST(BilinearWarp, HasCatmullRomForAffineMaps) {
+  const Coeffs shift = {{0, 1, 0, 0.5}, {0, 0, 1, 0}};
+  const auto src = source<float>(1);
+  Picture<float> dst({24, 19, 0, GuardedMemory::endsAtGuard}, 1);
+  uint8_t work[4096];
+  ASSERT_EQ(vekiWarpBilinear_32f_C1R(src.data(), srcSize, src.stride(), {0, 0, 23, 19}, dst.data(), dst.stride(),
+                                     {0, 0, 24, 19}, shift, vekInterpCubic, work), vekStatusOk);
+  for (int x = 1; x < 23; ++x) {
+    const auto at = [&](int k) { return (double)src(std::clamp(x + k, 0, 22), 9); };
+    EXPECT_NEAR(dst(x, 9), 0.5625 * (at(-1) + at(0)) - 0.0625 * (at(-2) + at(1)), 0.001) << x;
+  }
+}
+
+// The pixel beside a slanted edge gets the more of the picture the nearer it lies.
+TEST(BilinearWarp, SmoothsSlantedEdges) {
+  const auto plain = [](int side, uint8_t colour) {
+    Picture<uint8_t> picture({side, side, 0, GuardedMemory::endsAtGuard}, 1);
+    picture.forEach([=](int, int, int, uint8_t& value) { value = colour; });
+    return picture;
+  };
+  const auto white = plain(20, 200);
+  const Corners from = {{0, 0}, {19, 0}, {19, 19}, {0, 19}}, to = {{4.25, 2}, {20, 2}, {24, 18}, {8.25, 18}};
+  const VekImageRect whole = {0, 0, 20, 20}, region = {0, 0, 22, 30};
+  uint8_t work[4096];
+  for (const int32_t flag : {0, (int32_t)vekInterpSmoothEdgeFlag}) {
+    auto dst = plain(30, 0);
+    ASSERT_EQ(vekiWarpBilinearQuad_8u_C1R(white.data(), {20, 20}, 20, whole, from, dst.data(), dst.stride(), region, to,
+                                          vekInterpLinear | flag, work), vekStatusOk);
+    dst.forEach([&](int x, int y, int, uint8_t& value) {
+      const double left = 4.25 + (y - 2) * 0.25, right = 20 + (y - 2) * 0.25;
+      int expected = x >= left && x <= right && x < region.width && y >= 2 && y <= 18 ? 200 : 0;
+      if (flag && y >= 2 && y <= 18) {
+        if (x < left && x + 1 > left) expected = (int)std::lround(200 * (x + 1 - left));
+        if (x > right && x - 1 < right && x < region.width) expected = (int)std::lround(200 * (right - x + 1));
+      }
+      ASSERT_EQ(value, expected) << x << ", " << y;
+    });
+  }
+}
+
+constexpr VekImageRect image = {0, 0, 100, 100};
+
+TEST(BilinearWarp, ReportsTheSizesOfWorkBuffers) {
+  const Coeffs bent = {{0.001, 0.09, 0, 0}, {0, 0, 0.09, 10}}, affine = {{0, 0.09, 0, 0}, {0, 0, 9.0 / 99, 10}};
+  const auto size = [](const Coeffs& coeffs, VekTransformDirection direction, VekInterpolationMethod method,
+                       VekImageRect srcRoi = image) {
+    int32_t size = -1;
+    EXPECT_EQ(vekiWarpBilinearGetBufferSize({100, 100}, srcRoi, image, direction, coeffs, method, &size), vekStatusOk);
+    return size;
+  };
+  EXPECT_EQ(size(affine, vekMapSrcToDst, vekInterpCubic), 96 + 800 + 64);  // ten rows
+  EXPECT_EQ(size(bent, vekMapSrcToDst, vekInterpLinear), 96 + 800 + 64);
+  EXPECT_EQ(size(bent, vekMapDstToSrc, vekInterpLinear, {99, 0, 1, 5}), 800 + 64);
+  const Coeffs identity = {{0, 1, 0, 0}, {0, 0, 1, 0}};
+  EXPECT_EQ(size(identity, vekMapDstToSrc, vekInterpLinear), 832 + 64);
+  EXPECT_EQ(size(identity, vekMapDstToSrc, vekInterpCubicLagrange), 832 + 800 + 64);
+
+  const Corners rectangle = {{5, 5}, {20, 5}, {20, 30}, {5, 30}}, flipped = {{5, 30}, {20, 30}, {20, 5}, {5, 5}};
+  int32_t bytes;
+  EXPECT_EQ(vekiWarpBilinearQuadGetBufferSize({100, 100}, image, rectangle, image, rectangle, 2, &bytes), vekStatusOk);
+  EXPECT_EQ(bytes, 320);
+  EXPECT_EQ(vekiWarpBilinearQuadGetBufferSize({100, 100}, image, rectangle, image, flipped, 2, &bytes), vekStatusOk);
+  EXPECT_EQ(bytes, 8 * (128 + 25) + 72);
+}
+
+enum Form { toQuad, fromMap, betweenQuads };
+
+struct Request {
+  Form form = toQuad;
+  Coeffs coeffs = {{0.001, 1, 0, 0}, {0, 0, 1, 0}};
+  int32_t method = vekInterpLinear;
+  VekImageRect srcRoi = {0, 0, 20, 20}, dstRoi = {0, 0, 20, 20};
+  int32_t stride = 20;
+  bool hasSource = true;
+  Corners from = {{0, 0}, {9, 0}, {9, 9}, {0, 9}}, to = {{0, 0}, {9, 0}, {11, 9}, {0, 9}};
+};
+
+VekStatus warp(const Request& r) {
+  static uint8_t pixels[400], work[4096];
+  uint8_t dst[400] = {};
+  const uint8_t* const src = r.hasSource ? pixels : nullptr;
+  const VekImageSize size = {20, 20};
+  if (r.form == betweenQuads)
+    return vekiWarpBilinearQuad_8u_C1R(src, size, r.stride, r.srcRoi, r.from, dst, 20, r.dstRoi, r.to, r.method, work);
+  return (r.form == toQuad ? vekiWarpBilinear_8u_C1R : vekiWarpBilinearBack_8u_C1R)(
+      src, size, r.stride, r.srcRoi, dst, 20, r.dstRoi, r.coeffs, r.method, work);
+}
+
+TEST(BilinearWarp, ChecksInTheOrderOfEachForm) {
+  const Coeffs identity = {{0, 1, 0, 0}, {0, 0, 1, 0}}, singular = {{0, 2, 1, 0}, {0, 4, 2, 0}};
+  const Coeffs bentSingular = {{1, 2, 1, 0}, {0, 4, 2, 0}}, far = {{0.001, 1, 0, 50}, {0, 0, 1, 0}};
+  const Coeffs folded = {{-1, 1, 0, 0}, {0, 0, 1, 0}};
+  const Corners flat = {{0, 0}, {5, 0}, {9, 0}, {0, 9}}, away = {{50, 0}, {59, 0}, {61, 9}, {50, 9}};
+  const auto expect = [](VekStatus status, auto change) {
+    Request r;
+    change(r);
+    EXPECT_EQ(warp(r), status) << "form " << r.form;
+  };
+  const auto set = [](double (&to)[2][4], const Coeffs& from) { std::memcpy(to, from, sizeof(from)); };
+  for (const Form form : {toQuad, fromMap, betweenQuads}) {
+    const auto expectForm = [&](VekStatus status, auto change) {
+      expect(status, [&](Request& r) { r.form = form; change(r); });
+    };
+    expectForm(vekStatusOk, [](Request&) {});
+    expectForm(vekStatusNullPointer, [](Request& r) { r.hasSource = false; r.stride = 0; r.srcRoi.width = 0; });
+    expectForm(vekStatusInvalidSize, [](Request& r) { r.dstRoi.x = -1; r.stride = 0; });
+    expectForm(vekStatusInvalidStep, [](Request& r) { r.stride = 0; r.method = 3; });
+    expectForm(vekStatusUnsupportedInterpolation, [](Request& r) { r.method = vekInterpCubic; r.srcRoi.x = 20; });
+    expectForm(vekStatusRoiOutsideImageWarning, [](Request& r) { r.srcRoi.x = 20; });
+  }
+  // Forward.
+  expect(vekStatusInvalidStep, [&](Request& r) { set(r.coeffs, identity); r.stride = 0; r.hasSource = false; });
+  expect(vekStatusOk, [&](Request& r) { set(r.coeffs, identity); r.method = vekInterpCubic; });
+  expect(vekStatusSingularTransform, [&](Request& r) { set(r.coeffs, singular); r.srcRoi.x = 20; });
+  expect(vekStatusBadSourceRect, [&](Request& r) { set(r.coeffs, folded); r.srcRoi.x = 19; });
+  expect(vekStatusSingularTransform, [&](Request& r) { set(r.coeffs, folded); });
+  expect(vekStatusNoDestinationOverlapWarning, [&](Request& r) { set(r.coeffs, far); });
+  // Backward.
+  const auto expectBack = [&](VekStatus status, const Coeffs& coeffs, int32_t left = 0, int32_t stride = 20) {
+    expect(status, [&](Request& r) {
+      r.form = fromMap;
+      set(r.coeffs, coeffs);
+      r.srcRoi.x = left;
+      r.stride = stride;
+    });
+  };
+  expectBack(vekStatusInvalidStep, identity, 0, 0);
+  expectBack(vekStatusSingularTransform, bentSingular, 20);
+  expectBack(vekStatusSingularTransform, singular, 20);
+  expectBack(vekStatusSingularTransform, folded);
+  expectBack(vekStatusSingularTransform, identity, 19);  // a region of one column shows nothing
+  expectBack(vekStatusNoDestinationOverlapWarning, far);
+  // Between quadrangles.
+  const auto expectQuads = [&](VekStatus status, const Corners* from, const Corners* to, int32_t left = 0) {
+    expect(status, [&](Request& r) {
+      r.form = betweenQuads;
+      if (from) std::memcpy(r.from, *from, sizeof(r.from));
+      if (to) std::memcpy(r.to, *to, sizeof(r.to));
+      r.srcRoi.x = left;
+    });
+  };
+  expectQuads(vekStatusDegenerateQuad, &flat, nullptr, 20);
+  expectQuads(vekStatusDegenerateQuad, nullptr, &flat, 20);
+  expectQuads(vekStatusNoDestinationOverlapWarning, &away, nullptr);
+  expectQuads(vekStatusNoDestinationOverlapWarning, nullptr, &away);
+  const Corners between = {{3.2, 0}, {3.8, 0}, {3.8, 9}, {3.2, 9}};
+  expectQuads(vekStatusNoDestinationOverlapWarning, nullptr, &between);
+  int32_t size;
+  EXPECT_EQ(vekiWarpBilinearGetBufferSize({9, 9}, image, image, 2, identity, 99, &size), vekStatusUnknownDirection);
+}
+
 }  // namespace

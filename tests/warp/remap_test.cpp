@@ -209,11 +209,14 @@ void expectRemaps(VekImageSize size, VekImageRect roi) {
   };
   x.forEach(within(size.width));
   y.forEach(within(size.height));
-  // A long run of points inside.
-  for (int i = 40; i < 75; ++i) {
-    x.set(i, 2, 0, std::clamp<W>(x(i, 2), roi.x, roi.x + roi.width - 1));
-    y.set(i, 2, 0, std::clamp<W>(y(i, 2), roi.y, roi.y + roi.height - 1));
-  }
+  // Long runs of points in the region, and of points without taps beyond the image.
+  for (int i = 0; i < maps.width; ++i)
+    for (const int row : {2, 3}) {
+      const W left = row == 2 ? roi.x : 2, right = row == 2 ? roi.x + roi.width - 1 : size.width - 4;
+      const W top = row == 2 ? roi.y : 2, bottom = row == 2 ? roi.y + roi.height - 1 : size.height - 4;
+      x.set(i, row, 0, std::clamp(x(i, row + 2), left, right));
+      y.set(i, row, 0, std::clamp(y(i, row + 2), top, bottom));
+    }
   for (const Layout layout : {C1, C3, C4, AC4})
     for (const VekInterpolationMethod method :
          {vekInterpNearest, vekInterpLinear, vekInterpCubicLagrange, vekInterpCubic, vekInterpLanczos})
@@ -245,6 +248,63 @@ TEST(Remap, FollowsTheModel) {
     expectRemaps<int16_t>(size, roi);
     expectRemaps<float>(size, roi);
     expectRemaps<double>(size, roi);
+  }
+}
+
+TEST(Remap, ChecksInItsOrder) {
+  uint8_t src[64] = {}, dst[4] = {};
+  const float map[4] = {};
+  struct Request {
+    const uint8_t* src;
+    VekImageSize srcSize;
+    int32_t srcStride;
+    VekImageRect roi;
+    const float* yMap;
+    int32_t yMapStride;
+    VekImageSize dstSize;
+    int32_t method;
+  };
+  const VekImageSize size = {8, 8}, two = {2, 2};
+  const VekImageRect roi = {0, 0, 8, 8};
+  const auto expect = [&](VekStatus status, const Request& r) {
+    EXPECT_EQ(vekiRemap_8u_C1R(r.src, r.srcSize, r.srcStride, r.roi, map, 8, r.yMap, r.yMapStride, dst, 2, r.dstSize,
+                               r.method), status);
+  };
+  expect(vekStatusNullPointer, {nullptr, {0, 8}, 8, roi, map, 8, two, 2});
+  expect(vekStatusNullPointer, {src, size, 8, roi, nullptr, 8, two, 2});
+  expect(vekStatusInvalidSize, {src, {0, 8}, 8, roi, map, 8, two, 3});
+  expect(vekStatusInvalidSize, {src, size, 8, {-1, 0, 8, 8}, map, 8, two, 2});
+  expect(vekStatusInvalidSize, {src, size, 8, roi, map, 8, {2, 0}, 2});
+  for (const int32_t method : {0, 3, 5, 8, 2 | 1 << 30, 3 | vekInterpSmoothEdgeFlag})
+    expect(vekStatusUnsupportedInterpolation, {src, size, 0, roi, map, 8, two, method});
+  expect(vekStatusInvalidStep, {src, size, 0, {8, 0, 1, 1}, map, 8, two, 2});
+  expect(vekStatusInvalidStep, {src, size, 8, roi, map, 0, two, 2});
+  expect(vekStatusRoiOutsideImageWarning, {src, size, 8, {8, 0, 1, 1}, map, 8, two, 2});
+  expect(vekStatusOk, {src, size, 8, {7, 7, 100, 100}, map, 8, two, 16 | vekInterpSmoothEdgeFlag});
+}
+
+// Small images have simpler methods: the result is that of the method that is named.
+TEST(Remap, TakesSimplerMethodsForSmallImages) {
+  const struct {
+    VekImageSize size;
+    VekInterpolationMethod asked, taken;
+  } cases[] = {{{5, 8}, vekInterpLanczos, vekInterpCubicLagrange}, {{8, 3}, vekInterpLanczos, vekInterpLinear},
+               {{3, 8}, vekInterpCubic, vekInterpLinear},          {{2, 2}, vekInterpCubicLagrange, vekInterpLinear},
+               {{1, 8}, vekInterpCubic, vekInterpNearest},         {{8, 1}, vekInterpLinear, vekInterpNearest}};
+  for (const auto& [size, asked, taken] : cases) {
+    const kit::Shape maps = {40, 1, 0, GuardedMemory::endsAtGuard};
+    auto x = Picture<float>::random(maps, 1, 3), y = Picture<float>::random(maps, 1, 4);
+    x.forEach([&, n = size.width](int, int, int, float& v) { v = (v + 1000) / 2000 * (n - 1); });
+    y.forEach([&, n = size.height](int, int, int, float& v) { v = (v + 1000) / 2000 * (n - 1); });
+    const auto src = Picture<uint16_t>::random({size.width, size.height, 0, GuardedMemory::endsAtGuard}, 1, 1);
+    for (const int32_t flag : {0, (int32_t)vekInterpSmoothEdgeFlag}) {
+      Picture<uint16_t> dst[2] = {Picture<uint16_t>(maps, 1), Picture<uint16_t>(maps, 1)};
+      for (const int i : {0, 1})
+        ASSERT_EQ(vekiRemap_16u_C1R(src.data(), size, src.stride(), {0, 0, size.width, size.height}, x.data(),
+                                    x.stride(), y.data(), y.stride(), dst[i].data(), dst[i].stride(), maps.size(),
+                                    (i ? taken : asked) | flag), vekStatusOk);
+      EXPECT_EQ(dst[0], dst[1]) << size.width << " x " << size.height;
+    }
   }
 }
 

@@ -3,6 +3,7 @@
 
 #include "kit/picture.h"
 #include "vek/warp.h"
+#include "vek/warpbilinear.h"
 
 namespace {
 
@@ -91,6 +92,25 @@ TEST(Transforms, TurnAboutAPoint) {
   EXPECT_EQ(vekiGetRotateTransform(0, 0, 0, nullptr), vekStatusNullPointer);
   EXPECT_EQ(vekiGetRotateShift(0, 0, nan, &x, &y), vekStatusOk);
   EXPECT_TRUE(std::isnan(x) && std::isnan(y));
+}
+
+TEST(Transforms, BendLinesBetweenRectanglesAndQuadrangles) {
+  const VekImageRect rect = {2, 3, 11, 6};
+  const Quad any = {{10, 10}, {30, 15}, {35, 40}, {5, 35}}, flat = {{0, 0}, {1, 0}, {2, 0}, {0, 1}};
+  double coeffs[2][4], bound[2][2];
+  Quad mapped;
+  EXPECT_EQ(vekiGetBilinearTransform(rect, any, coeffs), vekStatusOk);
+  EXPECT_EQ(vekiGetBilinearQuad(rect, mapped, coeffs), vekStatusOk);
+  expectQuad(mapped, any);
+  EXPECT_EQ(vekiGetBilinearBound(rect, bound, coeffs), vekStatusOk);
+  EXPECT_NEAR(bound[0][0], 5, 1e-12);
+  EXPECT_NEAR(bound[1][1], 40, 1e-12);
+  EXPECT_EQ(vekiGetBilinearQuad({2, 3, 11, 1}, mapped, coeffs), vekStatusSingularTransform);
+  EXPECT_EQ(mapped[0][0], mapped[3][0]);
+  EXPECT_EQ(vekiGetBilinearBound({-1, 0, 2, 2}, bound, coeffs), vekStatusInvalidSize);
+  EXPECT_EQ(vekiGetBilinearBound({-1, 0, 2, 2}, nullptr, coeffs), vekStatusNullPointer);
+  EXPECT_EQ(vekiGetBilinearTransform({0, 0, 1, 5}, flat, coeffs), vekStatusDegenerateQuad);
+  EXPECT_EQ(vekiGetBilinearTransform({0, 0, 1, 5}, any, coeffs), vekStatusBadSourceRect);
 }
 
 }  // namespace
