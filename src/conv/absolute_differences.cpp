@@ -175,7 +175,7 @@ VekStatus sumDifferences(Image<const T> image, VekImageSize imageSize, Image<con
   const VekImageSize size = {(int32_t)width, (int32_t)height}, run = {elementsAtOnce, 1};
   forEachTile(size, run, [&](int32_t x, int32_t y, VekImageSize part) {
     writeRun(Differences<T, Sum>(imageRows, windowRows, x, y, part.width), part.width, shift % 32,
-             (int64_t)windowSize.width * windowSize.height, dst.row(y) + x);
+             areaOf(windowSize), dst.row(y) + x);
   });
   return vekStatusOk;
 }

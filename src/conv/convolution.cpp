@@ -18,7 +18,7 @@ namespace {
 enum class Method { full, fullByFourier, smallKernel, smallResult, validByFourier };
 
 struct ConvolutionPlan {
-  bool isSwapped;  // the second image is the one that the first lies over
+  bool isSwapped;  // the first image is the kernel
   VekImageSize image, kernel, result;
   Method method;
   BlockPlan blocks;
@@ -36,8 +36,6 @@ constexpr Thresholds thresholdsFor(VekElementType type) {
   if (type == vekElement16s) return {4425, 121, 400, 144};
   return {4897, 121, 361, 121};
 }
-
-constexpr int64_t areaOf(VekImageSize size) { return (int64_t)size.width * size.height; }
 
 Method methodFor(const ConvolutionPlan& plan, VekElementType type, VekAlgorithmMode mode) {
   const Thresholds thresholds = thresholdsFor(type);

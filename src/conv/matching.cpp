@@ -11,13 +11,12 @@
 #include "convert/convert.h"
 #include "filter/general_kernel.h"
 #include "frame/exports.h"
+#include "frame/fp_control.h"
 #include "vek/convolution.h"
 
 namespace vek {
 
 namespace {
-
-constexpr int64_t areaOf(VekImageSize size) { return (int64_t)size.width * size.height; }
 
 // --- The plan -----------------------------------------------------------------------------------------------------
 
@@ -156,17 +155,19 @@ class Matching {
     });
   }
 
-  void run() {
-    if (std::is_same_v<T, uint8_t> && (plan_.isSmall() || areaOf(plan_.window) <= 256)) return matchBytes();
+  [[gnu::noinline]] void run() {
+    if (std::is_same_v<T, uint8_t> && (isSmall() || areaOf(plan_.window) <= 256)) return matchBytes();
     const RowRange rows = blocks_.fill(blocks_.kernel(), template_, 0, 0, plan_.window);
     if (normalizationOf(plan_.mode) == vekCorrZeroMean) takeMean();
-    if (std::is_same_v<T, float> && plan_.isSmall()) return matchFloats();
+    if (std::is_same_v<T, float> && isSmall()) return matchFloats();
     if (!std::is_same_v<T, float> || !filter()) matchBlocks(rows);
     if (std::is_same_v<D, float> && !plan_.isPlainCorrelation()) compareWaiting();
   }
 
  private:
   static constexpr bool isInteger = std::is_integral_v<T>;
+
+  bool isSmall() const { return !std::is_same_v<T, uint16_t> && plan_.isSmall(); }
 
   // How many windows of a row can be compared at a time, if their sums have so much memory.
   int32_t columnsFor(int64_t memory, int32_t most) const {
@@ -260,14 +261,17 @@ class Matching {
     }
   }
 
-  // Few windows in a row.
+  // The template stays in its block.
   void matchFloats() {
     if constexpr (std::is_same_v<T, float>) {
       const Windows<T> windows = {image_, blocks_.kernel(), plan_.window, false, false};
       float sums[64];
-      compare(0, 0, plan_.result, [&](int32_t y) {
-        sumProducts<MatchingOrder>(windows, 0, y, plan_.result.width, sums);
-        return sums;
+      const VekImageSize strip = {columnsFor(memorySize(), 64), plan_.result.height};
+      forEachTile(plan_.result, strip, [&](int32_t x, int32_t, VekImageSize part) {
+        compare(x, 0, part, [&](int32_t y) {
+          sumProducts<MatchingOrder>(windows, x, y, part.width, sums);
+          return sums;
+        });
       });
     }
   }
@@ -310,7 +314,7 @@ class Matching {
     const double perPixel = 1.0 / (double)areaOf(plan_.window);
     const auto deviations = (float)std::max(squares_ - sum_ * sum_ * perPixel, 0.0);
     Coefficient result = {mean_, perPixel, 0, isInteger ? 0x1p-50 : 0x1p-46, 0};
-    if (plan_.isSmall()) {
+    if (isSmall()) {
       const float deviation = std::sqrt(std::max(deviations, 0x1p-23f));
       result.deviation = factor * deviation;
       result.least = 0x1p-23f * deviation;
@@ -340,7 +344,7 @@ class Matching {
       for (int32_t i = 0; i < n; i += 240) {
         const int32_t count = std::min(n - i, 240);
         run(results, i, count);
-        convertVec32fTo8u(results, dst + i, count, plan_.isSmall() ? vekRoundHalfAway : vekRoundNearestEven,
+        convertVec32fTo8u(results, dst + i, count, isSmall() ? vekRoundHalfAway : vekRoundNearestEven,
                           plan_.isPlain() ? scaleShift_ : 0);
       }
     }
@@ -395,7 +399,13 @@ VekStatus match(Measure measure, Image<const T> image, VekImageSize imageSize, I
     return check;
   MatchPlan plan = {measure, mode, imageSize, windowSize, {}, {}, {}, 0, 0};
   if (const VekStatus status = makePlan(plan); status != vekStatusOk) return status;
-  Matching<T, D>(plan, image, window, dst, scaleShift, workBuffer).run();
+  Matching<T, D> matching(plan, image, window, dst, scaleShift, workBuffer);
+  if constexpr (std::is_integral_v<T>) {
+    const HiddenExceptions scope;
+    matching.run();
+  } else {
+    matching.run();
+  }
   return vekStatusOk;
 }
 

@@ -8,6 +8,8 @@
 
 namespace vek {
 
+constexpr int64_t areaOf(VekImageSize size) { return (int64_t)size.width * size.height; }
+
 // Rows or columns from `first` up to `end`.
 struct Span {
   int32_t first, end;

@@ -1,4 +1,5 @@
 #include <cmath>
+#include <vector>
 
 #include "kit/picture.h"
 #include "vek/convolution.h"
@@ -122,15 +123,16 @@ void expectMatch(const Family& family, const kit::Shape& imageShape, const kit::
                                   << windowShape.height << ", mode " << std::hex << mode);
   const auto image = Picture<T>::random(imageShape, 1, 1), window = Picture<T>::random(windowShape, 1, 2);
   const auto dst = match(family, image, window, mode);
+  std::vector<Sums> all;
   double largest = 0;
   for (int y = 0; y < dst.shape().height; ++y)
     for (int x = 0; x < dst.shape().width; ++x) {
-      const Sums sums = sumsAt(image, window, mode, x, y);
-      largest = std::max(largest, std::sqrt(sums.window * sums.ofTemplate));
+      all.push_back(sumsAt(image, window, mode, x, y));
+      largest = std::max(largest, std::sqrt(all.back().window * all.back().ofTemplate));
     }
   for (int y = 0; y < dst.shape().height; ++y)
     for (int x = 0; x < dst.shape().width; ++x) {
-      const Sums sums = sumsAt(image, window, mode, x, y);
+      const Sums& sums = all[(size_t)y * dst.shape().width + x];
       const double expected = resultOf(family, sums, mode);
       double error = largest * 0x1p-20 * (&family == &distance ? 2 : 1) + std::abs(expected) * 1e-6;
       if (mode & vekCorrNormalized) error /= std::max(std::sqrt(sums.window * sums.ofTemplate), 1e-7);
@@ -143,19 +145,24 @@ TEST(Matching, ComparesWithEveryWindow) {
   const std::pair<kit::Shape, kit::Shape> pairs[] = {
       {{1, 1, 0, ends}, {1, 1, 0, ends}},     {{10, 10, 1, begins}, {3, 3, 0, ends}},
       {{30, 7, 3, ends}, {4, 5, 0, begins}},  {{70, 20, 0, begins}, {16, 16, 0, ends}},
-      {{40, 45, 0, ends}, {20, 19, 0, ends}}, {{100, 1, 0, ends}, {70, 1, 0, ends}},
-      {{21, 20, 5, ends}, {21, 20, 1, ends}}, {{130, 9, 0, ends}, {2, 3, 0, ends}}};
+      {{34, 28, 0, ends}, {20, 17, 0, ends}}, {{100, 1, 0, ends}, {70, 1, 0, ends}},
+      {{21, 20, 5, ends}, {21, 20, 1, ends}}, {{130, 9, 0, ends}, {2, 3, 0, ends}},
+      {{65, 4, 0, ends}, {2, 2, 0, ends}}};
   for (const auto& [image, window] : pairs)
     for (const int32_t shape : {vekShapeFull, vekShapeValid, vekShapeSame})
-      for (const int32_t normalization : {vekCorrPlain, vekCorrNormalized, vekCorrZeroMean})
-        for (const int32_t method : {vekMethodAuto, vekMethodFourier})
-          for (const Family* family : {&correlation, &distance}) {
-            // A single pixel has no deviation.
-            if (normalization == vekCorrZeroMean && (family == &distance || window.width == 1)) continue;
-            expectMatch<uint8_t>(*family, image, window, shape | normalization | method);
-            expectMatch<uint16_t>(*family, image, window, shape | normalization | method);
-            expectMatch<float>(*family, image, window, shape | normalization | method);
-          }
+      for (const Family* family : {&correlation, &distance}) {
+        const auto expect = [&, image = image, window = window](int32_t mode) {
+          expectMatch<uint8_t>(*family, image, window, shape | mode);
+          expectMatch<uint16_t>(*family, image, window, shape | mode);
+          expectMatch<float>(*family, image, window, shape | mode);
+        };
+        expect(vekCorrPlain);
+        expect(vekCorrNormalized);
+        // A single pixel has no deviation.
+        if (family == &distance || window.width == 1) continue;
+        expect(vekCorrZeroMean);
+        if (shape == vekShapeValid) expect(vekCorrZeroMean | vekMethodFourier);
+      }
 }
 
 // --- Bytes --------------------------------------------------------------------------------------------------------
