@@ -3,6 +3,7 @@
 #include <math.h>
 #include <stdio.h>
 #include <stdlib.h>
+#include <string.h>
 
 #include "vek.h"
 
@@ -182,6 +183,54 @@ static void thresholds(Image picture) {
   vekiFree(poster.pixels);
 }
 
+/* Takes 16 bins of each channel's values, and spreads them so that all values are equally frequent. */
+static void equalisation(Image picture) {
+  enum { levelCount = 17 };
+  const int32_t counts[3] = {levelCount, levelCount, levelCount};
+  const float lower[3] = {0, 0, 0}, upper[3] = {256, 256, 256};
+  int32_t specSize, bufferSize;
+  CALL(vekiHistogramGetBufferSize(vekElement8u, picture.size, counts, 3, 0, &specSize, &bufferSize));
+  VekHistogramSpec* const histogram = malloc(specSize);
+  uint8_t* const work = malloc(bufferSize);
+  require(histogram != NULL && work != NULL, "malloc");
+  uint32_t bins[3][levelCount - 1];
+  uint32_t* const allBins[3] = {bins[0], bins[1], bins[2]};
+  CALL(vekiHistogramUniformInit(vekElement8u, lower, upper, counts, 3, histogram));
+  CALL(vekiHistogram_8u_C3R(picture.pixels, picture.stride, picture.size, allBins, histogram, work));
+
+  int32_t levels[levelCount], values[3][levelCount];
+  const int32_t* const allLevels[3] = {levels, levels, levels};
+  const int32_t* const allValues[3] = {values[0], values[1], values[2]};
+  for (int k = 0; k < levelCount; ++k) levels[k] = 16 * k;
+  for (int channel = 0; channel < 3; ++channel) {
+    double below = 0;
+    for (int k = 0; k < levelCount; ++k) {
+      values[channel][k] = (int32_t)(255 * below / picture.size.width / picture.size.height);
+      if (k < levelCount - 1) below += bins[channel][k];
+    }
+  }
+  CALL(vekiLUT_GetSize(vekInterpLinear, vekElement8u, vekChannelsC3, picture.size, counts, &specSize));
+  VekLutSpec* const curves = malloc(specSize);
+  require(curves != NULL, "malloc");
+  CALL(vekiLUT_Init_8u(vekInterpLinear, vekChannelsC3, picture.size, allValues, allLevels, counts, curves));
+
+  const Image equalised = newImage(picture.size.width, picture.size.height);
+  CALL(vekiLUT_8u_C3R(picture.pixels, picture.stride, equalised.pixels, equalised.stride, equalised.size, curves));
+  save(equalised, "equalised.bmp", "with the values of each channel spread evenly by a curve");
+  vekiFree(equalised.pixels);
+  free(curves);
+  free(work);
+  free(histogram);
+}
+
+static void statistics(Image picture, Image other) {
+  double mean[3], distance[3];
+  CALL(vekiMean_8u_C3R(picture.pixels, picture.stride, picture.size, mean));
+  CALL(vekiNormRel_L2_8u_C3R(other.pixels, other.stride, picture.pixels, picture.stride, picture.size, distance));
+  printf("  the mean colour is %.0f, %.0f, %.0f; smoothing changes the picture by %.1f %%\n", mean[0], mean[1],
+         mean[2], 100 * distance[1]);
+}
+
 static void filters(Image picture) {
   const VekImageSize mask = {9, 9};
   const Image smooth = newImage(picture.size.width, picture.size.height);
@@ -192,8 +241,68 @@ static void filters(Image picture) {
   CALL(vekiFilterBoxBorder_8u_C3R(picture.pixels, picture.stride, smooth.pixels, smooth.stride, picture.size, mask,
                                   vekBorderReplicate, NULL, work));
   save(smooth, "smoothed.bmp", "with each pixel the mean of the 9 x 9 around it");
+  statistics(picture, smooth);
   free(work);
+
+  CALL(vekiFilterMedianBorderGetBufferSize(picture.size, mask, vekElement8u, 3, &size));
+  uint8_t* const medianWork = malloc(size);
+  require(medianWork != NULL, "malloc");
+  CALL(vekiFilterMedianBorder_8u_C3R(picture.pixels, picture.stride, smooth.pixels, smooth.stride, picture.size, mask,
+                                     vekBorderReplicate, NULL, medianWork));
+  save(smooth, "median.bmp", "their median instead, which leaves edges sharp");
+  free(medianWork);
+
+  /* This filter looks at the pixels around the region, so it leaves out an edge of 4. */
+  const VekImageSize inner = {picture.size.width - 8, picture.size.height - 8};
+  const VekImagePoint centre = {4, 4};
+  float noise[3] = {0, 0, 0};
+  CALL(vekiFilterWienerGetBufferSize(inner, mask, 3, &size));
+  uint8_t* const wienerWork = malloc(size);
+  require(wienerWork != NULL, "malloc");
+  CALL(vekiFilterWiener_8u_C3R(at(picture, 4, 4), picture.stride, at(smooth, 4, 4), smooth.stride, inner, mask, centre,
+                               noise, wienerWork));
+  save(smooth, "wiener.bmp", "smoothed only where it varies little");
+  free(wienerWork);
   vekiFree(smooth.pixels);
+}
+
+/* Only with neighbours of a similar colour. */
+static void withoutNoise(Image picture) {
+  const Image clean = newImage(picture.size.width, picture.size.height);
+  int32_t specSize, workSize;
+  CALL(vekiFilterBilateralBorderGetBufferSize(vekBilateralGaussian, picture.size, 4, vekElement8u, 3, vekNormKindL1,
+                                              &specSize, &workSize));
+  VekBilateralSpec* const spec = malloc(specSize);
+  uint8_t* const work = malloc(workSize);
+  require(spec != NULL && work != NULL, "malloc");
+  CALL(vekiFilterBilateralBorderInit(vekBilateralGaussian, picture.size, 4, vekElement8u, 3, vekNormKindL1, 2500, 9,
+                                     spec));
+  CALL(vekiFilterBilateralBorder_8u_C3R(picture.pixels, picture.stride, clean.pixels, clean.stride, picture.size,
+                                        vekBorderReplicate, NULL, spec, work));
+  save(clean, "bilateral.bmp", "smoothed where colours are alike");
+  free(work);
+  free(spec);
+  vekiFree(clean.pixels);
+}
+
+/* With a kernel of one's own: neighbours to one side count against those to the other. */
+static void relief(Image picture) {
+  const int16_t kernel[9] = {-2, -1, 0, -1, 1, 1, 0, 1, 2};
+  const VekImageSize size = {3, 3};
+  const uint8_t unused[3] = {0};
+  const Image embossed = newImage(picture.size.width, picture.size.height);
+  int32_t specSize, workSize;
+  CALL(vekiFilterBorderGetSize(size, picture.size, vekElement8u, vekElement16s, 3, &specSize, &workSize));
+  VekFilterBorderSpec* const spec = malloc(specSize);
+  uint8_t* const work = malloc(workSize);
+  require(spec != NULL && work != NULL, "malloc");
+  CALL(vekiFilterBorderInit_16s(kernel, size, 1, vekElement8u, 3, vekRoundNearestEven, spec));
+  CALL(vekiFilterBorder_8u_C3R(picture.pixels, picture.stride, embossed.pixels, embossed.stride, picture.size,
+                               vekBorderReplicate, unused, spec, work));
+  save(embossed, "relief.bmp", "with its edges raised, by a kernel of this program's own");
+  free(work);
+  free(spec);
+  vekiFree(embossed.pixels);
 }
 
 static void edges(Image picture) {
@@ -269,6 +378,18 @@ static void resizes(Image picture) {
   vekiFree(small.pixels);
 }
 
+/* Between pictures and floats, row after row without gaps. */
+static void getBrightness(Image from, float* to) {
+  for (int32_t y = 0; y < from.size.height; ++y)
+    for (int32_t x = 0; x < from.size.width; ++x) *to++ = at(from, x, y)[1];
+}
+static void setBrightness(Image to, const float* from) {
+  for (int32_t y = 0; y < to.size.height; ++y)
+    for (int32_t x = 0; x < to.size.width; ++x, ++from)
+      for (int channel = 0; channel < 3; ++channel)
+        at(to, x, y)[channel] = (uint8_t)(*from < 0 ? 0 : *from > 255 ? 255 : *from);
+}
+
 /* The picture's brightness without its fine detail: only low frequencies of its spectrum are kept. */
 static void spectrum(Image picture) {
   const VekImageSize size = picture.size;
@@ -286,19 +407,13 @@ static void spectrum(Image picture) {
   CALL(vekiDCTFwdInit_32f(forward, size, init));
   CALL(vekiDCTInvInit_32f(inverse, size, init));
 
-  for (int32_t y = 0; y < size.height; ++y)
-    for (int32_t x = 0; x < size.width; ++x) values[y * size.width + x] = at(picture, x, y)[1];
+  getBrightness(picture, values);
   CALL(vekiDCTFwd_32f_C1R(values, stride, values, stride, forward, work));
   for (int32_t y = 0; y < size.height; ++y)
     for (int32_t x = 0; x < size.width; ++x)
       if (x >= size.width / 16 || y >= size.height / 16) values[y * size.width + x] = 0;
   CALL(vekiDCTInv_32f_C1R(values, stride, values, stride, inverse, work));
-  for (int32_t y = 0; y < size.height; ++y)
-    for (int32_t x = 0; x < size.width; ++x) {
-      const float value = values[y * size.width + x];
-      for (int channel = 0; channel < 3; ++channel)
-        at(blurred, x, y)[channel] = (uint8_t)(value < 0 ? 0 : value > 255 ? 255 : value);
-    }
+  setBrightness(blurred, values);
   save(blurred, "spectrum.bmp", "its brightness, from the lowest 256th part of its spectrum");
 
   vekiFree(blurred.pixels);
@@ -306,6 +421,38 @@ static void spectrum(Image picture) {
   free(forward);
   free(inverse);
   free(init);
+  free(work);
+}
+
+/* The picture's brightness in four bands: itself at half the size, and the edges across, down and both ways. */
+static void wavelet(Image picture) {
+  const float sum[2] = {0.5f, 0.5f}, difference[2] = {0.5f, -0.5f};
+  const int32_t width = picture.size.width, height = picture.size.height, stride = width * sizeof(float);
+  const VekImageSize half = {width / 2, height / 2};
+  const Image result = newImage(width, height);
+  int32_t specSize, workSize;
+  CALL(vekiWTFwdGetSize_32f(1, 2, 1, 2, 1, &specSize, &workSize));
+  float* const values = malloc((size_t)stride * height);
+  float* const bands = malloc((size_t)stride * height);
+  VekWaveletFwdSpec* const spec = malloc(specSize);
+  uint8_t* const work = malloc(workSize);
+  require(values && bands && spec && work, "malloc");
+
+  getBrightness(picture, values);
+  float* const lower = bands + half.height * width;
+  CALL(vekiWTFwdInit_32f_C1R(spec, sum, 2, 1, difference, 2, 1));
+  CALL(vekiWTFwd_32f_C1R(values, stride, bands, stride, lower, stride, bands + half.width, stride, lower + half.width,
+                         stride, half, spec, work));
+  for (int32_t y = 0; y < height; ++y)
+    for (int32_t x = 0; x < width; ++x)
+      if (x >= half.width || y >= half.height) bands[y * width + x] = 128 + 4 * bands[y * width + x];
+  setBrightness(result, bands);
+  save(result, "wavelet.bmp", "its brightness at half the size, and the edges that are missing there");
+
+  vekiFree(result.pixels);
+  free(values);
+  free(bands);
+  free(spec);
   free(work);
 }
 
@@ -336,6 +483,25 @@ static void perspective(Image picture) {
   vekiFree(view.pixels);
 }
 
+/* Convolves the picture with a stroke, as if the camera had moved along it. */
+static void convolution(Image picture) {
+  const Image stroke = newImage(25, 13);
+  const Image shaken = newImage(picture.size.width + 24, picture.size.height + 12);
+  const uint8_t black[3] = {0, 0, 0}, white[3] = {255, 255, 255};
+  int32_t workSize;
+  CALL(vekiSet_8u_C3R(black, stroke.pixels, stroke.stride, stroke.size));
+  for (int32_t x = 0; x < 25; ++x) memcpy(at(stroke, x, x / 2), white, 3);
+  CALL(vekiConvGetBufferSize(picture.size, stroke.size, vekElement8u, 3, vekShapeFull, &workSize));
+  uint8_t* const work = malloc(workSize);
+  require(work != NULL, "malloc");
+  CALL(vekiConv_8u_C3R(picture.pixels, picture.stride, picture.size, stroke.pixels, stroke.stride, stroke.size,
+                       shaken.pixels, shaken.stride, 25 * 255, vekShapeFull, work));
+  save(shaken, "shaken.bmp", "the picture, convolved with a stroke");
+  free(work);
+  vekiFree(stroke.pixels);
+  vekiFree(shaken.pixels);
+}
+
 /* Looks at the picture through a glass ball. */
 static void remapping(Image picture) {
   const VekImageSize size = picture.size;
@@ -361,6 +527,23 @@ static void remapping(Image picture) {
   vekiFree(view.pixels);
 }
 
+/* A picture is a volume, too: its colours lie along x, its columns along y and its rows along z. */
+static void volume(Image picture) {
+  const Image view = newImage(picture.size.width / 2, picture.size.height);
+  const VekVolumeSize size = {3, picture.size.width, picture.size.height};
+  const VekVolumeBox from = {0, 0, 0, 3, picture.size.width, picture.size.height};
+  const VekVolumeBox to = {0, 0, 0, 3, view.size.width, view.size.height};
+  int32_t workSize;
+  CALL(vekrResizeGetBufSize(from, to, 1, vekInterpLinear, &workSize));
+  uint8_t* const work = malloc(workSize);
+  require(work != NULL, "malloc");
+  CALL(vekrResize_8u_C1V(picture.pixels, size, 3, picture.stride, from, view.pixels, 3, view.stride, to, 1, 0.5, 1, 0,
+                         0, 0, vekInterpLinear, work));
+  save(view, "volume.bmp", "the picture at half its width, resized as a volume");
+  free(work);
+  vekiFree(view.pixels);
+}
+
 int main(void) {
   const Image picture = draw();
   printf("%s at work on a picture:\n", vekiGetLibVersion()->libraryName);
@@ -370,12 +553,18 @@ int main(void) {
   mirrors(picture);
   transposition(picture);
   thresholds(picture);
+  equalisation(picture);
   filters(picture);
+  withoutNoise(picture);
+  relief(picture);
   edges(picture);
   resizes(picture);
   spectrum(picture);
+  wavelet(picture);
+  convolution(picture);
   perspective(picture);
   remapping(picture);
+  volume(picture);
   vekiFree(picture.pixels);
   return 0;
 }

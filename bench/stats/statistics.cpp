@@ -1,4 +1,5 @@
 #include "kit/bench.h"
+#include "vek/moments.h"
 #include "vek/norms.h"
 #include "vek/statistics.h"
 
@@ -47,6 +48,36 @@ NORMS(16s, int16_t, 1)
 NORMS(32f, float, 1, vekAccuracyDefault)
 NORMS(8u, uint8_t, 3)
 NORMS(16u, uint16_t, 3)
+
+#define EXTREMES(type, T)                                                                                            \
+  const bool extremes##type = bench::add<T>("min and max " #type " C1", 1, [](const bench::Images<T>& i) {           \
+    T low, high;                                                                                                     \
+    vekiMinMax_##type##_C1R(i.src1, i.stride, bench::size, &low, &high);                                             \
+  });                                                                                                                \
+  const bool places##type = bench::add<T>("min and max with position " #type " C1", 1, [](const bench::Images<T>& i) { \
+    T value;                                                                                                         \
+    int32_t column, row;                                                                                             \
+    vekiMinIndx_##type##_C1R(i.src1, i.stride, bench::size, &value, &column, &row);                                  \
+    vekiMaxIndx_##type##_C1R(i.src1, i.stride, bench::size, &value, &column, &row);                                  \
+  });
+EXTREMES(8u, uint8_t)
+EXTREMES(16u, uint16_t)
+EXTREMES(16s, int16_t)
+EXTREMES(32f, float)
+
+const bool quality = bench::add("quality index 8u C1", 1, [](const bench::Images<uint8_t>& i) {
+  float index;
+  vekiQualityIndex_8u32f_C1R(i.src1, i.stride, i.src2, i.stride, bench::size, &index, i.dst);
+});
+const bool quality3 = bench::add("quality index 8u C3", 3, [](const bench::Images<uint8_t>& i) {
+  float index[3];
+  vekiQualityIndex_8u32f_C3R(i.src1, i.stride, i.src2, i.stride, bench::size, index, i.dst);
+});
+const bool moments = bench::add("moments 8u C1", 1, [](const bench::Images<uint8_t>& i) {
+  alignas(8) uint8_t state[400];
+  vekiMomentInit_64f((VekMomentState*)state, vekAccuracyDefault);
+  vekiMoments64f_8u_C1R(i.src1, i.stride, bench::size, (VekMomentState*)state);
+});
 
 const bool relative = bench::add("norm L2 relative 8u C1", 1, [](const bench::Images<uint8_t>& i) {
   vekiNormRel_L2_8u_C1R(i.src1, i.stride, i.src2, i.stride, bench::size, results);

@@ -1,5 +1,5 @@
-/* General filter: each pixel becomes the sum of the pixels around it, times the coefficients of the caller's own kernel.
-   The kernel is not flipped; a side of even length reaches one pixel further to the right or down. */
+/* General filter: each pixel becomes the sum of the pixels around it, each times a coefficient of the caller's own
+   kernel. The kernel is not flipped; a side of even length reaches one pixel further to the right or down. */
 #ifndef VEK_GENERALFILTER_H
 #define VEK_GENERALFILTER_H
 
@@ -18,9 +18,9 @@ VEKAPI(VekStatus) vekiFilterBorderGetSize(VekImageSize kernelSize, VekImageSize 
     int32_t* bufferSize);
 
 /* Prepare a kernel of kernelSize coefficients, row by row. Integers are divided by the divisor, which must not be 0;
-   without vekRoundAccurateFlag, a quotient near the middle of an image may be one off where it is a whole number or lies
-   halfway between two. Kernels that are worked on as floats have no such choice: they give
-   vekStatusAccuracyHintIgnoredWarning for the flag. The spec can't be moved. */
+   without vekRoundAccurateFlag, a quotient may be one off where it is a whole number or lies halfway between two.
+   Kernels that are worked on as floats have no such choice: they give vekStatusAccuracyHintIgnoredWarning for the flag.
+   The spec can't be moved. */
 VEKAPI(VekStatus) vekiFilterBorderInit_16s(const int16_t* kernel, VekImageSize kernelSize,
     int32_t divisor, VekElementType elementType, int32_t channelCount, VekRounding rounding,
     VekFilterBorderSpec* spec);

@@ -60,4 +60,201 @@ VEKAPI(VekStatus) vekiMean_8u_C3R(const uint8_t* src, int32_t srcStride, VekImag
 VEKAPI(VekStatus) vekiMean_8u_C4R(const uint8_t* src, int32_t srcStride, VekImageSize roi,
     double* mean);
 
+/* The smallest value of each channel, the largest, or both. Floats that are not numbers may or may not be passed over;
+   nothing above the largest finite number is a minimum, nothing below the lowest a maximum. */
+VEKAPI(VekStatus) vekiMax_16s_AC4R(const int16_t* src, int32_t srcStride, VekImageSize roi,
+    int16_t* maxOut);
+VEKAPI(VekStatus) vekiMax_16s_C1R(const int16_t* src, int32_t srcStride, VekImageSize roi,
+    int16_t* maxOut);
+VEKAPI(VekStatus) vekiMax_16s_C3R(const int16_t* src, int32_t srcStride, VekImageSize roi,
+    int16_t* maxOut);
+VEKAPI(VekStatus) vekiMax_16s_C4R(const int16_t* src, int32_t srcStride, VekImageSize roi,
+    int16_t* maxOut);
+VEKAPI(VekStatus) vekiMax_16u_AC4R(const uint16_t* src, int32_t srcStride, VekImageSize roi,
+    uint16_t* maxOut);
+VEKAPI(VekStatus) vekiMax_16u_C1R(const uint16_t* src, int32_t srcStride, VekImageSize roi,
+    uint16_t* maxOut);
+VEKAPI(VekStatus) vekiMax_16u_C3R(const uint16_t* src, int32_t srcStride, VekImageSize roi,
+    uint16_t* maxOut);
+VEKAPI(VekStatus) vekiMax_16u_C4R(const uint16_t* src, int32_t srcStride, VekImageSize roi,
+    uint16_t* maxOut);
+VEKAPI(VekStatus) vekiMax_32f_AC4R(const float* src, int32_t srcStride, VekImageSize roi,
+    float* maxOut);
+VEKAPI(VekStatus) vekiMax_32f_C1R(const float* src, int32_t srcStride, VekImageSize roi,
+    float* maxOut);
+VEKAPI(VekStatus) vekiMax_32f_C3R(const float* src, int32_t srcStride, VekImageSize roi,
+    float* maxOut);
+VEKAPI(VekStatus) vekiMax_32f_C4R(const float* src, int32_t srcStride, VekImageSize roi,
+    float* maxOut);
+VEKAPI(VekStatus) vekiMax_8u_AC4R(const uint8_t* src, int32_t srcStride, VekImageSize roi,
+    uint8_t* maxOut);
+VEKAPI(VekStatus) vekiMax_8u_C1R(const uint8_t* src, int32_t srcStride, VekImageSize roi,
+    uint8_t* maxOut);
+VEKAPI(VekStatus) vekiMax_8u_C3R(const uint8_t* src, int32_t srcStride, VekImageSize roi,
+    uint8_t* maxOut);
+VEKAPI(VekStatus) vekiMax_8u_C4R(const uint8_t* src, int32_t srcStride, VekImageSize roi,
+    uint8_t* maxOut);
+VEKAPI(VekStatus) vekiMinMax_16s_AC4R(const int16_t* src, int32_t srcStride, VekImageSize roi,
+    int16_t* minOut, int16_t* maxOut);
+VEKAPI(VekStatus) vekiMinMax_16s_C1R(const int16_t* src, int32_t srcStride, VekImageSize roi,
+    int16_t* minOut, int16_t* maxOut);
+VEKAPI(VekStatus) vekiMinMax_16s_C3R(const int16_t* src, int32_t srcStride, VekImageSize roi,
+    int16_t* minOut, int16_t* maxOut);
+VEKAPI(VekStatus) vekiMinMax_16s_C4R(const int16_t* src, int32_t srcStride, VekImageSize roi,
+    int16_t* minOut, int16_t* maxOut);
+VEKAPI(VekStatus) vekiMinMax_16u_AC4R(const uint16_t* src, int32_t srcStride, VekImageSize roi,
+    uint16_t* minOut, uint16_t* maxOut);
+VEKAPI(VekStatus) vekiMinMax_16u_C1R(const uint16_t* src, int32_t srcStride, VekImageSize roi,
+    uint16_t* minOut, uint16_t* maxOut);
+VEKAPI(VekStatus) vekiMinMax_16u_C3R(const uint16_t* src, int32_t srcStride, VekImageSize roi,
+    uint16_t* minOut, uint16_t* maxOut);
+VEKAPI(VekStatus) vekiMinMax_16u_C4R(const uint16_t* src, int32_t srcStride, VekImageSize roi,
+    uint16_t* minOut, uint16_t* maxOut);
+VEKAPI(VekStatus) vekiMinMax_32f_AC4R(const float* src, int32_t srcStride, VekImageSize roi,
+    float* minOut, float* maxOut);
+VEKAPI(VekStatus) vekiMinMax_32f_C1R(const float* src, int32_t srcStride, VekImageSize roi,
+    float* minOut, float* maxOut);
+VEKAPI(VekStatus) vekiMinMax_32f_C3R(const float* src, int32_t srcStride, VekImageSize roi,
+    float* minOut, float* maxOut);
+VEKAPI(VekStatus) vekiMinMax_32f_C4R(const float* src, int32_t srcStride, VekImageSize roi,
+    float* minOut, float* maxOut);
+VEKAPI(VekStatus) vekiMinMax_8u_AC4R(const uint8_t* src, int32_t srcStride, VekImageSize roi,
+    uint8_t* minOut, uint8_t* maxOut);
+VEKAPI(VekStatus) vekiMinMax_8u_C1R(const uint8_t* src, int32_t srcStride, VekImageSize roi,
+    uint8_t* minOut, uint8_t* maxOut);
+VEKAPI(VekStatus) vekiMinMax_8u_C3R(const uint8_t* src, int32_t srcStride, VekImageSize roi,
+    uint8_t* minOut, uint8_t* maxOut);
+VEKAPI(VekStatus) vekiMinMax_8u_C4R(const uint8_t* src, int32_t srcStride, VekImageSize roi,
+    uint8_t* minOut, uint8_t* maxOut);
+VEKAPI(VekStatus) vekiMin_16s_AC4R(const int16_t* src, int32_t srcStride, VekImageSize roi,
+    int16_t* minOut);
+VEKAPI(VekStatus) vekiMin_16s_C1R(const int16_t* src, int32_t srcStride, VekImageSize roi,
+    int16_t* minOut);
+VEKAPI(VekStatus) vekiMin_16s_C3R(const int16_t* src, int32_t srcStride, VekImageSize roi,
+    int16_t* minOut);
+VEKAPI(VekStatus) vekiMin_16s_C4R(const int16_t* src, int32_t srcStride, VekImageSize roi,
+    int16_t* minOut);
+VEKAPI(VekStatus) vekiMin_16u_AC4R(const uint16_t* src, int32_t srcStride, VekImageSize roi,
+    uint16_t* minOut);
+VEKAPI(VekStatus) vekiMin_16u_C1R(const uint16_t* src, int32_t srcStride, VekImageSize roi,
+    uint16_t* minOut);
+VEKAPI(VekStatus) vekiMin_16u_C3R(const uint16_t* src, int32_t srcStride, VekImageSize roi,
+    uint16_t* minOut);
+VEKAPI(VekStatus) vekiMin_16u_C4R(const uint16_t* src, int32_t srcStride, VekImageSize roi,
+    uint16_t* minOut);
+VEKAPI(VekStatus) vekiMin_32f_AC4R(const float* src, int32_t srcStride, VekImageSize roi,
+    float* minOut);
+VEKAPI(VekStatus) vekiMin_32f_C1R(const float* src, int32_t srcStride, VekImageSize roi,
+    float* minOut);
+VEKAPI(VekStatus) vekiMin_32f_C3R(const float* src, int32_t srcStride, VekImageSize roi,
+    float* minOut);
+VEKAPI(VekStatus) vekiMin_32f_C4R(const float* src, int32_t srcStride, VekImageSize roi,
+    float* minOut);
+VEKAPI(VekStatus) vekiMin_8u_AC4R(const uint8_t* src, int32_t srcStride, VekImageSize roi,
+    uint8_t* minOut);
+VEKAPI(VekStatus) vekiMin_8u_C1R(const uint8_t* src, int32_t srcStride, VekImageSize roi,
+    uint8_t* minOut);
+VEKAPI(VekStatus) vekiMin_8u_C3R(const uint8_t* src, int32_t srcStride, VekImageSize roi,
+    uint8_t* minOut);
+VEKAPI(VekStatus) vekiMin_8u_C4R(const uint8_t* src, int32_t srcStride, VekImageSize roi,
+    uint8_t* minOut);
+
+/* The smallest or the largest value of each channel and where it stands first, from the top and then from the left. If
+   a channel's first value is not a number, it is the result; others like it are passed over. */
+VEKAPI(VekStatus) vekiMaxIndx_16s_AC4R(const int16_t* src, int32_t srcStride, VekImageSize roi,
+    int16_t* valueOut, int32_t* columnOut, int32_t* rowOut);
+VEKAPI(VekStatus) vekiMaxIndx_16s_C1R(const int16_t* src, int32_t srcStride, VekImageSize roi,
+    int16_t* valueOut, int32_t* columnOut, int32_t* rowOut);
+VEKAPI(VekStatus) vekiMaxIndx_16s_C3R(const int16_t* src, int32_t srcStride, VekImageSize roi,
+    int16_t* valueOut, int32_t* columnOut, int32_t* rowOut);
+VEKAPI(VekStatus) vekiMaxIndx_16s_C4R(const int16_t* src, int32_t srcStride, VekImageSize roi,
+    int16_t* valueOut, int32_t* columnOut, int32_t* rowOut);
+VEKAPI(VekStatus) vekiMaxIndx_16u_AC4R(const uint16_t* src, int32_t srcStride, VekImageSize roi,
+    uint16_t* valueOut, int32_t* columnOut, int32_t* rowOut);
+VEKAPI(VekStatus) vekiMaxIndx_16u_C1R(const uint16_t* src, int32_t srcStride, VekImageSize roi,
+    uint16_t* valueOut, int32_t* columnOut, int32_t* rowOut);
+VEKAPI(VekStatus) vekiMaxIndx_16u_C3R(const uint16_t* src, int32_t srcStride, VekImageSize roi,
+    uint16_t* valueOut, int32_t* columnOut, int32_t* rowOut);
+VEKAPI(VekStatus) vekiMaxIndx_16u_C4R(const uint16_t* src, int32_t srcStride, VekImageSize roi,
+    uint16_t* valueOut, int32_t* columnOut, int32_t* rowOut);
+VEKAPI(VekStatus) vekiMaxIndx_32f_AC4R(const float* src, int32_t srcStride, VekImageSize roi,
+    float* valueOut, int32_t* columnOut, int32_t* rowOut);
+VEKAPI(VekStatus) vekiMaxIndx_32f_C1R(const float* src, int32_t srcStride, VekImageSize roi,
+    float* valueOut, int32_t* columnOut, int32_t* rowOut);
+VEKAPI(VekStatus) vekiMaxIndx_32f_C3R(const float* src, int32_t srcStride, VekImageSize roi,
+    float* valueOut, int32_t* columnOut, int32_t* rowOut);
+VEKAPI(VekStatus) vekiMaxIndx_32f_C4R(const float* src, int32_t srcStride, VekImageSize roi,
+    float* valueOut, int32_t* columnOut, int32_t* rowOut);
+VEKAPI(VekStatus) vekiMaxIndx_8u_AC4R(const uint8_t* src, int32_t srcStride, VekImageSize roi,
+    uint8_t* valueOut, int32_t* columnOut, int32_t* rowOut);
+VEKAPI(VekStatus) vekiMaxIndx_8u_C1R(const uint8_t* src, int32_t srcStride, VekImageSize roi,
+    uint8_t* valueOut, int32_t* columnOut, int32_t* rowOut);
+VEKAPI(VekStatus) vekiMaxIndx_8u_C3R(const uint8_t* src, int32_t srcStride, VekImageSize roi,
+    uint8_t* valueOut, int32_t* columnOut, int32_t* rowOut);
+VEKAPI(VekStatus) vekiMaxIndx_8u_C4R(const uint8_t* src, int32_t srcStride, VekImageSize roi,
+    uint8_t* valueOut, int32_t* columnOut, int32_t* rowOut);
+VEKAPI(VekStatus) vekiMinIndx_16s_AC4R(const int16_t* src, int32_t srcStride, VekImageSize roi,
+    int16_t* valueOut, int32_t* columnOut, int32_t* rowOut);
+VEKAPI(VekStatus) vekiMinIndx_16s_C1R(const int16_t* src, int32_t srcStride, VekImageSize roi,
+    int16_t* valueOut, int32_t* columnOut, int32_t* rowOut);
+VEKAPI(VekStatus) vekiMinIndx_16s_C3R(const int16_t* src, int32_t srcStride, VekImageSize roi,
+    int16_t* valueOut, int32_t* columnOut, int32_t* rowOut);
+VEKAPI(VekStatus) vekiMinIndx_16s_C4R(const int16_t* src, int32_t srcStride, VekImageSize roi,
+    int16_t* valueOut, int32_t* columnOut, int32_t* rowOut);
+VEKAPI(VekStatus) vekiMinIndx_16u_AC4R(const uint16_t* src, int32_t srcStride, VekImageSize roi,
+    uint16_t* valueOut, int32_t* columnOut, int32_t* rowOut);
+VEKAPI(VekStatus) vekiMinIndx_16u_C1R(const uint16_t* src, int32_t srcStride, VekImageSize roi,
+    uint16_t* valueOut, int32_t* columnOut, int32_t* rowOut);
+VEKAPI(VekStatus) vekiMinIndx_16u_C3R(const uint16_t* src, int32_t srcStride, VekImageSize roi,
+    uint16_t* valueOut, int32_t* columnOut, int32_t* rowOut);
+VEKAPI(VekStatus) vekiMinIndx_16u_C4R(const uint16_t* src, int32_t srcStride, VekImageSize roi,
+    uint16_t* valueOut, int32_t* columnOut, int32_t* rowOut);
+VEKAPI(VekStatus) vekiMinIndx_32f_AC4R(const float* src, int32_t srcStride, VekImageSize roi,
+    float* valueOut, int32_t* columnOut, int32_t* rowOut);
+VEKAPI(VekStatus) vekiMinIndx_32f_C1R(const float* src, int32_t srcStride, VekImageSize roi,
+    float* valueOut, int32_t* columnOut, int32_t* rowOut);
+VEKAPI(VekStatus) vekiMinIndx_32f_C3R(const float* src, int32_t srcStride, VekImageSize roi,
+    float* valueOut, int32_t* columnOut, int32_t* rowOut);
+VEKAPI(VekStatus) vekiMinIndx_32f_C4R(const float* src, int32_t srcStride, VekImageSize roi,
+    float* valueOut, int32_t* columnOut, int32_t* rowOut);
+VEKAPI(VekStatus) vekiMinIndx_8u_AC4R(const uint8_t* src, int32_t srcStride, VekImageSize roi,
+    uint8_t* valueOut, int32_t* columnOut, int32_t* rowOut);
+VEKAPI(VekStatus) vekiMinIndx_8u_C1R(const uint8_t* src, int32_t srcStride, VekImageSize roi,
+    uint8_t* valueOut, int32_t* columnOut, int32_t* rowOut);
+VEKAPI(VekStatus) vekiMinIndx_8u_C3R(const uint8_t* src, int32_t srcStride, VekImageSize roi,
+    uint8_t* valueOut, int32_t* columnOut, int32_t* rowOut);
+VEKAPI(VekStatus) vekiMinIndx_8u_C4R(const uint8_t* src, int32_t srcStride, VekImageSize roi,
+    uint8_t* valueOut, int32_t* columnOut, int32_t* rowOut);
+
+/* The universal image quality index of each channel, from -1 to 1: how much of src1 is in src2, or the other way round.
+   Needs a work buffer of the size reported, and refuses strides below 1. Where a channel is constant in both images or
+   has no mean, the index is not a number and the function returns vekStatusQualityUndefined; the others are written. */
+VEKAPI(VekStatus) vekiQualityIndexGetBufferSize(VekElementType srcType, VekChannelCode channelCount,
+    VekImageSize roi, int32_t* bufferSize);
+VEKAPI(VekStatus) vekiQualityIndex_16u32f_AC4R(const uint16_t* src1, int32_t src1Stride,
+    const uint16_t* src2, int32_t src2Stride, VekImageSize roi, float* qualityIndex,
+    uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiQualityIndex_16u32f_C1R(const uint16_t* src1, int32_t src1Stride,
+    const uint16_t* src2, int32_t src2Stride, VekImageSize roi, float* qualityIndex,
+    uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiQualityIndex_16u32f_C3R(const uint16_t* src1, int32_t src1Stride,
+    const uint16_t* src2, int32_t src2Stride, VekImageSize roi, float* qualityIndex,
+    uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiQualityIndex_32f_AC4R(const float* src1, int32_t src1Stride,
+    const float* src2, int32_t src2Stride, VekImageSize roi, float* qualityIndex,
+    uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiQualityIndex_32f_C1R(const float* src1, int32_t src1Stride, const float* src2,
+    int32_t src2Stride, VekImageSize roi, float* qualityIndex, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiQualityIndex_32f_C3R(const float* src1, int32_t src1Stride, const float* src2,
+    int32_t src2Stride, VekImageSize roi, float* qualityIndex, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiQualityIndex_8u32f_AC4R(const uint8_t* src1, int32_t src1Stride,
+    const uint8_t* src2, int32_t src2Stride, VekImageSize roi, float* qualityIndex,
+    uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiQualityIndex_8u32f_C1R(const uint8_t* src1, int32_t src1Stride,
+    const uint8_t* src2, int32_t src2Stride, VekImageSize roi, float* qualityIndex,
+    uint8_t* workBuffer);
+VEKAPI(VekStatus) vekiQualityIndex_8u32f_C3R(const uint8_t* src1, int32_t src1Stride,
+    const uint8_t* src2, int32_t src2Stride, VekImageSize roi, float* qualityIndex,
+    uint8_t* workBuffer);
+
 #endif

@@ -176,6 +176,10 @@ enum {
   vekElement64f = 19
 };
 
+/* The layouts of pixels, for queries that tell alpha from a fourth channel. */
+typedef int32_t VekChannelCode;
+enum { vekChannelsC1 = 1, vekChannelsC3 = 3, vekChannelsC4 = 4, vekChannelsAC4 = 9 };
+
 /* How a pixel between pixels gets its value. */
 typedef int32_t VekInterpolationMethod;
 enum {

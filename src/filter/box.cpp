@@ -4,6 +4,7 @@
 #include <variant>
 
 #include "filter/box_means.h"
+#include "filter/row_window.h"
 #include "frame/bordered_rows.h"
 #include "frame/exports.h"
 #include "frame/fp_control.h"
@@ -18,39 +19,16 @@ namespace {
 
 // --- Sums over the mask's height: N of them from element i on ---------------------------------------------------
 
-template <class Sum, int Rows>
-struct SumOfRows {
-  const Sum* rows[Rows];
-
-  template <int N>
-  VEK_INLINE auto at(size_t i) const {
-    auto sum = loadSums<N>(rows[0] + i);
-    if constexpr (Rows > 1) sum += loadSums<N>(rows[1] + i);
-    if constexpr (Rows > 2) sum += loadSums<N>(rows[2] + i);
-    return sum;
-  }
-};
-
-// The window is the end of one block of rows and the beginning of the next, which gains a row.
-struct AdvancingSum {
-  const double* end;
-  double* beginning;
-  const double* entering;
-
-  template <int N>
-  VEK_INLINE auto at(size_t i) const {
-    const auto sum = loadSums<N>(beginning + i) + loadSums<N>(entering + i);
-    store(beginning + i, sum);
-    return loadSums<N>(end + i) + sum;
-  }
+struct Plus {
+  template <class T>
+  static constexpr T nothing = 0;
+  VEK_INLINE auto operator()(const auto& a, const auto& b) const { return a + b; }
 };
 
 // `Total` is the type of sums over the whole mask, which may need a wider one than those of a row.
 template <class Sum, class Total>
-using AnySum = std::conditional_t<
-    std::is_floating_point_v<Sum>,
-    std::variant<SumOfRows<double, 1>, SumOfRows<double, 2>, SumOfRows<double, 3>, AdvancingSum>,
-    std::variant<SumOfRows<Sum, 1>, SlidingSum<Sum, Total>>>;
+using AnySum = std::conditional_t<std::is_floating_point_v<Sum>, AnyRows<Sum, Plus>,
+                                  std::variant<CombinedRows<Sum, Plus, 1>, SlidingSum<Sum, Total>>>;
 
 // --- Work on a row, which depends on the type and layout --------------------------------------------------------
 
@@ -73,10 +51,10 @@ constexpr Steps<Sum, Total> stepsFor() {
         T* const to = static_cast<T*>(dst);
         if constexpr (std::is_floating_point_v<Sum> && std::is_integral_v<T>) {
           // Rarely needed, so that the means have one form of sums here and not four.
-          std::visit([=](const auto& sum) { writeMeans<C1>(spare, n, sum, Unchanged()); }, sum);
-          writeMeans<Row>(to, n, SumOfRows<Sum, 1>{{spare}}, Mean(area));
+          std::visit([=](const auto& sum) { writeRow<C1>(spare, n, sum, Unchanged()); }, sum);
+          writeRow<Row>(to, n, CombinedRows<Sum, Plus, 1>{{spare}}, Mean(area));
         } else {
-          std::visit([=](const auto& sum) { writeMeans<Row>(to, n, sum, Mean(area)); }, sum);
+          std::visit([=](const auto& sum) { writeRow<Row>(to, n, sum, Mean(area)); }, sum);
         }
       }};
 }
@@ -104,7 +82,7 @@ struct Box {
       Sum* const sums = reinterpret_cast<Sum*>(memory);
       for (int32_t y = 0; y < roi.height; ++y) {
         steps.sumWindows(row(y), sums, n, mask.width);
-        steps.writeMeans(dst.row(y), n, SumOfRows<Sum, 1>{{sums}}, nullptr, area);
+        steps.writeMeans(dst.row(y), n, CombinedRows<Sum, Plus, 1>{{sums}}, nullptr, area);
       }
       return;
     }
@@ -131,32 +109,16 @@ struct Box {
         for (int32_t x = 0; x < roi.width; x += half) {
           const size_t count = std::min(half, roi.width - x) * channels;
           steps.sumWindows(row(y) + x * pixelSize, places, count, mask.width);
-          steps.writeMeans(dst.row(y) + x * pixelSize, count, SumOfRows<double, 1>{{places}}, places, area);
+          steps.writeMeans(dst.row(y) + x * pixelSize, count, CombinedRows<double, Plus, 1>{{places}}, places, area);
         }
       }
       return;
     }
 
-    const auto place = [=](int32_t i) { return places + i % height * pitch; };
-    double* const beginning = places + height * pitch;
+    RowWindow<double, Plus> window(places, pitch, height);
     for (int32_t i = 0; i < roi.height + height - 1; ++i) {
-      double *const newest = place(i), *const oldest = place(i + 1);
-      steps.sumWindows(row(i - reach.top), newest, n, mask.width);
-      if (i < height - 1) continue;
-      AnySum<double, double> sum = SumOfRows<double, 1>{{oldest}};
-      if (height == 2) {
-        sum = SumOfRows<double, 2>{{oldest, newest}};
-      } else if (height == 3) {
-        sum = SumOfRows<double, 3>{{oldest, place(i + 2), newest}};
-      } else if (i % height < height - 1) {
-        sum = AdvancingSum{oldest, beginning, newest};
-      } else {
-        // Each row of the block becomes the sum of itself and those below it.
-        for (double* row = newest; row > places; row -= pitch)
-          writeMeans<C1>(row - pitch, n, SumOfRows<double, 2>{{row - pitch, row}}, Unchanged());
-        std::fill_n(beginning, pitch, 0.0);
-      }
-      steps.writeMeans(dst.row(i - (height - 1)), n, sum, oldest, area);
+      steps.sumWindows(row(i - reach.top), window.entering(), n, mask.width);
+      if (window.isFull()) steps.writeMeans(dst.row(i - (height - 1)), n, window.rows(), window.oldest(), area);
     }
   }
 };
@@ -189,6 +151,12 @@ void filterBox(Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize 
         if (mask.width <= 128) return box.slide(stepsFor<Layout, T, Mean, uint16_t, int32_t>());
       }
       return box.slide(stepsFor<Layout, T, Mean, int32_t>());
+    }
+    if constexpr (sizeof(T) == 2) {
+      // Twice as many pixels have room where the sign is one bit of the sum, or there is none.
+      constexpr bool hasSign = std::is_signed_v<T> && boxRoundingOf<Layout, T>() != BoxRounding::halvesUp;
+      using Sum = std::conditional_t<hasSign, int32_t, uint32_t>;
+      if (area <= 65535) return box.slide(stepsFor<Layout, T, Mean, Sum>());
     }
   }
   box.add(stepsFor<Layout, T, Mean, double>());
@@ -272,9 +240,7 @@ VEK_EXPORT vekiFilterBoxBorderGetBufferSize(VekImageSize roi, VekImageSize maskS
                         .pointers(bufferSize)
                         .size(roi)
                         .require(maskSize.width >= 1 && maskSize.height >= 1, vekStatusInvalidMask)
-                        .require(elementType == vekElement8u || elementType == vekElement16u ||
-                                     elementType == vekElement16s || elementType == vekElement32f,
-                                 vekStatusUnsupportedDataType)
+                        .require(isUsualElement(elementType), vekStatusUnsupportedDataType)
                         .require(channelCount == 1 || channelCount == 3 || channelCount == 4,
                                  vekStatusUnsupportedChannelCount))
     return check;

@@ -74,27 +74,4 @@ class OddBoxMean8u {
   int shift_;
 };
 
-// dst[i] = mean(sums.at<N>(begin + i)) for N elements at a time.
-template <class Row, class T, class Sums, class Mean>
-[[gnu::flatten, gnu::noinline]] void writeRegisters(T* dst, size_t begin, size_t end, Sums sums, const Mean& mean) {
-  constexpr int N = 16 / sizeof(T);
-  const Mean local = mean;
-  for (; begin < end; begin += N, dst += N) storePixels<Row>(dst, local(sums.template at<N>(begin)));
-}
-
-// The same for n elements, and no others of dst. Sums are read in whole registers.
-template <class Row, class T, class Sums, class Mean>
-[[gnu::noinline]] void writeMeans(T* dst, size_t n, Sums sums, const Mean& mean) {
-  constexpr size_t N = 16 / sizeof(T);
-  const size_t whole = n / N * N;
-  writeRegisters<Row>(dst, 0, whole, sums, mean);
-  if (whole == n) return;
-  T rest[N];
-  writeRegisters<C1>(rest, whole, n, sums, mean);
-  for (size_t i = whole; i < n; ++i) {
-    if (Row::colours < Row::channels && i % 4 == 3) continue;
-    std::memcpy((void*)(dst + i), (const void*)(rest + i - whole), sizeof(T));
-  }
-}
-
 }  // namespace vek

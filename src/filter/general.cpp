@@ -1,5 +1,5 @@
-// The general filter. Images of floats are summed where they lie, or in copies of their rows with borders; of integers,
-// each row is brought into the form of its sums once, for all windows that it is under.
+// The general filter. Images of floats are summed where they lie, or in copies of rows with borders. Of integers, each
+// row is brought into the form that is summed once, for all windows that it is under.
 #include <algorithm>
 #include <limits>
 #include <type_traits>
@@ -142,23 +142,25 @@ class IntegerFilter {
 
  private:
   static constexpr int32_t channels = Layout::channels;
-  static constexpr size_t margin = 16;   // elements behind a row that are read with it
-  static constexpr size_t piece = 1008;  // sums at once
+  static constexpr size_t margin = 64;   // bytes behind a row that are read with it
+  static constexpr size_t piece = 1024;  // sums at once: as many as whole registers hold
 
-  size_t elementSize() const { return sums_ == GeneralKernel::bytes ? 2 : 4; }
+  size_t elementSize() const { return sums_ <= GeneralKernel::signedBytes ? 2 : 4; }
 
-  // The memory may not hold whole rows.
+  // The memory may not hold whole rows; and those under a window are best in the first cache.
   int32_t columnsAtOnce() const {
+    const int32_t height = kernel_.size.height;
     const int64_t size =
         generalFilterSize(kernel_.size, roi_, typeOf<T>(), kernel_.coefficients, channels).work - 63;
-    const int64_t ofColumn = channels * (elementSize() * kernel_.size.height + 2 * sizeof(T));
-    const int64_t ofRowEnds = kernel_.size.height * (margin + 8) * elementSize() + 16;
-    return (int32_t)std::clamp<int64_t>((size - ofRowEnds) / ofColumn - (kernel_.size.width - 1), 1, roi_.width);
+    const int64_t ofColumn = channels * (elementSize() * height + 2 * sizeof(T)), ofRowEnds = height * (margin + 15);
+    const int64_t held = (size - ofRowEnds) / ofColumn - (kernel_.size.width - 1);
+    const int64_t cached = std::max<int64_t>(32768 / (channels * elementSize() * height), 16 * kernel_.size.width);
+    return (int32_t)std::clamp<int64_t>(std::min(held, cached), 1, roi_.width);
   }
 
   void runColumns(Columns columns) {
     const size_t n = ((size_t)columns.count + kernel_.size.width - 1) * channels;
-    const size_t pitch = padded((n + margin) * elementSize(), 16), size = pitch * kernel_.size.height;
+    const size_t pitch = padded(n * elementSize() + margin, 16), size = pitch * kernel_.size.height;
     uint8_t *const ring = memory_, *const end = ring + size;
     SourceRows<T> rows(src_, roi_, channels, reach_, border_, end, 2, columns);
     const T* above = nullptr;
@@ -175,13 +177,13 @@ class IntegerFilter {
   }
 
   void toForm(const T* above, const T* row, void* to, size_t n) const {
-    if (sums_ == GeneralKernel::floats) return RowForms<T>::toFloats(above, row, to, n);
+    if (sums_ == GeneralKernel::floats) return RowForms<T>::toFloats(row, to, n);
     if constexpr (sizeof(T) == 1)
-      if (sums_ == GeneralKernel::bytes) return RowForms<T>::toBytes(above, row, to, n);
+      if (sums_ <= GeneralKernel::signedBytes) return RowForms<T>::toBytes(above, row, to, n);
     RowForms<T>::toWords(above, row, to, n);
   }
 
-  void writeRow(int32_t y, Columns columns, const WindowRows& rows) const {
+  void writeRow(int32_t y, Columns columns, const KernelRows& rows) const {
     const int32_t end = columns.first + columns.count;
     if (!kernel_.hasFastQuotient) return writePart(y, columns.first, columns.first, end, rows, false);
     for (int32_t x = columns.first; x < end;) {
@@ -200,11 +202,14 @@ class IntegerFilter {
   }
 
   // Pixels x to end of row y, whose windows begin in column `first`.
-  void writePart(int32_t y, int32_t first, int32_t x, int32_t end, const WindowRows& rows, bool fast) const {
+  void writePart(int32_t y, int32_t first, int32_t x, int32_t end, const KernelRows& rows, bool fast) const {
     D* const to = dst_.row(y) + (size_t)x * channels;
     const size_t start = (size_t)(x - first) * channels, length = (size_t)(end - x) * channels;
     const Range around = parts_.rowsAround(y);
     const AdditionOrder order(kernel_, byTrees_, y - around.first, around.size());
+    if constexpr (std::is_same_v<D, uint8_t>)
+      if (sums_ <= GeneralKernel::signedBytes && kernel_.shift >= 0 && kernel_.shift <= 8)
+        return filterBytes(kernel_, rows, channels, start, length, to);
     for (size_t i = 0; i < length; i += piece) {
       const size_t n = std::min(piece, length - i);
       switch (sums_) {
@@ -214,6 +219,7 @@ class IntegerFilter {
           });
           break;
         case GeneralKernel::bytes:
+        case GeneralKernel::signedBytes:
           writeSums<int32_t>(to + i, n, fast, [&](int32_t* sums) {
             sumBytes(kernel_, rows, channels, start + i, n, sums);
           });
@@ -233,7 +239,7 @@ class IntegerFilter {
 
   template <class Sum>
   void writeSums(D* to, size_t n, bool fast, auto sum) const {
-    alignas(16) Sum sums[piece + 15];
+    alignas(16) Sum sums[piece];
     sum(sums);
     if constexpr (std::is_same_v<D, int32_t>) std::copy_n(sums, n, to);
     else if constexpr (std::is_same_v<Sum, float>) toPixels(sums, to, n, kernel_.rounding);
@@ -252,38 +258,59 @@ class IntegerFilter {
   bool byTrees_ = false;
 };
 
+// An image with all borders in memory.
 template <class Layout>
-void filterFloats(const GeneralKernel& kernel, Image<const float> src, Image<float> dst, VekImageSize roi, Border border,
-                  void* workBuffer) {
-  constexpr int32_t channels = Layout::channels;
-  const VekImageSize size = kernel.size;
-  const Reach reach = reachOf(size);
-  if (isAllInMemory(border.mode)) {
-    for (int32_t y = 0; y < roi.height; ++y) {
-      const float* const first = src.row(y - reach.top) - reach.left * channels;
-      sumImageFloats<channels>(kernel, {reinterpret_cast<const uint8_t*>(first), src.stride},
-                               (size_t)roi.width * channels, dst.row(y));
-    }
-    return;
+void filterInMemory(const GeneralKernel& kernel, Image<const float> src, Image<float> dst, VekImageSize roi) {
+  const Reach reach = reachOf(kernel.size);
+  for (int32_t y = 0; y < roi.height; ++y) {
+    const float* const first = src.row(y - reach.top) - reach.left * Layout::channels;
+    sumImageFloats<Layout::channels>(kernel, {reinterpret_cast<const uint8_t*>(first), src.stride},
+                                     (size_t)roi.width * Layout::channels, dst.row(y));
   }
+}
 
-  // For kernels of one row, the memory may not hold a whole one of the image.
-  const int64_t memorySize = generalFilterSize(size, roi, vekElement32f, vekElement32f, channels).work - 63;
-  const int64_t pixels = memorySize / size.height / (channels * sizeof(float));
-  const auto count = (int32_t)std::clamp<int64_t>(pixels - (size.width - 1), 1, roi.width);
+// An image by copies of its rows.
+template <class Layout>
+void filterCopies(const GeneralKernel& kernel, Image<const float> src, Image<float> dst, VekImageSize roi,
+                  Border border, void* workBuffer) {
+  constexpr int32_t channels = Layout::channels;
+  const Reach reach = reachOf(kernel.size);
   auto* const memory = alignUp<uint8_t>(workBuffer, 64);
-  for (int32_t x = 0; x < roi.width; x += count) {
-    const Columns columns = {x, std::min(count, roi.width - x)};
-    const size_t pitch = ((size_t)columns.count + size.width - 1) * channels * sizeof(float), ring = pitch * size.height;
-    BorderedRows<float> rows(src, roi, channels, reach, border, memory, size.height, columns);
-    for (int32_t y = 0; y < roi.height; ++y) {
-      rows[y + reach.bottom];
-      const float* const first = rows[y - reach.top] - reach.left * channels;
-      sumImageFloats<channels>(kernel, {reinterpret_cast<const uint8_t*>(first), (ptrdiff_t)pitch,
-                                        reinterpret_cast<uintptr_t>(memory + ring), ring},
-                               (size_t)columns.count * channels, dst.row(y) + (size_t)x * channels);
-    }
+  const size_t pitch = ((size_t)roi.width + kernel.size.width - 1) * channels * sizeof(float);
+  const size_t size = pitch * kernel.size.height;
+  BorderedRows<float> rows(src, roi, channels, reach, border, memory, kernel.size.height);
+  for (int32_t y = 0; y < roi.height; ++y) {
+    rows[y + reach.bottom];
+    const float* const first = rows[y - reach.top] - reach.left * channels;
+    sumImageFloats<channels>(kernel, {reinterpret_cast<const uint8_t*>(first), (ptrdiff_t)pitch,
+                                      reinterpret_cast<uintptr_t>(memory + size), size},
+                             (size_t)roi.width * channels, dst.row(y));
   }
+}
+
+// Pixels whose windows reach beyond an edge are parts of their own: images with some of their borders in memory.
+template <class Layout>
+void filterFloats(const GeneralKernel& kernel, Image<const float> src, Image<float> dst, VekImageSize roi,
+                  Border border, void* workBuffer) {
+  const Reach reach = reachOf(kernel.size);
+  if (isAllInMemory(border.mode)) return filterInMemory<Layout>(kernel, src, dst, roi);
+  if (roi.width < kernel.size.width || roi.height < kernel.size.height)
+    return filterCopies<Layout>(kernel, src, dst, roi, border, workBuffer);
+  const int32_t bottom = roi.height - reach.bottom, right = roi.width - reach.right;
+  const Range rows[] = {{0, reach.top}, {reach.top, bottom}, {bottom, roi.height}};
+  const Range columns[] = {{0, reach.left}, {reach.left, right}, {right, roi.width}};
+  for (const Range& y : rows)
+    for (const Range& x : columns) {
+      if (x.size() == 0 || y.size() == 0) continue;
+      Border around = border;
+      if (y.first >= reach.top) around.mode |= vekBorderTopFromMemory;
+      if (y.end + reach.bottom <= roi.height) around.mode |= vekBorderBottomFromMemory;
+      if (x.first >= reach.left) around.mode |= vekBorderLeftFromMemory;
+      if (x.end + reach.right <= roi.width) around.mode |= vekBorderRightFromMemory;
+      const ptrdiff_t start = (ptrdiff_t)x.first * Layout::channels;
+      filterFloats<Layout>(kernel, {src.row(y.first) + start, src.stride}, {dst.row(y.first) + start, dst.stride},
+                           {x.size(), y.size()}, around, workBuffer);
+    }
 }
 
 // Quotients of integers are rounded in the control register's mode, which is the kernel's then.

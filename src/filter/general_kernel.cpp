@@ -44,7 +44,9 @@ int64_t scratchSize(int64_t kw, int64_t kh, int64_t width, VekElementType type, 
 
 // --- Sums of integers -------------------------------------------------------------------------------------------
 
-int32_t largestSample(VekElementType type) { return type == vekElement8u ? 255 : type == vekElement16u ? 65535 : 32768; }
+int32_t largestSample(VekElementType type) {
+  return type == vekElement8u ? 255 : type == vekElement16u ? 65535 : 32768;
+}
 
 // The coefficients as integers, in pairs of rows. Of an odd number of rows the first stands alone, and so do all where
 // two products may not fit their lane.
@@ -57,7 +59,7 @@ void preparePairs(GeneralKernel& kernel, Coefficient coefficient) {
   for (int32_t r = height % 2 && apart == 2 ? 0 : apart - 1; r < height; r += apart)
     for (int32_t c = 0; c < width; ++c, to += 4) {
       const int32_t first = apart == 1 ? 0 : at(r - 1, c), second = at(r, c);
-      const uint32_t pair = kernel.sums == GeneralKernel::bytes
+      const uint32_t pair = kernel.sums <= GeneralKernel::signedBytes
                                 ? (uint8_t)first * 0x10001u + (uint8_t)second * 0x1000100u
                                 : (uint16_t)first + (uint32_t)(uint16_t)second * 0x10000u;
       std::fill_n(to, 4, (int32_t)pair);
@@ -78,9 +80,10 @@ void prepareSums(GeneralKernel& kernel, Coefficient coefficient) {
     largestPair = std::max(largestPair, ofPair + (i < (size_t)width ? 0 : std::abs((int32_t)coefficient(i - width))));
   }
   kernel.start = 0;
-  if (kernel.type == vekElement8u && largest <= 127 && largestPair <= 128 && magnitude <= 257) {
-    kernel.sums = GeneralKernel::bytes;
-    kernel.start = (int32_t)(sum - magnitude) / 2 * 255;
+  // Their sums leave room for what rounds them.
+  const bool fitsUnsigned = sum == magnitude && sum <= 256, fitsSigned = magnitude <= 127;
+  if (kernel.type == vekElement8u && largest <= 127 && largestPair <= 128 && (fitsUnsigned || fitsSigned)) {
+    kernel.sums = fitsSigned ? GeneralKernel::signedBytes : GeneralKernel::bytes;
   } else if (magnitude * largestSample(kernel.type) > std::numeric_limits<int32_t>::max()) {
     kernel.sums = GeneralKernel::doubles;
   } else {
@@ -99,8 +102,8 @@ int32_t binaryPlaces(float x) {
   return digits == 0 ? 0 : 24 - exponent - std::countr_zero((uint32_t)digits);
 }
 
-// Where all coefficients are multiples of one power of 2, and sums stay so small that floats hold them exactly, integers
-// give the same pixels.
+// Integers give the same pixels where all coefficients are multiples of one power of 2 and floats hold their sums
+// exactly.
 template <class Coefficient>
 bool prepareAsIntegers(GeneralKernel& kernel, Coefficient coefficient) {
   const size_t n = (size_t)kernel.size.width * kernel.size.height;
@@ -207,9 +210,6 @@ void prepareKernel(GeneralKernel& kernel, const float* coefficients, VekImageSiz
 
 namespace {
 
-bool isFiltered(VekElementType type) {
-  return type == vekElement8u || type == vekElement16u || type == vekElement16s || type == vekElement32f;
-}
 bool isChannelCount(int32_t channels) { return channels >= 1 && channels <= 4; }
 
 Check checkKernel(const void* coefficients, VekImageSize size, bool isType, int32_t channels, VekRounding rounding,
@@ -234,7 +234,7 @@ VEK_EXPORT vekiFilterBorderGetSize(VekImageSize kernelSize, VekImageSize roi, Ve
                                    int32_t* bufferSize) {
   if (Check check = Check()
                         .size(kernelSize, roi)
-                        .require(isFiltered(elementType), vekStatusUnsupportedDataType)
+                        .require(isUsualElement(elementType), vekStatusUnsupportedDataType)
                         .require(kernelType == vekElement16s || kernelType == vekElement32f,
                                  vekStatusUnsupportedDataType)
                         .require(isChannelCount(channelCount), vekStatusUnsupportedChannel)
@@ -250,7 +250,7 @@ VEK_EXPORT vekiFilterBorderGetSize(VekImageSize kernelSize, VekImageSize roi, Ve
 VEK_EXPORT vekiFilterBorderInit_16s(const int16_t* kernel, VekImageSize kernelSize, int32_t divisor,
                                     VekElementType elementType, int32_t channelCount, VekRounding rounding,
                                     VekFilterBorderSpec* spec) {
-  const bool isType = isFiltered(elementType) && elementType != vekElement32f;
+  const bool isType = isUsualElement(elementType) && elementType != vekElement32f;
   if (Check check = checkKernel(kernel, kernelSize, isType, channelCount, rounding, spec)
                         .require(divisor != 0, vekStatusDivisorTooSmall))
     return check;
@@ -262,7 +262,7 @@ VEK_EXPORT vekiFilterBorderInit_16s(const int16_t* kernel, VekImageSize kernelSi
 
 VEK_EXPORT vekiFilterBorderInit_32f(const float* kernel, VekImageSize kernelSize, VekElementType elementType,
                                     int32_t channelCount, VekRounding rounding, VekFilterBorderSpec* spec) {
-  if (Check check = checkKernel(kernel, kernelSize, isFiltered(elementType), channelCount, rounding, spec))
+  if (Check check = checkKernel(kernel, kernelSize, isUsualElement(elementType), channelCount, rounding, spec))
     return check;
   prepareKernel(*alignUp<GeneralKernel>(spec, 64), kernel, kernelSize, elementType, channelCount, rounding);
   return rounding & vekRoundAccurateFlag ? vekStatusAccuracyHintIgnoredWarning : vekStatusOk;

@@ -22,10 +22,11 @@ inline constexpr uint32_t generalKernelTag = 0x4B617391;
 
 struct GeneralKernel {
   enum Sums : int32_t {
+    bytes,        // products of bytes in 16 bits
+    signedBytes,  // the same with a sign
+    words,        // products of 16-bit integers in 32 bits
+    doubles,      // the same products where 32 bits do not hold their sum
     floats,
-    bytes,    // products of bytes in 16 bits
-    words,    // products of 16-bit integers in 32 bits
-    doubles,  // the same products where 32 bits do not hold their sum
   };
 
   uint32_t tag;
@@ -36,7 +37,7 @@ struct GeneralKernel {
   Sums sums;                    // for images of `type`; a kernel of floats serves others as well, in floats
   int32_t divisor, shift;       // of sums of integers; a divisor that is no power of 2 has the shift -1
   float reciprocal;
-  int32_t start;                // bytes: the least sum there can be; words: what makes up for signed samples
+  int32_t start;                // of sums of words: makes up for samples that are taken as signed
   int32_t hasFastQuotient;      // in rows that are long enough
   float magnitude;              // which decides the order of additions for 16-bit images
   Table<float> weights;         // each four times

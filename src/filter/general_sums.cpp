@@ -46,7 +46,7 @@ struct ToWords {
 }  // namespace
 
 template <class T>
-void RowForms<T>::toFloats(const T*, const T* row, void* to, size_t n) {
+void RowForms<T>::toFloats(const T* row, void* to, size_t n) {
   mapRow<C1, 16>(ToFloats(), static_cast<float*>(to), n, RowSource<T>{row});
 }
 template <class T>
@@ -74,48 +74,96 @@ AdditionOrder::AdditionOrder(const GeneralKernel& kernel, bool byTrees, int32_t 
 
 namespace {
 
-// The product of column c under 16 windows.
+// A coefficient in all lanes. The tables are aligned, so that it may be an operand in memory.
+VEK_INLINE Lanes<float, 4> weightAt(const float* weights, int32_t c) {
+  return {reinterpret_cast<const Vector<float>*>(weights)[c]};
+}
+
+// sum += f(elements at `from`), one register after another: there are too few to load all at once.
+template <class T, int N>
+VEK_INLINE void addEach(Lanes<T, N>& sum, const T* from, auto f) {
+  if constexpr (oneRegister<T, N>) {
+    sum += f(load<N>(from));
+    // Sums of integers would be regrouped, and then run out of registers.
+    asm("" : "+x"(sum.v));
+  } else {
+    addEach(sum.lo, from, f);
+    addEach(sum.hi, from + N / 2, f);
+  }
+}
+
+// The product of column c under a register of windows.
 struct Products {
   const float *weights, *samples;
   int32_t channels;
 
   VEK_INLINE auto operator()(int32_t c) const {
-    const auto weight = load<4>(weights + 4 * c);
-    return eachRegister<float>([=](auto x) { return x * weight.v; }, load<16>(samples + (ptrdiff_t)c * channels));
+    return load<4>(samples + (ptrdiff_t)c * channels) * weightAt(weights, c);
   }
 };
 
-template <int Width>
-void sumFromLeft(const GeneralKernel& kernel, const WindowRows& rows, int32_t channels, const AdditionOrder& order,
-                 size_t first, size_t n, float* sums) {
+template <int N>
+VEK_INLINE void addColumn(Lanes<float, N>& sum, const Products& product, int32_t c) {
+  const auto weight = weightAt(product.weights, c);
+  addEach(sum, product.samples + (ptrdiff_t)c * product.channels, [&](auto x) { return x * weight; });
+}
+
+// The last five columns of some rows.
+template <int N>
+VEK_INLINE void addPaired(Lanes<float, N>& sum, const Products& product, int32_t c) {
+  auto group = broadcast<N>(-0.0f);
+  VEK_UNROLL for (int32_t i = 0; i < 3; ++i) addColumn(group, product, c + i);
+  sum += group;
+  addColumn(sum, product, c + 3);
+  addColumn(sum, product, c + 4);
+}
+
+// Rows of the kernel up to the end of a range.
+template <int Width, bool arePaired, int N>
+VEK_INLINE void addRows(Lanes<float, N>& sum, Products& product, const KernelRows& rows, int32_t width, int32_t& r,
+                        int32_t end) {
+  for (; r < end; ++r) {
+    if constexpr (Width > 0 && !arePaired) {
+      VEK_UNROLL for (int32_t c = 0; c < Width; ++c) addColumn(sum, product, c);
+    } else {
+      const int32_t single = arePaired ? width - 5 : width;
+      for (int32_t c = 0; c < single; ++c) addColumn(sum, product, c);
+      if constexpr (arePaired) addPaired(sum, product, single);
+    }
+    product.weights += 4 * width;
+    product.samples = rows.below(product.samples, 1);
+  }
+}
+
+template <int Width, bool hasPairs>
+[[gnu::noinline]] void sumFromLeft(const GeneralKernel& kernel, const KernelRows& rows, int32_t channels,
+                                   const AdditionOrder& order, size_t first, size_t n, float* sums) {
   const int32_t width = Width > 0 ? Width : kernel.size.width, height = kernel.size.height;
   for (size_t i = 0; i < n; i += 16) {
     auto sum = broadcast<16>(-0.0f);
     Products product{kernel.weights.in(kernel), reinterpret_cast<const float*>(rows.first) + first + i, channels};
-    for (int32_t r = 0; r < height; ++r) {
-      const bool isPaired = r >= order.firstPaired && r < order.endPaired;
-      int32_t c = 0;
-      for (const int32_t end = isPaired ? width - 5 : width; c < end; ++c) sum += product(c);
-      if (isPaired) sum = product(c) + product(c + 1) + product(c + 2) + sum + product(c + 3) + product(c + 4);
-      product.weights += 4 * width;
-      product.samples = rows.below(product.samples, 1);
+    int32_t r = 0;
+    if constexpr (hasPairs) {
+      addRows<Width, false>(sum, product, rows, width, r, order.firstPaired);
+      addRows<Width, true>(sum, product, rows, width, r, order.endPaired);
     }
+    addRows<Width, false>(sum, product, rows, width, r, height);
     store(sums + i, sum);
   }
 }
 
-// Each row of the kernel in blocks of 8 columns, or 4 of coloured images: the columns with the same place in a block are
+// Each row of the kernel in blocks of 8 columns, or 4 for images with colours: those with the same place in a block are
 // summed first.
 template <int Block>
-void sumByTrees(const GeneralKernel& kernel, const WindowRows& rows, int32_t channels, size_t first, size_t n,
+void sumByTrees(const GeneralKernel& kernel, const KernelRows& rows, int32_t channels, size_t first, size_t n,
                 float* sums) {
   const int32_t width = kernel.size.width, blocks = width / Block * Block;
-  for (size_t i = 0; i < n; i += 16) {
-    auto sum = broadcast<16>(0.0f);
+  for (size_t i = 0; i < n; i += 4) {
+    auto sum = broadcast<4>(0.0f);
     Products product{kernel.weights.in(kernel), reinterpret_cast<const float*>(rows.first) + first + i, channels};
     for (int32_t r = 0; r < kernel.size.height; ++r) {
       const auto place = [&](int32_t begin) {
-        auto ofPlace = begin == 0 ? sum : broadcast<16>(0.0f);
+        auto ofPlace = begin == 0 ? sum : broadcast<4>(0.0f);
         for (int32_t c = begin; c < blocks; c += Block) ofPlace += product(c);
         return ofPlace;
       };
@@ -133,13 +181,15 @@ void sumByTrees(const GeneralKernel& kernel, const WindowRows& rows, int32_t cha
 
 }  // namespace
 
-void sumFloats(const GeneralKernel& kernel, const WindowRows& rows, int32_t channels, AdditionOrder order, size_t first,
+void sumFloats(const GeneralKernel& kernel, const KernelRows& rows, int32_t channels, AdditionOrder order, size_t first,
                size_t n, float* sums) {
   if (order.byTrees && channels == 1) return sumByTrees<8>(kernel, rows, channels, first, n, sums);
   if (order.byTrees) return sumByTrees<4>(kernel, rows, channels, first, n, sums);
-  if (kernel.size.width == 3) return sumFromLeft<3>(kernel, rows, channels, order, first, n, sums);
-  if (kernel.size.width == 5) return sumFromLeft<5>(kernel, rows, channels, order, first, n, sums);
-  sumFromLeft<0>(kernel, rows, channels, order, first, n, sums);
+  const bool hasPairs = order.firstPaired < order.endPaired;
+  if (kernel.size.width == 3) return sumFromLeft<3, false>(kernel, rows, channels, order, first, n, sums);
+  if (kernel.size.width == 5 && hasPairs) return sumFromLeft<5, true>(kernel, rows, channels, order, first, n, sums);
+  if (hasPairs) return sumFromLeft<0, true>(kernel, rows, channels, order, first, n, sums);
+  sumFromLeft<0, false>(kernel, rows, channels, order, first, n, sums);
 }
 
 // --- Sums of integers -------------------------------------------------------------------------------------------
@@ -147,66 +197,134 @@ void sumFloats(const GeneralKernel& kernel, const WindowRows& rows, int32_t chan
 namespace {
 
 // Two products and their sum in each lane of 32 bits, or of 16 bits for bytes.
-VEK_INLINE auto multiplyPairs(const Lanes<int32_t, 16>& samples, __m128i pairs) {
-  return eachRegister<int32_t>([=](auto x) { return _mm_madd_epi16((__m128i)x, pairs); }, samples);
+VEK_INLINE Lanes<int32_t, 4> multiplyPairs(const Lanes<int32_t, 4>& samples, __m128i pairs) {
+  return {(Vector<int32_t>)_mm_madd_epi16((__m128i)samples.v, pairs)};
 }
-VEK_INLINE auto multiplyPairs(const Lanes<uint16_t, 16>& samples, __m128i pairs) {
-  return eachRegister<uint16_t>([=](auto x) { return _mm_maddubs_epi16((__m128i)x, pairs); }, samples);
+VEK_INLINE Lanes<uint16_t, 8> multiplyPairs(const Lanes<uint16_t, 8>& samples, __m128i pairs) {
+  return {(Vector<uint16_t>)_mm_maddubs_epi16((__m128i)samples.v, pairs)};
+}
+VEK_INLINE Lanes<int16_t, 8> multiplyPairs(const Lanes<int16_t, 8>& samples, __m128i pairs) {
+  return {(Vector<int16_t>)_mm_maddubs_epi16((__m128i)samples.v, pairs)};
 }
 
-template <class Sum, int Width>
-VEK_INLINE Lanes<Sum, 16> sumPairs(const GeneralKernel& kernel, const WindowRows& rows, int32_t channels, size_t first) {
+template <class Sum, int N>
+VEK_INLINE void addPairs(Lanes<Sum, N>& sum, const Sum* samples, __m128i pairs) {
+  addEach(sum, samples, [=](auto x) { return multiplyPairs(x, pairs); });
+}
+
+// N sums of a row of windows, best four registers. Were they returned, they would live in memory. `Width` is the
+// kernel's, or 0 for any.
+template <class Sum, int N, int Width>
+VEK_INLINE void sumPairs(const GeneralKernel& kernel, const KernelRows& rows, int32_t channels, size_t first,
+                         Lanes<Sum, N>& sum) {
   const int32_t width = Width > 0 ? Width : kernel.size.width, height = kernel.size.height;
   const auto* pairs = reinterpret_cast<const __m128i*>(kernel.pairs.in(kernel));
   const Sum* row = reinterpret_cast<const Sum*>(rows.first) + first;
   if (height % 2 == 0) row = rows.below(row, 1);
-  auto sum = broadcast<16>((Sum)(sizeof(Sum) == 2 ? -kernel.start : kernel.start));
+  sum = broadcast<N>((Sum)kernel.start);
   for (int32_t r = 0; r < height; r += 2) {
-    const Sum* sample = row;
-    for (int32_t c = 0; c < width; ++c, sample += channels) sum += multiplyPairs(load<16>(sample), *pairs++);
+    if constexpr (Width > 0) {
+      VEK_UNROLL for (int32_t c = 0; c < Width; ++c) addPairs(sum, row + (ptrdiff_t)c * channels, pairs[c]);
+    } else {
+      const Sum* sample = row;
+      for (int32_t c = 0; c < width; ++c, sample += channels) addPairs(sum, sample, pairs[c]);
+    }
+    pairs += width;
     row = rows.below(row, 2);
   }
-  return sum;
 }
 
+// Functions of their own for each width: inlined into one, they would keep their sums in memory.
 template <class Sum, int Width>
-void sumIntegers(const GeneralKernel& kernel, const WindowRows& rows, int32_t channels, size_t first, size_t n,
-                 int32_t* sums) {
-  for (size_t i = 0; i < n; i += 16) {
-    const auto sum = sumPairs<Sum, Width>(kernel, rows, channels, first + i);
-    if constexpr (sizeof(Sum) == 2) store(sums + i, bitsAs<int32_t>(widen(sum)) + kernel.start);
+[[gnu::noinline]] void sumIntegers(const GeneralKernel& kernel, const KernelRows& rows, int32_t channels, size_t first,
+                                   size_t n, int32_t* sums) {
+  constexpr int N = 64 / sizeof(Sum);
+  for (size_t i = 0; i < n; i += N) {
+    Lanes<Sum, N> sum;
+    sumPairs<Sum, N, Width>(kernel, rows, channels, first + i, sum);
+    if constexpr (sizeof(Sum) == 2) store(sums + i, bitsAs<int32_t>(widen(sum)));
     else store(sums + i, sum);
   }
 }
-
 template <class Sum>
-void sumIntegers(const GeneralKernel& kernel, const WindowRows& rows, int32_t channels, size_t first, size_t n,
+void sumIntegers(const GeneralKernel& kernel, const KernelRows& rows, int32_t channels, size_t first, size_t n,
                  int32_t* sums) {
-  if (kernel.size.width == 3) return sumIntegers<Sum, 3>(kernel, rows, channels, first, n, sums);
-  if (kernel.size.width == 5) return sumIntegers<Sum, 5>(kernel, rows, channels, first, n, sums);
-  sumIntegers<Sum, 0>(kernel, rows, channels, first, n, sums);
+  const int32_t width = kernel.size.width;
+  const auto sum = width == 3 ? sumIntegers<Sum, 3> : width == 5 ? sumIntegers<Sum, 5> : sumIntegers<Sum, 0>;
+  sum(kernel, rows, channels, first, n, sums);
+}
+
+// Sums over a power of two as pixels. How those below 0 are rounded does not show.
+template <class Sum>
+struct ShiftSums {
+  ShiftCount count;
+  Lanes<Sum, 8> always, ifOdd;
+
+  ShiftSums(int32_t shift, VekRounding rounding) : count(shift) {
+    const int32_t half = (1 << shift) / 2;
+    const bool toEven = rounding == vekRoundNearestEven && shift > 0;
+    always = broadcast<8>((Sum)(toEven ? half - 1 : rounding == vekRoundHalfAway ? half : 0));
+    ifOdd = broadcast<8>((Sum)toEven);
+  }
+  VEK_INLINE Lanes<Sum, 8> operator()(const Lanes<Sum, 8>& x) const {
+    return (x + always + ((x >> count) & ifOdd)) >> count;
+  }
+};
+
+template <class Sum, int Width>
+[[gnu::noinline]] void filterIntegers(const GeneralKernel& kernel, const KernelRows& rows, int32_t channels,
+                                      size_t first, size_t n, uint8_t* dst) {
+  const ShiftSums<Sum> quotient(kernel.shift, kernel.rounding);
+  for (size_t i = 0; i < n; i += 32) {
+    Lanes<Sum, 32> sum;
+    sumPairs<Sum, 32, Width>(kernel, rows, channels, first + i, sum);
+    const Lanes<uint8_t, 32> pixels = {narrow<uint8_t>(Lanes<Sum, 16>{quotient(sum.lo.lo), quotient(sum.lo.hi)}),
+                                       narrow<uint8_t>(Lanes<Sum, 16>{quotient(sum.hi.lo), quotient(sum.hi.hi)})};
+    if (i + 32 <= n) {
+      store(dst + i, pixels);
+    } else {
+      uint8_t last[32];
+      store(last, pixels);
+      std::copy_n(last, n - i, dst + i);
+    }
+  }
+}
+template <class Sum>
+void filterIntegers(const GeneralKernel& kernel, const KernelRows& rows, int32_t channels, size_t first, size_t n,
+                    uint8_t* dst) {
+  const int32_t width = kernel.size.width;
+  const auto filter = width == 3   ? filterIntegers<Sum, 3>
+                      : width == 5 ? filterIntegers<Sum, 5>
+                                   : filterIntegers<Sum, 0>;
+  filter(kernel, rows, channels, first, n, dst);
 }
 
 }  // namespace
 
-void sumBytes(const GeneralKernel& kernel, const WindowRows& rows, int32_t channels, size_t first, size_t n,
+void sumBytes(const GeneralKernel& kernel, const KernelRows& rows, int32_t channels, size_t first, size_t n,
               int32_t* sums) {
-  sumIntegers<uint16_t>(kernel, rows, channels, first, n, sums);
+  if (kernel.sums == GeneralKernel::signedBytes) sumIntegers<int16_t>(kernel, rows, channels, first, n, sums);
+  else sumIntegers<uint16_t>(kernel, rows, channels, first, n, sums);
 }
-void sumWords(const GeneralKernel& kernel, const WindowRows& rows, int32_t channels, size_t first, size_t n,
+void filterBytes(const GeneralKernel& kernel, const KernelRows& rows, int32_t channels, size_t first, size_t n,
+                 uint8_t* dst) {
+  if (kernel.sums == GeneralKernel::signedBytes) filterIntegers<int16_t>(kernel, rows, channels, first, n, dst);
+  else filterIntegers<uint16_t>(kernel, rows, channels, first, n, dst);
+}
+void sumWords(const GeneralKernel& kernel, const KernelRows& rows, int32_t channels, size_t first, size_t n,
               int32_t* sums) {
   sumIntegers<int32_t>(kernel, rows, channels, first, n, sums);
 }
 
-void sumDoubles(const GeneralKernel& kernel, const WindowRows& rows, int32_t channels, size_t first, size_t n,
+void sumDoubles(const GeneralKernel& kernel, const KernelRows& rows, int32_t channels, size_t first, size_t n,
                 double* sums) {
-  for (size_t i = 0; i < n; i += 16) {
+  for (size_t i = 0; i < n; i += 4) {
     const auto* pairs = reinterpret_cast<const __m128i*>(kernel.pairs.in(kernel));
     const int32_t* row = reinterpret_cast<const int32_t*>(rows.first) + first + i;
-    auto sum = broadcast<16>(0.0);
+    auto sum = broadcast<4>(0.0);
     for (int32_t r = 0; r < kernel.size.height; ++r) {
       for (int32_t c = 0; c < kernel.size.width; ++c)
-        sum += toDouble(multiplyPairs(load<16>(row + (ptrdiff_t)c * channels), *pairs++));
+        sum += toDouble(multiplyPairs(load<4>(row + (ptrdiff_t)c * channels), *pairs++));
       row = rows.below(row, 1);
     }
     store(sums + i, sum);
@@ -258,56 +376,51 @@ VEK_INLINE auto addGroup(auto a, auto p) {
   }
 }
 
-// Sums under N windows, register by register: four in a row keep the processor's adders busy.
-template <int Channels, int N, int n>
-VEK_INLINE void addGroupTo(Lanes<float, N>& sum, const float* weights, const float* samples) {
-  if constexpr (N > 4) {
-    addGroupTo<Channels, N / 2, n>(sum.lo, weights, samples);
-    addGroupTo<Channels, N / 2, n>(sum.hi, weights, samples + N / 2);
-  } else {
-    sum = addGroup<Channels, n>(sum, [=](int c) {
-      return load<N>(samples + c * Channels) * Lanes<float, N>{load<4>(weights + 4 * c).v};
+// One row of a group for n windows: to = sums with the group. The coefficients stay in registers, as far as these
+// reach, and the running sums in the first cache.
+template <int Channels, int Columns>
+[[gnu::flatten]] void addGroups(const float* weights, const float* samples, const float* sums, float* to, size_t n,
+                               bool isFirst) {
+  Lanes<float, 4> weight[Columns];
+  VEK_UNROLL for (int c = 0; c < Columns; ++c) weight[c] = weightAt(weights, c);
+  const auto add = [&]<int N>(Lanes<float, N> sum, size_t i) {
+    return addGroup<Channels, Columns>(sum, [&](int c) {
+      return load<N>(samples + i + c * Channels) * Lanes<float, N>{weight[c].v};
     });
-  }
-}
-
-template <int Channels, int N, int Rest>
-VEK_INLINE void sumWindows(const GeneralKernel& kernel, const WindowRows& rows, const float* samples, float* to) {
-  const int32_t width = kernel.size.width, height = kernel.size.height, blocks = width / 8 * 8;
-  auto sum = broadcast<N>(-0.0f);
-  if (blocks > 0) {
-    const float *row = samples, *weights = kernel.weights.in(kernel);
-    for (int32_t r = 0; r < height; ++r, weights += 4 * width, row = rows.below(row, 1))
-      for (int32_t c = 0; c < blocks; c += 8) addGroupTo<Channels, N, 8>(sum, weights + 4 * c, row + c * Channels);
-  }
-  if constexpr (Rest > 0) {
-    const float *row = samples + blocks * Channels, *weights = kernel.weights.in(kernel) + 4 * blocks;
-    for (int32_t r = 0; r < height; ++r, weights += 4 * width, row = rows.below(row, 1))
-      addGroupTo<Channels, N, Rest>(sum, weights, row);
-  }
-  store(to, sum);
-}
-
-template <int Channels, int Rest>
-void sumRow(const GeneralKernel& kernel, const WindowRows& rows, size_t n, float* sums) {
-  const auto* samples = reinterpret_cast<const float*>(rows.first);
+  };
   size_t i = 0;
-  for (; i + 16 <= n; i += 16) sumWindows<Channels, 16, Rest>(kernel, rows, samples + i, sums + i);
-  for (; i + 4 <= n; i += 4) sumWindows<Channels, 4, Rest>(kernel, rows, samples + i, sums + i);
-  for (; i < n; ++i) sumWindows<Channels, 1, Rest>(kernel, rows, samples + i, sums + i);
+  if (isFirst) for (; i + 4 <= n; i += 4) store(to + i, add(broadcast<4>(-0.0f), i));
+  else for (; i + 4 <= n; i += 4) store(to + i, add(load<4>(sums + i), i));
+  for (; i < n; ++i) store(to + i, add(isFirst ? broadcast<1>(-0.0f) : load<1>(sums + i), i));
 }
 
 }  // namespace
 
 template <int Channels>
-void sumImageFloats(const GeneralKernel& kernel, const WindowRows& rows, size_t n, float* sums) {
-  constexpr decltype(&sumRow<Channels, 0>) byRest[] = {
-      sumRow<Channels, 0>, sumRow<Channels, 1>, sumRow<Channels, 2>, sumRow<Channels, 3>,
-      sumRow<Channels, 4>, sumRow<Channels, 5>, sumRow<Channels, 6>, sumRow<Channels, 7>};
-  byRest[kernel.size.width % 8](kernel, rows, n, sums);
+void sumImageFloats(const GeneralKernel& kernel, const KernelRows& rows, size_t n, float* dst) {
+  constexpr decltype(&addGroups<Channels, 1>) add[] = {
+      nullptr,
+      addGroups<Channels, 1>, addGroups<Channels, 2>, addGroups<Channels, 3>, addGroups<Channels, 4>,
+      addGroups<Channels, 5>, addGroups<Channels, 6>, addGroups<Channels, 7>, addGroups<Channels, 8>};
+  constexpr size_t piece = 768;
+  alignas(16) float sums[piece];
+  const int32_t width = kernel.size.width, height = kernel.size.height, blocks = width / 8 * 8, rest = width % 8;
+  for (size_t i = 0; i < n; i += piece) {
+    const size_t count = std::min(piece, n - i);
+    const auto addColumns = [&](int32_t begin, int32_t end, int32_t group) {
+      const float* weights = kernel.weights.in(kernel);
+      const float* row = reinterpret_cast<const float*>(rows.first) + i;
+      for (int32_t r = 0; r < height; ++r, weights += 4 * width, row = rows.below(row, 1))
+        for (int32_t c = begin; c < end; c += group)
+          add[group](weights + 4 * c, row + (ptrdiff_t)c * Channels, sums,
+                     r == height - 1 && c + group == width ? dst + i : sums, count, r == 0 && c == 0);
+    };
+    if (blocks > 0) addColumns(0, blocks, 8);
+    if (rest > 0) addColumns(blocks, width, rest);
+  }
 }
-template void sumImageFloats<1>(const GeneralKernel&, const WindowRows&, size_t, float*);
-template void sumImageFloats<3>(const GeneralKernel&, const WindowRows&, size_t, float*);
-template void sumImageFloats<4>(const GeneralKernel&, const WindowRows&, size_t, float*);
+template void sumImageFloats<1>(const GeneralKernel&, const KernelRows&, size_t, float*);
+template void sumImageFloats<3>(const GeneralKernel&, const KernelRows&, size_t, float*);
+template void sumImageFloats<4>(const GeneralKernel&, const KernelRows&, size_t, float*);
 
 }  // namespace vek

@@ -1,10 +1,15 @@
-// Complex numbers in pairs of lanes. Their parts are computed in both lanes of a pair, which then takes the real part
-// from one result and the imaginary part from the other.
+// Complex numbers in lanes, in one of two forms: their parts side by side, or apart.
 #pragma once
 
+#include "frame/image.h"
 #include "frame/lanes.h"
+#include "vek/types.h"
 
 namespace vek {
+
+// --- Parts side by side -----------------------------------------------------------------------------------------
+// They are computed in both lanes of a pair, which then takes the real part from one result and the imaginary part from
+// the other.
 
 template <class T, int N>
 VEK_INLINE Lanes<T, N> realParts(const Lanes<T, N>& z) {
@@ -40,6 +45,70 @@ VEK_INLINE Lanes<T, N> multiply(const Lanes<T, N>& a, const Lanes<T, N>& b) {
 template <class T, int N>
 VEK_INLINE Lanes<T, N> multiplyConjugate(const Lanes<T, N>& a, const Lanes<T, N>& b) {
   return addCrossed(a * realParts(b), (swapPairs(a) * imaginaryParts(b)) ^ (T)-0.0);
+}
+
+// --- Parts apart, one number in each lane -------------------------------------------------------------------------
+
+template <int N>
+struct Complex {
+  Lanes<float, N> re, im;
+
+  // With `exchanged`, real and imaginary parts take each other's place.
+  template <bool exchanged = false>
+  VEK_INLINE static Complex load(const float* from) {
+    return {vek::load<N>(from + (exchanged ? N : 0)), vek::load<N>(from + (exchanged ? 0 : N))};
+  }
+  template <bool exchanged = false>
+  VEK_INLINE void store(float* to) const {
+    vek::store(to + (exchanged ? N : 0), re);
+    vek::store(to + (exchanged ? 0 : N), im);
+  }
+};
+
+template <int N>
+VEK_INLINE Complex<N> operator+(const Complex<N>& a, const Complex<N>& b) { return {a.re + b.re, a.im + b.im}; }
+template <int N>
+VEK_INLINE Complex<N> operator-(const Complex<N>& a, const Complex<N>& b) { return {a.re - b.re, a.im - b.im}; }
+template <int N>
+VEK_INLINE Complex<N> operator*(const Complex<N>& a, float b) { return {a.re * b, a.im * b}; }
+// Times -i, and the conjugate.
+template <int N>
+VEK_INLINE Complex<N> turned(const Complex<N>& a) { return {a.im, a.re ^ -0.0f}; }
+template <int N>
+VEK_INLINE Complex<N> conjugate(const Complex<N>& a) { return {a.re, a.im ^ -0.0f}; }
+
+template <int N>
+VEK_INLINE Complex<N> multiply(const Complex<N>& a, const Complex<N>& b) {
+  return {a.re * b.re - a.im * b.im, a.re * b.im + a.im * b.re};
+}
+template <int N>
+VEK_INLINE Complex<N> multiplyConjugate(const Complex<N>& a, const Complex<N>& b) {
+  return {a.re * b.re + a.im * b.im, a.im * b.re - a.re * b.im};
+}
+
+// As elements of the row drivers, which get and give them in this form.
+struct Complex32f {
+  float re, im;
+};
+inline Image<const Complex32f> complexImage(const Vek32fc* data, ptrdiff_t stride) {
+  return {reinterpret_cast<const Complex32f*>(data), stride};
+}
+inline Image<Complex32f> complexImage(Vek32fc* data, ptrdiff_t stride) {
+  return {reinterpret_cast<Complex32f*>(data), stride};
+}
+
+template <int N>
+VEK_INLINE Complex<N> load(const Complex32f* from) {
+  static_assert(N == 4);
+  const auto z = load<8>(reinterpret_cast<const float*>(from));
+  return {{_mm_shuffle_ps(z.lo.v, z.hi.v, _MM_SHUFFLE(2, 0, 2, 0))},
+          {_mm_shuffle_ps(z.lo.v, z.hi.v, _MM_SHUFFLE(3, 1, 3, 1))}};
+}
+template <class Layout>
+VEK_INLINE void storePixels(Complex32f* to, const Complex<4>& z) {
+  float* const parts = reinterpret_cast<float*>(to);
+  store(parts, Lanes<float, 4>{_mm_unpacklo_ps(z.re.v, z.im.v)});
+  store(parts + 4, Lanes<float, 4>{_mm_unpackhi_ps(z.re.v, z.im.v)});
 }
 
 }  // namespace vek

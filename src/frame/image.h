@@ -39,6 +39,11 @@ using Pixel32s = int32_t;
 using Pixel32f = float;
 using Pixel64f = double;
 
+// Those that most size queries serve.
+constexpr bool isUsualElement(VekElementType type) {
+  return type == vekElement8u || type == vekElement16u || type == vekElement16s || type == vekElement32f;
+}
+
 // The layouts: how many channels a pixel has in memory, and how many of them an operation works on.
 struct C1 { static constexpr int channels = 1, colours = 1; };
 struct C3 { static constexpr int channels = 3, colours = 3; };

@@ -110,12 +110,25 @@ VEK_INLINE void store(T* to, const Lanes<T, N>& a) {
   }
 }
 
+// Three floats, and 0 in the fourth lane. No more memory is touched than is theirs.
+VEK_INLINE Lanes<float, 4> loadThree(const float* from) {
+  return {(Vector<float>)_mm_unpacklo_epi64((__m128i)load<2>(from).v, (__m128i)load<1>(from + 2).v)};
+}
+VEK_INLINE void storeThree(float* to, const Lanes<float, 4>& x) {
+  store(to, Lanes<float, 2>{x.v});
+  store(to + 2, Lanes<float, 1>{_mm_movehl_ps(x.v, x.v)});
+}
+
 // One element alone.
 template <class T>
 VEK_INLINE T loadOne(const T* from) {
   T value;
   std::memcpy(&value, (const void*)from, sizeof(T));
   return value;
+}
+template <class T>
+VEK_INLINE void storeOne(T* to, std::type_identity_t<T> value) {
+  std::memcpy((void*)to, &value, sizeof(T));
 }
 
 template <int N, class T>
@@ -291,15 +304,29 @@ VEK_INLINE Lanes<T, N> fromSortKeys(const Mask<T, N>& keys) {
   return bitsAs<T>(sortKeys(keys));
 }
 
-// Floats without their sign, and their roots.
+// `a` where the mask is set, 0 elsewhere.
+template <class T, int N>
+VEK_INLINE Lanes<T, N> where(const Mask<T, N>& mask, T a) { return bitsAs<T>(mask) & broadcast<N>(a); }
+
+// Floats without their sign, the sign alone, and their roots.
 template <class T, int N>
 VEK_INLINE Lanes<T, N> magnitude(const Lanes<T, N>& x) { return x & ~broadcast<N>((T)-0.0); }
+template <class T, int N>
+VEK_INLINE Lanes<T, N> signOf(const Lanes<T, N>& x) { return x & broadcast<N>((T)-0.0); }
 template <class T, int N>
 VEK_INLINE Lanes<T, N> squareRoot(const Lanes<T, N>& x) {
   return eachRegister<T>([](auto v) {
     if constexpr (std::is_same_v<T, float>) return _mm_sqrt_ps((__m128)v);
     else return _mm_sqrt_pd((__m128d)v);
   }, x);
+}
+
+// The polynomial with these coefficients, the highest first.
+template <class T, int N, class... C>
+VEK_INLINE Lanes<T, N> polynomial(const Lanes<T, N>& x, T highest, T next, C... rest) {
+  auto sum = x * highest + next;
+  ((sum = sum * x + rest), ...);
+  return sum;
 }
 
 // Sum and difference limited to the type's range, for 8- and 16-bit lanes.

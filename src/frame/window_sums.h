@@ -22,7 +22,8 @@ inline constexpr int sumLanes = 16 / sizeof(Sum);
 
 template <int N, class T>
 VEK_INLINE Lanes<double, N> loadDoubles(const T* from) {
-  if constexpr (!std::is_integral_v<T>) return toDouble(load<N>(from));
+  if constexpr (std::is_same_v<T, double>) return load<N>(from);
+  else if constexpr (!std::is_integral_v<T>) return toDouble(load<N>(from));
   else if constexpr (N == 4) return toDouble(bitsAs<int32_t>(widen32(load<4>(from))));
   else return loadDoubles<4>(from).lo;
 }
@@ -30,7 +31,8 @@ VEK_INLINE Lanes<double, N> loadDoubles(const T* from) {
 // A register of elements, in the type of their sums.
 template <class Sum, class T>
 VEK_INLINE Lanes<Sum, sumLanes<Sum>> loadAs(const T* from) {
-  if constexpr (std::is_floating_point_v<Sum>) return loadDoubles<2>(from);
+  if constexpr (std::is_same_v<Sum, T>) return load<sumLanes<Sum>>(from);
+  else if constexpr (std::is_floating_point_v<Sum>) return loadDoubles<2>(from);
   else if constexpr (sizeof(Sum) == 2 * sizeof(T)) return bitsAs<Sum>(widen(load<sumLanes<Sum>>(from)));
   else return bitsAs<Sum>(widen32(load<sumLanes<Sum>>(from)));
 }

@@ -40,7 +40,7 @@ VEK_INLINE auto distances(const Lanes<T, N>& a, const Lanes<T, N>& b) {
 template <class M, int Channels>
 class Largest {
  public:
-  static constexpr int N = 16 / sizeof(M);
+  static constexpr int N = lanesAtOnce<M, Channels>;
   static constexpr size_t room = INT32_MAX;
 
   VEK_INLINE void add(auto phase, int, const Lanes<M, N>& x) { largest_[phase()] = max(largest_[phase()], x); }
@@ -58,7 +58,7 @@ class Largest {
 template <class M, int Channels>
 class Total {
  public:
-  static constexpr int N = 16 / sizeof(M);
+  static constexpr int N = 16 / sizeof(M);  // sums of two registers of distances would not fit the eight there are
   static constexpr size_t room = Sums<M, Channels>::room;
 
   VEK_INLINE void add(auto phase, int, const Lanes<M, N>& x) { sums_.add(phase(), x); }
@@ -75,7 +75,7 @@ class TotalOfSquares {
 
  public:
   static constexpr int N = 16 / sizeof(M);
-  static constexpr size_t room = Sums<Square, Channels>::room / 2;  // the squares of one register fill two
+  static constexpr size_t room = Sums<Square, Channels>::room / 2;  // squares fill twice the registers
 
   VEK_INLINE void add(auto phase, int, const Lanes<M, N>& x) { sums_.add(2 * phase(), widenedProduct(x, x)); }
   void empty() { sums_.empty(); }

@@ -12,54 +12,12 @@ namespace {
 // Signed values are summed from the lowest one up.
 template <class T, int Channels>
 struct IntegerSums : Sums<UnsignedOf<T>, Channels> {
+  static constexpr int N = lanesAtOnce<T, Channels>;
   static constexpr int64_t lowest = std::numeric_limits<T>::min();
 
   VEK_INLINE void operator()(auto phase, int valid, const auto& x) {
     const auto above = bitsAs<UnsignedOf<T>>(x) ^ (UnsignedOf<T>)lowest;
     this->add(phase(), inFirstLanes(valid, above));
-  }
-};
-
-// Floats meet in single precision within a row, and rows in doubles.
-template <int Channels>
-struct FloatSums {
-  static constexpr int N = Channels == 1 ? 16 : Channels == 3 ? 4 : 8;
-
-  Lanes<float, N> lanes[phasesOf<Channels>] = {};
-  double totals[Channels] = {};
-
-  VEK_INLINE void operator()(auto phase, int valid, const Lanes<float, N>& x) {
-    if constexpr (Channels == 1)
-      if (valid < N) return addEnd(valid, inFirstLanes(valid, x));
-    lanes[phase()] += inFirstLanes(valid, x);
-  }
-
-  // The row's last elements: eight to the first two registers, four to the third, two to the last, one to the third.
-  void addEnd(int valid, const Lanes<float, 16>& x) {
-    auto& sums = lanes[0];
-    if (valid >= 8) sums.lo += x.lo;
-    const auto rest = valid >= 8 ? x.hi : x.lo;
-    if (valid & 4) sums.hi.lo += rest.lo;
-    float last[4];
-    store(last, valid & 4 ? rest.hi : rest.lo);
-    if (valid & 2) sums.hi.hi.v += Vector<float>{last[0], last[1], 0, 0};
-    if (valid & 1) sums.hi.lo.v += Vector<float>{last[valid & 2], 0, 0, 0};
-  }
-
-  void endRow(size_t) {
-    float sums[phasesOf<Channels> * N];
-    for (int phase = 0; phase < phasesOf<Channels>; ++phase) {
-      store(sums + phase * N, lanes[phase]);
-      lanes[phase] = Lanes<float, N>{};
-    }
-    if constexpr (Channels == 1) {
-      const auto quarter = [&](int i) { return (sums[i] + sums[i + 4]) + (sums[i + 8] + sums[i + 12]); };
-      totals[0] = totals[0] + (quarter(0) + quarter(2)) + (quarter(1) + quarter(3));
-    } else if constexpr (Channels == 3) {
-      for (int c = 0; c < 3; ++c) totals[c] += (sums[c] + sums[c + 6]) + (sums[c + 3] + sums[c + 9]);
-    } else {
-      for (int c = 0; c < 4; ++c) totals[c] += sums[c] + sums[c + 4];
-    }
   }
 };
 

@@ -1,50 +1,97 @@
-// Exact sums of unsigned integers, by channel.
+// Sums by channel: exact ones of unsigned integers, and of floats.
 #pragma once
 
 #include "frame/rows.h"
 
 namespace vek {
 
+// How many elements a reduction takes at once: two registers, each with lanes of its own, since operations on the same
+// lanes wait for each other. Three channels have three registers, one for each phase.
+template <class E, int Channels>
+inline constexpr int lanesAtOnce = (Channels == 3 ? 16 : 32) / sizeof(E);
+
 // Adds up unsigned elements in lanes of twice their width, two neighbours to a lane: once both as they stand, once the
 // upper one alone. The sum of the upper ones taken from the first sum leaves that of the lower ones.
 template <class E, int Channels>
 class Sums {
  public:
-  static constexpr int N = 16 / sizeof(E);
-  // So many registers of each phase can be added before empty().
+  // So many blocks of lanesAtOnce can be added to each phase before empty().
   static constexpr size_t room = std::numeric_limits<E>::max();
 
-  // `phase` counts registers from the beginning of a row, or from a register of phase 0.
+  // `index` is that of the first register, counted from the beginning of the row or from a block of phase 0.
   template <int M>
-  VEK_INLINE void add(int phase, const Lanes<E, M>& x) {
+  VEK_INLINE void add(int index, const Lanes<E, M>& x) {
     if constexpr (M > N) {
-      add(phase, x.lo);
-      add(phase + M / 2 / N, x.hi);
+      add(index, x.lo);
+      add(index + M / 2 / N, x.hi);
     } else {
       const Lanes<Pair, N / 2> pairs = {(Vector<Pair>)x.v};
-      pairs_[phase % phasesOf<Channels>] += pairs;
-      uppers_[phase % phasesOf<Channels>] += pairs >> bits;
+      pairs_[index % registers] += pairs;
+      uppers_[index % registers] += pairs >> bits;
     }
   }
 
   void empty() {
-    for (int phase = 0; phase < phasesOf<Channels>; ++phase) {
+    for (int index = 0; index < registers; ++index) {
       Pair lower[N / 2], upper[N / 2];
-      store(lower, pairs_[phase] - (uppers_[phase] << bits));
-      store(upper, uppers_[phase]);
-      for (int i = 0; i < N; ++i) totals_[(phase * N + i) % Channels] += i % 2 == 0 ? lower[i / 2] : upper[i / 2];
-      pairs_[phase] = uppers_[phase] = Lanes<Pair, N / 2>{};
+      store(lower, pairs_[index] - (uppers_[index] << bits));
+      store(upper, uppers_[index]);
+      for (int i = 0; i < N; ++i) totals_[(index * N + i) % Channels] += i % 2 == 0 ? lower[i / 2] : upper[i / 2];
+      pairs_[index] = uppers_[index] = Lanes<Pair, N / 2>{};
     }
   }
 
   uint64_t operator[](int channel) const { return totals_[channel]; }
 
  private:
-  static constexpr int bits = 8 * sizeof(E);
+  static constexpr int N = 16 / sizeof(E), registers = Channels == 3 ? 3 : 2, bits = 8 * sizeof(E);
   using Pair = std::conditional_t<sizeof(E) == 4, uint64_t, Twice<E>>;
 
-  Lanes<Pair, N / 2> pairs_[phasesOf<Channels>] = {}, uppers_[phasesOf<Channels>] = {};
+  Lanes<Pair, N / 2> pairs_[registers] = {}, uppers_[registers] = {};
   uint64_t totals_[Channels] = {};
+};
+
+// Floats meet in single precision within a row, and rows in doubles.
+template <int Channels>
+struct FloatSums {
+  static constexpr int N = Channels == 1 ? 16 : Channels == 3 ? 4 : 8;
+
+  Lanes<float, N> lanes[phasesOf<Channels>] = {};
+  double totals[Channels] = {};
+
+  VEK_INLINE void operator()(auto phase, int valid, const Lanes<float, N>& x) {
+    if constexpr (Channels == 1)
+      if (valid < N) return addEnd(valid, inFirstLanes(valid, x));
+    lanes[phase()] += inFirstLanes(valid, x);
+  }
+
+  // The row's last elements: eight to the first two registers, four to the third, two to the last, one to the third.
+  void addEnd(int valid, const Lanes<float, 16>& x) {
+    auto& sums = lanes[0];
+    if (valid >= 8) sums.lo += x.lo;
+    const auto rest = valid >= 8 ? x.hi : x.lo;
+    if (valid & 4) sums.hi.lo += rest.lo;
+    float last[4];
+    store(last, valid & 4 ? rest.hi : rest.lo);
+    if (valid & 2) sums.hi.hi.v += Vector<float>{last[0], last[1], 0, 0};
+    if (valid & 1) sums.hi.lo.v += Vector<float>{last[valid & 2], 0, 0, 0};
+  }
+
+  void endRow(size_t) {
+    float sums[phasesOf<Channels> * N];
+    for (int phase = 0; phase < phasesOf<Channels>; ++phase) {
+      store(sums + phase * N, lanes[phase]);
+      lanes[phase] = Lanes<float, N>{};
+    }
+    if constexpr (Channels == 1) {
+      const auto quarter = [&](int i) { return (sums[i] + sums[i + 4]) + (sums[i + 8] + sums[i + 12]); };
+      totals[0] = totals[0] + (quarter(0) + quarter(2)) + (quarter(1) + quarter(3));
+    } else if constexpr (Channels == 3) {
+      for (int c = 0; c < 3; ++c) totals[c] += (sums[c] + sums[c + 6]) + (sums[c + 3] + sums[c + 9]);
+    } else {
+      for (int c = 0; c < 4; ++c) totals[c] += sums[c] + sums[c + 4];
+    }
+  }
 };
 
 }  // namespace vek

@@ -50,17 +50,17 @@ class Axis {
   bool isEven() const { return length_ % 2 == 0; }
   // exp(-2 pi i k / length), for k up to a quarter of the length.
   template <int N>
-  VEK_INLINE Root<N> splitRoot(int32_t k) const {
-    if (!coarseRoots_) return Root<N>(splitRoots_ + 2 * (size_t)k);
-    const Complex<N> fine = complexOf(Root<N>(splitRoots_ + 2 * (k % 1024)));
-    const Complex<N> root = fine * Root<N>(coarseRoots_ + 2 * (size_t)(k / 1024));
-    Root<N> result;
+  VEK_INLINE Twiddle<N> splitRoot(int32_t k) const {
+    if (!coarseRoots_) return Twiddle<N>(splitRoots_ + 2 * (size_t)k);
+    const Complex<N> fine = complexOf(Twiddle<N>(splitRoots_ + 2 * (k % 1024)));
+    const Complex<N> root = fine * Twiddle<N>(coarseRoots_ + 2 * (size_t)(k / 1024));
+    Twiddle<N> result;
     result.re = root.re;
     result.im = root.im;
     return result;
   }
   template <int N>
-  VEK_INLINE static Complex<N> complexOf(const Root<N>& root) { return {root.re, root.im}; }
+  VEK_INLINE static Complex<N> complexOf(const Twiddle<N>& root) { return {root.re, root.im}; }
 
   AxisKind kind_;
   int32_t length_;
@@ -202,7 +202,7 @@ void Axis::forwardCosine(const In& in, const Out& out, float* memory) const {
   for (int32_t k = 1; k <= pairsOf(length_); ++k) {
     ++at;
     float* const value = memory + 2 * N * *at;
-    (conjugate(Complex<N>::load(value) * Root<N>(cosineRoots_ + 2 * (size_t)k)) * twice).store(value);
+    (conjugate(Complex<N>::load(value) * Twiddle<N>(cosineRoots_ + 2 * (size_t)k)) * twice).store(value);
   }
 
   // `at` is that of the last pair now.
@@ -241,7 +241,7 @@ void Axis::inverseCosine(const In& in, const Out& out, float* memory) const {
   (Complex<N>::load(memory) * scaleOfMean_).store(memory);
   for (int32_t k = 1; k <= pairsOf(length_); ++k) {
     float* const value = memory + (size_t)2 * N * k;
-    conjugate(Complex<N>::load(value) * Root<N>(cosineRoots_ + 2 * (size_t)k)).store(value);
+    conjugate(Complex<N>::load(value) * Twiddle<N>(cosineRoots_ + 2 * (size_t)k)).store(value);
   }
   if (isEven()) merge<N>(memory);
   else mirror<N>(memory);

@@ -114,7 +114,8 @@ void forwardReal(const FourierSpec& spec, Image<const float> src, Image<float> d
 }
 
 template <class Layout>
-void inverseReal(const FourierSpec& spec, Image<const float> src, Image<float> dst, void* workBuffer) {
+void inverseReal(const FourierSpec& spec, Image<const float> src, Image<float> dst, RowRange wantedRows,
+                 void* workBuffer) {
   float* const work = alignUp<float>(workBuffer, 64);
   const Scales scales = scalesOf(spec, true);
   const RealAxes axes(spec);
@@ -123,14 +124,14 @@ void inverseReal(const FourierSpec& spec, Image<const float> src, Image<float> d
     src = dst;
   }
   SequenceMemory rowMemory(axes.rows, work, spec.workSize);
-  forRealRows<Layout>(src, dst, {0, spec.height}, rowMemory.lanes, [&](const auto& in, const auto& out) {
+  forRealRows<Layout>(src, dst, wantedRows, rowMemory.lanes, [&](const auto& in, const auto& out) {
     axes.rows.inverseReal(in, out, scales.rows, rowMemory);
   });
 }
 
 #define INSTANCES(layout)                                                                                             \
   template void forwardReal<layout>(const FourierSpec&, Image<const float>, Image<float>, RowRange, void*);           \
-  template void inverseReal<layout>(const FourierSpec&, Image<const float>, Image<float>, void*);
+  template void inverseReal<layout>(const FourierSpec&, Image<const float>, Image<float>, RowRange, void*);
 INSTANCES(C1) INSTANCES(C3) INSTANCES(C4) INSTANCES(AC4)
 
 namespace {
@@ -321,8 +322,9 @@ VekStatus realOperation(Image<const float> src, Image<float> dst, const Spec* ca
                         uint8_t* workBuffer) {
   if (Check check = checkImages(src, dst, caller, tag, workBuffer)) return check;
   const FourierSpec& spec = fourierSpec(caller);
-  if (inverse) inverseReal<Layout>(spec, src, dst, workBuffer);
-  else forwardReal<Layout>(spec, src, dst, {0, spec.height}, workBuffer);
+  const RowRange rows = {0, spec.height};
+  if (inverse) inverseReal<Layout>(spec, src, dst, rows, workBuffer);
+  else forwardReal<Layout>(spec, src, dst, rows, workBuffer);
   return vekStatusOk;
 }
 

@@ -28,9 +28,10 @@ template <class Layout>
 void forwardReal(const FourierSpec& spec, Image<const float> src, Image<float> dst, RowRange dataRows,
                  void* workBuffer);
 
-// And back.
+// And back. Rows outside `wantedRows` hold nothing of use then.
 template <class Layout>
-void inverseReal(const FourierSpec& spec, Image<const float> src, Image<float> dst, void* workBuffer);
+void inverseReal(const FourierSpec& spec, Image<const float> src, Image<float> dst, RowRange wantedRows,
+                 void* workBuffer);
 
 // A complex image to its spectrum and back, with the parts of a value side by side. `inverse` also exchanges the
 // scaling of the two directions.

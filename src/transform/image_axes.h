@@ -48,8 +48,8 @@ void forRealRows(Image<const float> src, Image<float> dst, RowRange rows, int la
     }
   } else {
     for (int32_t y = rows.first; y < rows.end; ++y)
-      f(Pixels<const float, Layout::colours>{src.row(y), next, 2 * next},
-        Pixels<float, Layout::colours>{dst.row(y), next, 2 * next});
+      f(PixelFloats<const float, Layout::colours>{src.row(y), next, 2 * next},
+        PixelFloats<float, Layout::colours>{dst.row(y), next, 2 * next});
   }
 }
 
@@ -75,16 +75,16 @@ void forRealColumns(Image<const float> src, Image<float> dst, int32_t first, int
                                 image.stride, 2 * image.stride};
       };
       if (distance == 1 && i + 4 <= count)
-        f(Pixels<const float, 4>{column(src, 0), src.stride, 2 * src.stride},
-          Pixels<float, 4>{column(dst, 0), dst.stride, 2 * dst.stride});
+        f(PixelFloats<const float, 4>{column(src, 0), src.stride, 2 * src.stride},
+          PixelFloats<float, 4>{column(dst, 0), dst.stride, 2 * dst.stride});
       else
         f(four(src), four(dst));
     }
   } else {
     for (int32_t i = 0; i < count; ++i) {
       const ptrdiff_t at = (first + (ptrdiff_t)distance * i) * Layout::channels;
-      f(Pixels<const float, Layout::colours>{src.data + at, src.stride, 2 * src.stride},
-        Pixels<float, Layout::colours>{dst.data + at, dst.stride, 2 * dst.stride});
+      f(PixelFloats<const float, Layout::colours>{src.data + at, src.stride, 2 * src.stride},
+        PixelFloats<float, Layout::colours>{dst.data + at, dst.stride, 2 * dst.stride});
     }
   }
 }
@@ -130,8 +130,8 @@ void transformComplexColumns(const Axis& axis, Image<const float> src, Image<flo
   } else {
     for (int32_t i = 0; i < count; ++i) {
       const ptrdiff_t at = (first + (ptrdiff_t)2 * i) * Layout::channels;
-      const Pixels<const float, Layout::colours> in = {src.data + at, next, src.stride};
-      const Pixels<float, Layout::colours> out = {dst.data + at, next, dst.stride};
+      const PixelFloats<const float, Layout::colours> in = {src.data + at, next, src.stride};
+      const PixelFloats<float, Layout::colours> out = {dst.data + at, next, dst.stride};
       axis.transformComplex<inverse, 1>(&in, &out, factor, memory);
     }
   }

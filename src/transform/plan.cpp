@@ -143,7 +143,7 @@ struct Pass {
 template <int R, int N, bool inverse>
 VEK_INLINE void runColumn(const Pass& p, const float* twiddles, float* at) {
   const size_t distance = (size_t)2 * N * p.span;
-  Root<N> roots[R - 1] = {};
+  Twiddle<N> roots[R - 1] = {};
   const auto multiply = [&](Complex<N>(&x)[R]) {
     if (!twiddles) return;
     VEK_UNROLL
@@ -151,7 +151,7 @@ VEK_INLINE void runColumn(const Pass& p, const float* twiddles, float* at) {
   };
   if (twiddles) {
     VEK_UNROLL
-    for (int i = 0; i < R - 1; ++i) roots[i] = Root<N>(twiddles + 2 * i);
+    for (int i = 0; i < R - 1; ++i) roots[i] = Twiddle<N>(twiddles + 2 * i);
   }
   for (int32_t block = 0; block < p.blocks; ++block, at += R * distance) {
     Complex<N> x[R];
@@ -185,7 +185,7 @@ void runOddPass(const Pass& p, int32_t radix, const float* rootsOfRadix, float* 
       for (int32_t i = 1; i < radix; ++i) x[i] = Complex<N>::load(at + i * distance);
       transformOdd(x, radix, rootsOfRadix);
       for (int32_t i = 0; i < radix; ++i) {
-        if (p.span > 1 && i > 0) x[i] = x[i] * Root<N>(twiddle + 2 * (i - 1));
+        if (p.span > 1 && i > 0) x[i] = x[i] * Twiddle<N>(twiddle + 2 * (i - 1));
         x[i].store(at + i * distance);
       }
     }
@@ -333,7 +333,7 @@ void Plan::transform(float* data) const {
   const auto multiply = [&](const float* by, int32_t count) {
     for (int32_t i = 0; i < count; ++i) {
       float* const at = data + (size_t)2 * N * i;
-      (Complex<N>::load(at) * Root<N>(by + 2 * (size_t)i)).store(at);
+      (Complex<N>::load(at) * Twiddle<N>(by + 2 * (size_t)i)).store(at);
     }
   };
   multiply(chirp_, length_);

@@ -6,49 +6,21 @@
 //   one(i), setOne(i, lanes)    pair(i), setPair(i, complex)
 #pragma once
 
+#include "frame/complex.h"
 #include "frame/image.h"
-#include "frame/lanes.h"
 
 namespace vek {
 
-template <int N>
-struct Complex {
-  Lanes<float, N> re, im;
-
-  // With `exchanged`, real and imaginary parts take each other's place.
-  template <bool exchanged = false>
-  VEK_INLINE static Complex load(const float* from) {
-    return {vek::load<N>(from + (exchanged ? N : 0)), vek::load<N>(from + (exchanged ? 0 : N))};
-  }
-  template <bool exchanged = false>
-  VEK_INLINE void store(float* to) const {
-    vek::store(to + (exchanged ? N : 0), re);
-    vek::store(to + (exchanged ? 0 : N), im);
-  }
-};
-
-template <int N>
-VEK_INLINE Complex<N> operator+(const Complex<N>& a, const Complex<N>& b) { return {a.re + b.re, a.im + b.im}; }
-template <int N>
-VEK_INLINE Complex<N> operator-(const Complex<N>& a, const Complex<N>& b) { return {a.re - b.re, a.im - b.im}; }
-template <int N>
-VEK_INLINE Complex<N> operator*(const Complex<N>& a, float b) { return {a.re * b, a.im * b}; }
-// Times -i, and the conjugate.
-template <int N>
-VEK_INLINE Complex<N> turned(const Complex<N>& a) { return {a.im, a.re ^ -0.0f}; }
-template <int N>
-VEK_INLINE Complex<N> conjugate(const Complex<N>& a) { return {a.re, a.im ^ -0.0f}; }
-
 // A factor that is the same for all lanes.
 template <int N>
-struct Root {
+struct Twiddle {
   Lanes<float, N> re, im;
 
-  Root() = default;
-  VEK_INLINE explicit Root(const float* from) : re(broadcast<N>(from[0])), im(broadcast<N>(from[1])) {}
+  Twiddle() = default;
+  VEK_INLINE explicit Twiddle(const float* from) : re(broadcast<N>(from[0])), im(broadcast<N>(from[1])) {}
 };
 template <int N>
-VEK_INLINE Complex<N> operator*(const Complex<N>& a, const Root<N>& b) {
+VEK_INLINE Complex<N> operator*(const Complex<N>& a, const Twiddle<N>& b) {
   return {a.re * b.re - a.im * b.im, a.re * b.im + a.im * b.re};
 }
 
@@ -81,22 +53,18 @@ struct OneSequence {
 
 // The channels of pixels: lanes lie side by side. Where there are three, the fourth lane is 0.
 template <class T, int colours>
-struct Pixels {
+struct PixelFloats {
   static constexpr int lanes = 4;
   T* start;
   ptrdiff_t next, step;
 
   VEK_INLINE static Lanes<float, 4> get(T* from) {
     if constexpr (colours == 4) return load<4>(from);
-    else return {(Vector<float>)_mm_unpacklo_epi64((__m128i)load<2>(from).v, (__m128i)load<1>(from + 2).v)};
+    else return loadThree(from);
   }
   VEK_INLINE static void set(T* to, const Lanes<float, 4>& x) {
-    if constexpr (colours == 4) {
-      store(to, x);
-    } else {
-      store(to, Lanes<float, 2>{x.v});
-      store(to + 2, Lanes<float, 1>{_mm_movehl_ps(x.v, x.v)});
-    }
+    if constexpr (colours == 4) store(to, x);
+    else storeThree(to, x);
   }
   VEK_INLINE Lanes<float, 4> one(ptrdiff_t i) const { return get(moved(start, i * next)); }
   VEK_INLINE void setOne(ptrdiff_t i, const Lanes<float, 4>& x) const { set(moved(start, i * next), x); }
@@ -109,7 +77,7 @@ struct Pixels {
     set(at, x.re);
     set(moved(at, next), x.im);
   }
-  Pixels from(ptrdiff_t i) const { return {moved(start, i * next), next, step}; }
+  PixelFloats from(ptrdiff_t i) const { return {moved(start, i * next), next, step}; }
 };
 
 // Four sequences anywhere. Where fewer are left, the last stands for the missing ones.

@@ -26,21 +26,6 @@ using Doubles = Group<double>;
 
 // --- Vocabulary of the functions ------------------------------------------------------------------------------
 
-// The polynomial with these coefficients, the highest first.
-template <class T, int N, class... C>
-VEK_INLINE Lanes<T, N> polynomial(const Lanes<T, N>& x, T highest, T next, C... rest) {
-  auto sum = x * highest + next;
-  ((sum = sum * x + rest), ...);
-  return sum;
-}
-
-template <class T, int N>
-VEK_INLINE Lanes<T, N> signOf(const Lanes<T, N>& x) { return x & broadcast<N>((T)-0.0); }
-
-// `a` where the mask is set, 0 elsewhere.
-template <class T, int N>
-VEK_INLINE Lanes<T, N> where(const Mask<T, N>& mask, T a) { return bitsAs<T>(mask) & broadcast<N>(a); }
-
 // table[index] in each lane.
 template <class T, int N>
 VEK_INLINE Lanes<T, N> lookUp(const T* table, const Lanes<SignedOf<T>, N>& index) {

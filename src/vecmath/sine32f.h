@@ -27,11 +27,11 @@ VEK_INLINE Floats sinOfRemainder(const Floats& x, const Floats& n, const Floats&
 }
 
 // The 96 bits of 2 / pi that matter for a float's remainder of whole turns, by its exponent; from 4096 on.
-struct Windows {
+struct SineWindows {
   uint32_t high[256], middle[256], low[256];
 };
-inline constexpr Windows windows = [] {
-  Windows table{};
+inline constexpr SineWindows windows = [] {
+  SineWindows table{};
   for (uint32_t exponent = 139; exponent < 256; ++exponent) {
     table.high[exponent] = twoOverPiBits(exponent - 120);
     table.middle[exponent] = twoOverPiBits(exponent - 88);

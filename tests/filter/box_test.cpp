@@ -135,7 +135,7 @@ TEST(FilterBoxBorder, AveragesEveryWidth) {
 
 TEST(FilterBoxBorder, SumsLargeMasksExactly) {
   forEachFilter([](const auto& filter) {
-    for (const VekImageSize mask : {VekImageSize{17, 17}, {40, 90}, {260, 130}, {1, 1000}, {1000, 1}})
+    for (const VekImageSize mask : {VekImageSize{17, 17}, {40, 90}, {200, 200}, {260, 130}, {1, 1000}, {1000, 1}})
       expectFilters(filter, {4, 2, 0, GuardedMemory::endsAtGuard}, mask, vekBorderReplicate);
   });
   // A sum of bytes beyond 2 to the power of 31.

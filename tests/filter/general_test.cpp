@@ -206,7 +206,8 @@ T floatPixel(const Kernel<float>& kernel, const kit::BorderedPicture<T>& src, Ve
 
 TEST(FilterBorder, FiltersIntegersByFloats) {
   int i = 0;
-  for (const VekImageSize size : {VekImageSize{1, 1}, {3, 3}, {2, 5}, {5, 5}, {4, 4}, {9, 2}, {11, 11}, {13, 1}, {1, 8}})
+  const VekImageSize sizes[] = {{1, 1}, {3, 3}, {2, 5}, {5, 5}, {4, 4}, {9, 2}, {11, 11}, {13, 1}, {1, 8}};
+  for (const VekImageSize size : sizes)
     forEachIntegerFilter([&]<class T>(const Filter<T>& filter) {
       auto kernel = randomKernel<float>(size, 0.4, size.width);
       for (int width : {1, 3, 18, 37}) {
@@ -253,19 +254,23 @@ TEST(FilterBorder, OrderOfAdditionsGoesByTheRow) {
     for (int x = 0; x < 20; ++x) ASSERT_EQ(dst[20 * y + x], y % 2 == 0 && y < 6) << x << ", " << y;
 }
 
-// Coefficients beyond the range of 16-bit samples: neighbours in a row are added by their places in blocks of columns.
+// Coefficients beyond the range of 16-bit samples: in blocks of 8 columns, or 4 for images with colours, those of equal
+// parity are added first. There a 1 stays, which is lost where it is added to a large number.
 TEST(FilterBorder, SumsLargeCoefficientsByTrees) {
-  for (const auto& [channels, expected] : {std::pair{1, 0}, {3, 1}, {4, 1}}) {
-    // In blocks of 8, the last 1 is lost with the fifth column; in blocks of 4 it meets the first, which takes all away.
-    Kernel<float> kernel{{8, 1}, {1e9f, 0, 0, 0, -1e9f, 1, 0, 0}};
-    if (channels == 1) kernel.coefficients = {1e9f, 1, 0, 0, 0, -1e9f, 0, 0};
-    const Spec spec(kernel, vekElement16u, channels);
-    const std::vector<uint16_t> src(40 * 4, 1);
-    std::vector<uint16_t> dst(20 * 4, 7);
+  const struct {
+    int channels;
+    std::vector<float> coefficients;
+    int pixel;
+  } cases[] = {{1, {1e9f, 1, 0, 0, -1e9f, 0, 0, 0}, 1}, {1, {1e9f, 1, -1e9f, 0}, 0}, {3, {1e9f, 1, -1e9f, 0}, 1}};
+  for (const auto& c : cases) {
+    const Kernel<float> kernel{{(int)c.coefficients.size(), 1}, c.coefficients};
+    const Spec spec(kernel, vekElement16u, c.channels);
+    const std::vector<uint16_t> src(40 * 3, 1);
+    std::vector<uint16_t> dst(20 * c.channels);
     std::vector<uint8_t> work(10000);
-    ASSERT_EQ(filters16u[channels / 2].run(src.data() + 3 * channels, 2, dst.data(), 160, {20, 1}, vekBorderFromMemory,
-                                           src.data(), spec, work.data()), vekStatusOk);
-    for (int i = 0; i < 20 * channels; ++i) ASSERT_EQ(dst[i], expected) << channels << " channels";
+    ASSERT_EQ(filters16u[c.channels / 2].run(src.data() + 3 * c.channels, 2, dst.data(), 120, {20, 1},
+                                             vekBorderFromMemory, src.data(), spec, work.data()), vekStatusOk);
+    EXPECT_EQ(dst, std::vector<uint16_t>(dst.size(), c.pixel)) << c.channels << " channels";
   }
 }
 
@@ -321,7 +326,8 @@ TEST(FilterBorder, DividesExactSumsOfIntegers) {
           kernel.divisor = divisor;
           kernel.rounding = i % 3 + (i % 4 == 0 ? vekRoundAccurateFlag : 0);
           const VekBorderMode mode = i % 5 == 0 ? vekBorderFromMemory : i % 16 * 0x10 + i % 2;
-          expectFilters(filter, kernel, {1 + i * 7 % 60, 1 + i % 8, 0, (GuardedMemory::Edge)(i % 2)}, mode,
+          const int width = i % 97 == 0 ? 1100 : 1 + i * 7 % 60;
+          expectFilters(filter, kernel, {width, 1 + i % 8, 0, (GuardedMemory::Edge)(i % 2)}, mode,
                         [&](const auto& src, int x, int y, int c) { return integerPixel(kernel, src, mode, x, y, c); });
         }
   };

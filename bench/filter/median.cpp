@@ -1,0 +1,65 @@
+#include <vector>
+
+#include "kit/bench.h"
+#include "vek/median.h"
+
+namespace {
+
+// Constants of one channel come by value.
+template <int channels, class T>
+auto value() {
+  static const T values[4] = {};
+  if constexpr (channels == 1) return values[0];
+  else return &values[0];
+}
+
+#define MEDIAN(type, T, channels, mask)                                                                               \
+  const bool median##type##C##channels##_##mask =                                                                     \
+      bench::add<T>("median " #type " C" #channels " " #mask "x" #mask, channels, [](const bench::Images<T>& i) {     \
+        int32_t size = 0;                                                                                             \
+        vekiFilterMedianBorderGetBufferSize(bench::size, {mask, mask}, vekElement##type, channels, &size);            \
+        static std::vector<uint8_t> buffer(size);                                                                     \
+        vekiFilterMedianBorder_##type##_C##channels##R(i.src1, i.stride, i.dst, i.stride, bench::size, {mask, mask},  \
+                                                       vekBorderReplicate, value<channels, T>(), buffer.data());      \
+      });
+#define MEDIANS(type, T, channels)                                                                                    \
+  MEDIAN(type, T, channels, 3) MEDIAN(type, T, channels, 5) MEDIAN(type, T, channels, 7) MEDIAN(type, T, channels, 15)
+MEDIANS(8u, uint8_t, 1)
+MEDIANS(8u, uint8_t, 3)
+MEDIANS(8u, uint8_t, 4)
+MEDIANS(16u, uint16_t, 1)
+MEDIANS(32f, float, 1)
+MEDIAN(8u, uint8_t, 1, 51)
+MEDIAN(16u, uint16_t, 1, 51)
+MEDIAN(32f, float, 1, 51)
+
+#define MEDIAN_ANCHORED(type, T, channels, mask)                                                                      \
+  const bool anchored##type##C##channels##_##mask = bench::add<T>(                                                    \
+      "median anchored " #type " C" #channels " " #mask "x" #mask, channels, [](const bench::Images<T>& i) {          \
+        const VekImageSize roi = {bench::size.width - mask + 1, bench::size.height - mask + 1};                       \
+        static std::vector<uint8_t> buffer(136 * (mask * mask + 1));                                                  \
+        vekiFilterMedian_##type##_C##channels##R(i.src1, i.stride, i.dst, i.stride, roi, {mask, mask}, {0, 0},        \
+                                                 buffer.data());                                                      \
+      });
+MEDIAN_ANCHORED(32f, float, 3, 3)
+MEDIAN_ANCHORED(32f, float, 4, 3)
+MEDIAN_ANCHORED(32f, float, 3, 5)
+MEDIAN_ANCHORED(32f, float, 4, 5)
+MEDIAN_ANCHORED(32f, float, 3, 7)
+MEDIAN_ANCHORED(64f, double, 1, 3)
+MEDIAN_ANCHORED(64f, double, 1, 5)
+MEDIAN_ANCHORED(64f, double, 1, 15)
+
+#define MEDIAN_COLOR(type, T, mask)                                                                                   \
+  const bool color##type##_##mask =                                                                                   \
+      bench::add<T>("median color " #type " C3 " #mask, 3, [](const bench::Images<T>& i) {                            \
+        const T* const first = i.src1 + 2 * (i.stride / (int)sizeof(T) + 3);                                          \
+        vekiFilterMedianColor_##type##_C3R(first, i.stride, i.dst, i.stride, {bench::size.width - 4,                  \
+                                           bench::size.height - 4}, mask);                                            \
+      });
+MEDIAN_COLOR(8u, uint8_t, 33)
+MEDIAN_COLOR(8u, uint8_t, 55)
+MEDIAN_COLOR(32f, float, 33)
+MEDIAN_COLOR(32f, float, 55)
+
+}  // namespace

@@ -1,0 +1,49 @@
+/* Deconvolution: undoes a known blur of 32f images with one or three channels, by a square kernel for each channel. What
+   lies beyond the image's edge is made up from its edge pixels. */
+#ifndef VEK_DECONVOLUTION_H
+#define VEK_DECONVOLUTION_H
+
+#include "types.h"
+
+/* --- In one step, by division of spectra --- */
+
+/* The spec, of the size that the query tells, holds a square of 2^fftOrder pixels a side, which must have room for the
+   image and kernelSize - 1 pixels more. Kernel values and frequencies no larger than the threshold are taken as not
+   there, and so are pixels of the result.
+   Refuses null pointers, kernels below 1 pixel or larger than the square, thresholds below 0
+   (vekStatusInvalidArgument) and squares whose spec would be too large (vekStatusTransformOrderTooLarge). */
+typedef struct VekDeconvFftSpec VekDeconvFftSpec;
+VEKAPI(VekStatus) vekiDeconvFFTGetSize_32f(int32_t channelCount, int32_t kernelSize,
+    int32_t fftOrder, int32_t* specSize);
+VEKAPI(VekStatus) vekiDeconvFFTInit_32f_C1R(VekDeconvFftSpec* spec, const float* kernel,
+    int32_t kernelSize, int32_t fftOrder, float threshold);
+VEKAPI(VekStatus) vekiDeconvFFTInit_32f_C3R(VekDeconvFftSpec* spec, const float* kernel,
+    int32_t kernelSize, int32_t fftOrder, float threshold);
+
+/* Restores an image, also in place. The spec is at work: no two threads may share it. Refuses null pointers, specs of
+   another kind, images that are empty or too large for the spec, strides below a row, and strides that are no multiple
+   of 4 (vekStatusMisalignedStep). */
+VEKAPI(VekStatus) vekiDeconvFFT_32f_C1R(const float* src, int32_t srcStride, float* dst,
+    int32_t dstStride, VekImageSize roi, VekDeconvFftSpec* spec);
+VEKAPI(VekStatus) vekiDeconvFFT_32f_C3R(const float* src, int32_t srcStride, float* dst,
+    int32_t dstStride, VekImageSize roi, VekDeconvFftSpec* spec);
+
+/* --- Step by step, by the method of Lucy and Richardson --- */
+
+/* The spec serves images that are kernelSize - 1 pixels smaller than maxRoi, or less. Where the blurred estimate is no
+   larger than the threshold, it is not corrected. Refuses as above, and kernels larger than maxRoi. */
+typedef struct VekDeconvLrSpec VekDeconvLrSpec;
+VEKAPI(VekStatus) vekiDeconvLRGetSize_32f(int32_t channelCount, int32_t kernelSize,
+    VekImageSize maxRoi, int32_t* specSize);
+VEKAPI(VekStatus) vekiDeconvLRInit_32f_C1R(VekDeconvLrSpec* spec, const float* kernel,
+    int32_t kernelSize, VekImageSize maxRoi, float threshold);
+VEKAPI(VekStatus) vekiDeconvLRInit_32f_C3R(VekDeconvLrSpec* spec, const float* kernel,
+    int32_t kernelSize, VekImageSize maxRoi, float threshold);
+
+/* Restores an image as above, in so many steps, 1 or more (vekStatusInvalidArgument). */
+VEKAPI(VekStatus) vekiDeconvLR_32f_C1R(const float* src, int32_t srcStride, float* dst,
+    int32_t dstStride, VekImageSize roi, int32_t iterations, VekDeconvLrSpec* spec);
+VEKAPI(VekStatus) vekiDeconvLR_32f_C3R(const float* src, int32_t srcStride, float* dst,
+    int32_t dstStride, VekImageSize roi, int32_t iterations, VekDeconvLrSpec* spec);
+
+#endif

@@ -1,0 +1,27 @@
+/* Complex images by magnitude and phase. All functions refuse null pointers, empty sizes and strides below 1, in this
+   order. */
+#ifndef VEK_POLAR_H
+#define VEK_POLAR_H
+
+#include "types.h"
+
+/* The root of the sum of both parts' squares; infinity where that sum is too large for a float. */
+VEKAPI(VekStatus) vekiMagnitude_32fc32f_C1R(const Vek32fc* src, int32_t srcStride, float* dst,
+    int32_t dstStride, VekImageSize roi);
+VEKAPI(VekStatus) vekiMagnitude_32fc32f_C3R(const Vek32fc* src, int32_t srcStride, float* dst,
+    int32_t dstStride, VekImageSize roi);
+
+/* The angle in radians, from -pi to pi, with the sign of the imaginary part. */
+VEKAPI(VekStatus) vekiPhase_32fc32f_C1R(const Vek32fc* src, int32_t srcStride, float* dst,
+    int32_t dstStride, VekImageSize roi);
+VEKAPI(VekStatus) vekiPhase_32fc32f_C3R(const Vek32fc* src, int32_t srcStride, float* dst,
+    int32_t dstStride, VekImageSize roi);
+
+/* Complex numbers of this magnitude and phase. Both images have the same stride. Sine and cosine are good to about 2e-7
+   for angles of a few turns, and less so the larger the angle. */
+VEKAPI(VekStatus) vekiPolarToCart_32fc_C1R(const float* magnitude, const float* phase,
+    int32_t srcStride, VekImageSize roi, Vek32fc* dst, int32_t dstStride);
+VEKAPI(VekStatus) vekiPolarToCart_32fc_C3R(const float* magnitude, const float* phase,
+    int32_t srcStride, VekImageSize roi, Vek32fc* dst, int32_t dstStride);
+
+#endif

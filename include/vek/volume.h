@@ -1,0 +1,142 @@
+/* Volumes: images with a third dimension, as scanners make them, of one channel.
+
+   A volume is one block with a distance between its rows and one between its planes (C1V), or an array of planes that
+   have the same distance between their rows (C1PV). Distances are in bytes and are not checked: they may be 0 or
+   negative. A source's distance between rows that is no multiple of a voxel's size is rounded down to whole voxels.
+
+   Voxels have their centres at whole coordinates. Boxes name the part of a volume that is read or written; where one
+   begins beyond the source, vekStatusVolumeOutsideWarning tells so and nothing is written. */
+#ifndef VEK_VOLUME_H
+#define VEK_VOLUME_H
+
+#include "vek/types.h"
+
+typedef struct VekVolumeSize {
+  int32_t width;
+  int32_t height;
+  int32_t depth;
+} VekVolumeSize;
+
+typedef struct VekVolumePoint {
+  int32_t x;
+  int32_t y;
+  int32_t z;
+} VekVolumePoint;
+
+typedef struct VekVolumeBox {
+  int32_t x;
+  int32_t y;
+  int32_t z;
+  int32_t width;
+  int32_t height;
+  int32_t depth;
+} VekVolumeBox;
+
+/* --- Filter ---
+   Convolves with a kernel of integers, x fastest, and divides by `divisor`, rounding to the nearest. `anchor` is the
+   element of the kernel that weighs the voxel at the place of the result. `src` and `dst` are the first voxel of the
+   result and its place in the source; all that the kernel reaches around them must exist, planes before the first entry
+   of `src` included. */
+VEKAPI(VekStatus) vekrFilterGetBufSize(VekVolumeSize dstSize, VekVolumeSize kernelSize, int32_t channelCount,
+    int32_t* bufferSize);
+VEKAPI(VekStatus) vekrFilter_16s_C1PV(const int16_t* const src[], int32_t srcStride, int16_t* const dst[],
+    int32_t dstStride, VekVolumeSize dstSize, const int32_t* kernel, VekVolumeSize kernelSize, VekVolumePoint anchor,
+    int32_t divisor, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekrFilter_16s_C1V(const int16_t* src, int32_t srcStride, int32_t srcPlaneStride, int16_t* dst,
+    int32_t dstStride, int32_t dstPlaneStride, VekVolumeSize dstSize, const int32_t* kernel, VekVolumeSize kernelSize,
+    VekVolumePoint anchor, int32_t divisor, uint8_t* workBuffer);
+
+/* --- Resize ---
+   A voxel at (x, y, z) of the source goes to (xFactor * x + xShift, ...) where voxels are boxes that begin at whole
+   coordinates. `src` and `dst` are the first voxels of whole volumes. Written is what `dstVoi` shares with the image of
+   `srcVoi`; vekStatusEmptyRegionWarning tells that this is nothing. Methods are vekInterpNearest, vekInterpLinear and
+   the four cubic ones. */
+
+/* The box that `srcBox` becomes. */
+VEKAPI(VekStatus) vekrGetResizeCuboid(VekVolumeBox srcBox, VekVolumeBox* dstCuboid, double xFactor, double yFactor,
+    double zFactor, double xShift, double yShift, double zShift, VekInterpolationMethod interpolation);
+VEKAPI(VekStatus) vekrResizeGetBufSize(VekVolumeBox srcVoi, VekVolumeBox dstVoi, int32_t channelCount,
+    VekInterpolationMethod interpolation, int32_t* bufferSize);
+VEKAPI(VekStatus) vekrResize_16u_C1PV(const uint16_t* const src[], VekVolumeSize srcSize, int32_t srcStride,
+    VekVolumeBox srcVoi, uint16_t* const dst[], int32_t dstStride, VekVolumeBox dstVoi, double xFactor, double yFactor,
+    double zFactor, double xShift, double yShift, double zShift, VekInterpolationMethod interpolation,
+    uint8_t* workBuffer);
+VEKAPI(VekStatus) vekrResize_16u_C1V(const uint16_t* src, VekVolumeSize srcSize, int32_t srcStride,
+    int32_t srcPlaneStride, VekVolumeBox srcVoi, uint16_t* dst, int32_t dstStride, int32_t dstPlaneStride,
+    VekVolumeBox dstVoi, double xFactor, double yFactor, double zFactor, double xShift, double yShift, double zShift,
+    VekInterpolationMethod interpolation, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekrResize_32f_C1PV(const float* const src[], VekVolumeSize srcSize, int32_t srcStride,
+    VekVolumeBox srcVoi, float* const dst[], int32_t dstStride, VekVolumeBox dstVoi, double xFactor, double yFactor,
+    double zFactor, double xShift, double yShift, double zShift, VekInterpolationMethod interpolation,
+    uint8_t* workBuffer);
+VEKAPI(VekStatus) vekrResize_32f_C1V(const float* src, VekVolumeSize srcSize, int32_t srcStride,
+    int32_t srcPlaneStride, VekVolumeBox srcVoi, float* dst, int32_t dstStride, int32_t dstPlaneStride,
+    VekVolumeBox dstVoi, double xFactor, double yFactor, double zFactor, double xShift, double yShift, double zShift,
+    VekInterpolationMethod interpolation, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekrResize_8u_C1PV(const uint8_t* const src[], VekVolumeSize srcSize, int32_t srcStride,
+    VekVolumeBox srcVoi, uint8_t* const dst[], int32_t dstStride, VekVolumeBox dstVoi, double xFactor, double yFactor,
+    double zFactor, double xShift, double yShift, double zShift, VekInterpolationMethod interpolation,
+    uint8_t* workBuffer);
+VEKAPI(VekStatus) vekrResize_8u_C1V(const uint8_t* src, VekVolumeSize srcSize, int32_t srcStride,
+    int32_t srcPlaneStride, VekVolumeBox srcVoi, uint8_t* dst, int32_t dstStride, int32_t dstPlaneStride,
+    VekVolumeBox dstVoi, double xFactor, double yFactor, double zFactor, double xShift, double yShift, double zShift,
+    VekInterpolationMethod interpolation, uint8_t* workBuffer);
+
+/* --- Remap and affine warp ---
+   `src` and `dst` are the first voxels of whole volumes. Voxels whose place in the source lies outside `srcVoi` stay as
+   they are. Methods are vekInterpNearest, vekInterpLinear and the four cubic ones; cubic methods become linear where a
+   side of the source is shorter than 4 voxels, and all of them nearest where one is shorter than 2.
+
+   A source of one plane is remapped by vekiRemap_ and warped by vekiWarpBilinear_, with their methods, checks and
+   warnings, into one plane: the first when remapped, plane `dstVoi.z` when warped. */
+
+/* The maps tell for each voxel of the destination where in the source it comes from. */
+VEKAPI(VekStatus) vekrRemap_16u_C1PV(const uint16_t* const src[], VekVolumeSize srcVolume, int32_t srcStride,
+    VekVolumeBox srcVoi, const float* const xMap[], const float* const yMap[], const float* const zMap[],
+    int32_t mapStride, uint16_t* const dst[], int32_t dstStride, VekVolumeSize dstVolume,
+    VekInterpolationMethod interpolation);
+VEKAPI(VekStatus) vekrRemap_16u_C1V(const uint16_t* src, VekVolumeSize srcVolume, int32_t srcStride,
+    int32_t srcPlaneStride, VekVolumeBox srcVoi, const float* xMap, const float* yMap, const float* zMap,
+    int32_t mapStride, int32_t mapPlaneStride, uint16_t* dst, int32_t dstStride, int32_t dstPlaneStride,
+    VekVolumeSize dstVolume, VekInterpolationMethod interpolation);
+VEKAPI(VekStatus) vekrRemap_32f_C1PV(const float* const src[], VekVolumeSize srcVolume, int32_t srcStride,
+    VekVolumeBox srcVoi, const float* const xMap[], const float* const yMap[], const float* const zMap[],
+    int32_t mapStride, float* const dst[], int32_t dstStride, VekVolumeSize dstVolume,
+    VekInterpolationMethod interpolation);
+VEKAPI(VekStatus) vekrRemap_32f_C1V(const float* src, VekVolumeSize srcVolume, int32_t srcStride,
+    int32_t srcPlaneStride, VekVolumeBox srcVoi, const float* xMap, const float* yMap, const float* zMap,
+    int32_t mapStride, int32_t mapPlaneStride, float* dst, int32_t dstStride, int32_t dstPlaneStride,
+    VekVolumeSize dstVolume, VekInterpolationMethod interpolation);
+VEKAPI(VekStatus) vekrRemap_8u_C1PV(const uint8_t* const src[], VekVolumeSize srcVolume, int32_t srcStride,
+    VekVolumeBox srcVoi, const float* const xMap[], const float* const yMap[], const float* const zMap[],
+    int32_t mapStride, uint8_t* const dst[], int32_t dstStride, VekVolumeSize dstVolume,
+    VekInterpolationMethod interpolation);
+VEKAPI(VekStatus) vekrRemap_8u_C1V(const uint8_t* src, VekVolumeSize srcVolume, int32_t srcStride,
+    int32_t srcPlaneStride, VekVolumeBox srcVoi, const float* xMap, const float* yMap, const float* zMap,
+    int32_t mapStride, int32_t mapPlaneStride, uint8_t* dst, int32_t dstStride, int32_t dstPlaneStride,
+    VekVolumeSize dstVolume, VekInterpolationMethod interpolation);
+
+/* `coeffs` maps places in the source to places in the destination: x' = c00 x + c01 y + c02 z + c03 and so on. Only a
+   source of one plane needs a work buffer; for others its size is 0. */
+VEKAPI(VekStatus) vekrWarpAffineGetBufSize(VekVolumeSize srcVolume, VekVolumeBox srcVoi, VekVolumeBox dstVoi,
+    const double coeffs[3][4], int32_t channelCount, VekInterpolationMethod interpolation, int32_t* size);
+VEKAPI(VekStatus) vekrWarpAffine_16u_C1PV(const uint16_t* const src[], VekVolumeSize srcVolume, int32_t srcStride,
+    VekVolumeBox srcVoi, uint16_t* const dst[], int32_t dstStride, VekVolumeBox dstVoi, const double coeffs[3][4],
+    VekInterpolationMethod interpolation, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekrWarpAffine_16u_C1V(const uint16_t* src, VekVolumeSize srcVolume, int32_t srcStride,
+    int32_t srcPlaneStride, VekVolumeBox srcVoi, uint16_t* dst, int32_t dstStride, int32_t dstPlaneStride,
+    VekVolumeBox dstVoi, const double coeffs[3][4], VekInterpolationMethod interpolation, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekrWarpAffine_32f_C1PV(const float* const src[], VekVolumeSize srcVolume, int32_t srcStride,
+    VekVolumeBox srcVoi, float* const dst[], int32_t dstStride, VekVolumeBox dstVoi, const double coeffs[3][4],
+    VekInterpolationMethod interpolation, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekrWarpAffine_32f_C1V(const float* src, VekVolumeSize srcVolume, int32_t srcStride,
+    int32_t srcPlaneStride, VekVolumeBox srcVoi, float* dst, int32_t dstStride, int32_t dstPlaneStride,
+    VekVolumeBox dstVoi, const double coeffs[3][4], VekInterpolationMethod interpolation, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekrWarpAffine_8u_C1PV(const uint8_t* const src[], VekVolumeSize srcVolume, int32_t srcStride,
+    VekVolumeBox srcVoi, uint8_t* const dst[], int32_t dstStride, VekVolumeBox dstVoi, const double coeffs[3][4],
+    VekInterpolationMethod interpolation, uint8_t* workBuffer);
+VEKAPI(VekStatus) vekrWarpAffine_8u_C1V(const uint8_t* src, VekVolumeSize srcVolume, int32_t srcStride,
+    int32_t srcPlaneStride, VekVolumeBox srcVoi, uint8_t* dst, int32_t dstStride, int32_t dstPlaneStride,
+    VekVolumeBox dstVoi, const double coeffs[3][4], VekInterpolationMethod interpolation, uint8_t* workBuffer);
+
+#endif

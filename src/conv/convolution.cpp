@@ -1,0 +1,383 @@
+// Convolution of two images. A plan is made from their sizes: which one is the image and which the kernel, how they are
+// convolved, and what the work buffer holds. The size query and the operation make the same one.
+#include "conv/blocks.h"
+#include "conv/convolve.h"
+#include "conv/float_sums.h"
+#include "conv/integer_sums.h"
+#include "filter/general_kernel.h"
+#include "frame/exports.h"
+#include "frame/fp_control.h"
+#include "vek/convolution.h"
+
+namespace vek {
+
+namespace {
+
+// --- The plan -----------------------------------------------------------------------------------------------------
+
+enum class Method { full, fullByFourier, smallKernel, smallResult, validByFourier };
+
+struct ConvolutionPlan {
+  bool isSwapped;  // the second image is the one that the first lies over
+  VekImageSize image, kernel, result;
+  Method method;
+  BlockPlan blocks;
+  int64_t bufferSize;
+
+  bool byFourier() const { return method == Method::fullByFourier || method == Method::validByFourier; }
+};
+
+// Results and kernels of fewer pixels are convolved directly.
+struct Thresholds {
+  int64_t fullResult, fullKernel, validKernel, validResult;
+};
+constexpr Thresholds thresholdsFor(VekElementType type) {
+  if (type == vekElement32f) return {2961, 121, 225, 144};
+  if (type == vekElement16s) return {4425, 121, 400, 144};
+  return {4897, 121, 361, 121};
+}
+
+constexpr int64_t areaOf(VekImageSize size) { return (int64_t)size.width * size.height; }
+
+Method methodFor(const ConvolutionPlan& plan, VekElementType type, VekAlgorithmMode mode) {
+  const Thresholds thresholds = thresholdsFor(type);
+  const int32_t wanted = methodOf(mode);
+  const auto isBelow = [=](VekImageSize size, int64_t threshold) {
+    return wanted == vekMethodAuto && areaOf(size) < threshold;
+  };
+  if (shapeOf(mode) == vekShapeFull) {
+    const bool isDirect = wanted == vekMethodDirect || isBelow(plan.result, thresholds.fullResult) ||
+                          isBelow(plan.kernel, thresholds.fullKernel);
+    return isDirect ? Method::full : Method::fullByFourier;
+  }
+  if (wanted == vekMethodDirect || isBelow(plan.kernel, thresholds.validKernel)) return Method::smallKernel;
+  return isBelow(plan.result, thresholds.validResult) ? Method::smallResult : Method::validByFourier;
+}
+
+VekStatus planBlocks(ConvolutionPlan& plan) {
+  const VekImageSize kernel = plan.kernel, result = plan.result;
+  BlockPlan& blocks = plan.blocks;
+  // One block where the image has at most seven times the kernel's pixels.
+  if (plan.method == Method::fullByFourier && (areaOf(plan.image) - 1) / 7 < areaOf(kernel)) {
+    blocks.orderX = orderOf(result.width);
+    blocks.orderY = orderOf(result.height);
+    blocks.tile = result;
+  } else {
+    blocks.orderX = blockOrder(kernel.width, result.width, 8);
+    blocks.orderY = blockOrder(kernel.height, result.height, 8);
+  }
+  if (blocks.orderX + blocks.orderY > 30 || blocks.findSizes() != vekStatusOk) return vekStatusBufferSizeTooLarge;
+  if (blocks.tile.width == 0)
+    blocks.tile = {blocks.size().width - kernel.width + 1, blocks.size().height - kernel.height + 1};
+  return vekStatusOk;
+}
+
+// The memory of direct sums. Much of it goes unused today, but callers may have stored the sizes.
+int64_t directSize(const ConvolutionPlan& plan, VekElementType type, int32_t channels) {
+  const int64_t row = padded(4ll * channels * plan.result.width, 64);
+  const int64_t kernel = std::min<int64_t>(areaOf(plan.kernel), 1ll << 40);
+  if (type == vekElement32f && (channels > 1 || plan.method == Method::full)) return 0;
+  if (channels > 1 || plan.method == Method::full || (type != vekElement32f && plan.method == Method::smallResult))
+    return row;
+  if (type == vekElement8u) return 16 * kernel + 4ll * plan.result.width;
+  const GeneralFilterSize filter = generalFilterSize(plan.kernel, plan.result, type, vekElement32f, 1);
+  if (!isReportable(filter.spec) || !isReportable(filter.work)) return INT32_MAX;
+  const int64_t sums = plan.method == Method::smallResult ? row * plan.result.height : padded(4 * kernel, 64);
+  return sums + filter.spec + filter.work + 4ll * plan.kernel.width;
+}
+
+VekStatus makePlan(VekImageSize size1, VekImageSize size2, VekElementType type, int32_t channels, VekAlgorithmMode mode,
+                   ConvolutionPlan& plan) {
+  const bool isFull = shapeOf(mode) == vekShapeFull;
+  plan.isSwapped = size2.width > size1.width || (!isFull && size2.height > size1.height);
+  plan.image = plan.isSwapped ? size2 : size1;
+  plan.kernel = plan.isSwapped ? size1 : size2;
+  const int64_t more = isFull ? 1 : -1;
+  const int64_t width = plan.image.width + more * (plan.kernel.width - 1);
+  const int64_t height = plan.image.height + more * (plan.kernel.height - 1);
+  if (width < 1 || height < 1) return vekStatusInvalidSize;
+  if (width > INT32_MAX || height > INT32_MAX) return vekStatusBufferSizeTooLarge;
+  plan.result = {(int32_t)width, (int32_t)height};
+  plan.method = methodFor(plan, type, mode);
+  if (plan.byFourier()) {
+    if (const VekStatus status = planBlocks(plan); status != vekStatusOk) return status;
+    const BlockPlan& blocks = plan.blocks;
+    plan.bufferSize = (int64_t)blocks.specSize + blocks.initSize + blocks.workSize +
+                      padded(8 * channels * blocks.area(), 64);
+  } else {
+    plan.bufferSize = directSize(plan, type, channels);
+  }
+  plan.bufferSize += 64;
+  return isReportable(plan.bufferSize) ? vekStatusOk : vekStatusBufferSizeTooLarge;
+}
+
+// --- Sums to pixels -----------------------------------------------------------------------------------------------
+
+template <class T>
+struct Scaled {
+  float factor;
+  VEK_INLINE auto operator()(auto sum) const { return saturateTo<T>(toFloat(sum) * factor); }
+};
+
+struct ScaledHalvesUp {
+  float factor;
+  template <class Sum, int N>
+  VEK_INLINE Lanes<uint8_t, N> operator()(const Lanes<Sum, N>& sum) const {
+    const auto value = min(toFloat(sum) * factor, 255.0f);
+    return narrow<uint8_t>(narrow<int16_t>(truncateToInt(value + 0.5f)));
+  }
+};
+
+// --- Convolution --------------------------------------------------------------------------------------------------
+
+template <class Layout, class T>
+class Convolution {
+ public:
+  Convolution(const ConvolutionPlan& plan, Image<const T> image, Image<const T> kernel, Image<T> dst, int32_t divisor,
+              void* workBuffer)
+      : plan_(plan), image_{image, plan.image, channels}, kernel_(kernel), dst_(dst), divisor_(divisor),
+        workBuffer_(workBuffer) {}
+
+  [[gnu::noinline]] VekStatus run() {
+    factor_ = 1.0f / (float)divisor_;
+    if (plan_.byFourier()) {
+      convolveBlocks();
+    } else if (channels == 1 && !std::is_same_v<T, uint8_t> && plan_.method == Method::smallKernel) {
+      if (dst_.stride < plan_.result.width * (int64_t)sizeof(T)) return vekStatusInvalidStep;
+      filter();
+    } else {
+      convolveDirectly();
+    }
+    return vekStatusOk;
+  }
+
+ private:
+  static constexpr int32_t channels = Layout::channels;
+
+  bool isFull() const { return plan_.method == Method::full || plan_.method == Method::fullByFourier; }
+
+  // --- Direct sums
+
+  void convolveDirectly() const {
+    const VekImageSize kernel = plan_.kernel;
+    const Windows<T> windows = {image_, kernel_, kernel, true, isFull()};
+    const int32_t left = isFull() ? kernel.width - 1 : 0, top = isFull() ? kernel.height - 1 : 0;
+    if (std::is_same_v<T, float> && channels == 1 && !isFull()) return addFilteredRows();
+    using Sums = SumsOfWindows<float>;
+    const VekImageSize together = {Sums::elements / channels, std::is_same_v<T, float> ? 1 : Sums::rows};
+    forEachTile(plan_.result, together, [&](int32_t x, int32_t y, VekImageSize size) {
+      convolveWindows(windows, x - left, y - top, size, {dst_.row(y) + (size_t)x * channels, dst_.stride});
+    });
+  }
+
+  void convolveWindows(const Windows<float>& windows, int32_t x, int32_t y, VekImageSize size, Image<float> dst) const {
+    float kept[SumsOfWindows<float>::elements];
+    float* const sums = writesAll<Layout> ? dst.data : kept;
+    if constexpr (channels == 4) {
+      if (isFull()) sumProducts<FullOrderC4>(windows, x, y, size.width, sums);
+      else sumProducts<ValidOrderC4>(windows, x, y, size.width, sums);
+    } else {
+      if (isFull()) sumProducts<FullOrder>(windows, x, y, size.width, sums);
+      else sumProducts<ValidOrderC3>(windows, x, y, size.width, sums);
+    }
+    if (!writesAll<Layout>) writeRow(Unchanged(), sums, size.width, dst.data);
+  }
+
+  void convolveWindows(const Windows<int16_t>& windows, int32_t x, int32_t y, VekImageSize size,
+                       Image<int16_t> dst) const {
+    SumsOfWindows<float> sums;
+    if (channels == 1 && !isFull()) sumInQuarters(windows, x, y, size, sums);
+    else sumProducts(windows, x, y, size, sums);
+    write(Scaled<int16_t>{factor_}, sums, size, dst);
+  }
+
+  void convolveWindows(const Windows<uint8_t>& windows, int32_t x, int32_t y, VekImageSize size,
+                       Image<uint8_t> dst) const {
+    if (areaOf(plan_.kernel) <= largestWindow8u) convolveWindows<int32_t>(windows, x, y, size, dst);
+    else convolveWindows<double>(windows, x, y, size, dst);
+  }
+  template <class Sum>
+  void convolveWindows(const Windows<uint8_t>& windows, int32_t x, int32_t y, VekImageSize size,
+                       Image<uint8_t> dst) const {
+    SumsOfWindows<Sum> sums;
+    sumProducts(windows, x, y, size, sums);
+    if (isFull() && plan_.image.width < 4) write(ScaledHalvesUp{factor_}, sums, size, dst);
+    else write(Scaled<uint8_t>{factor_}, sums, size, dst);
+  }
+
+  template <class Op, class Sum>
+  void write(Op op, const SumsOfWindows<Sum>& sums, VekImageSize size, Image<T> dst) const {
+    for (int32_t i = 0; i < size.height; ++i) writeRow(op, sums.row[i], size.width, dst.row(i));
+  }
+  template <class Op, class Sum>
+  void writeRow(Op op, const Sum* sums, int32_t pixels, T* dst) const {
+    mapRow<Layout, 16>(op, dst, (size_t)pixels * channels, RowSource<Sum>{sums});
+  }
+
+  // --- The general filter, whose kernels are not turned
+
+  // Coefficients of the kernel's rows from `row` on, turned and scaled.
+  void turn(int32_t row, int32_t rows, float* to) const {
+    for (int32_t r = row + rows; r-- > row;)
+      for (int32_t c = plan_.kernel.width; c-- > 0;) *to++ = (float)loadOne(kernel_.row(r) + c) * scale();
+  }
+  float scale() const { return std::is_same_v<T, float> ? 1.0f : factor_; }
+
+  // dst = the windows from row y of the image on, under these rows of the kernel.
+  template <class D>
+  void filterBy(const float* coefficients, int32_t rows, int32_t y, WorkBuffer buffer, Image<D> dst) const {
+    const VekImageSize size = {plan_.kernel.width, rows};
+    constexpr VekElementType type = std::is_same_v<T, float> ? vekElement32f : vekElement16s;
+    const GeneralFilterSize memory = generalFilterSize(size, plan_.result, type, vekElement32f, 1);
+    GeneralKernel& kernel = *alignUp<GeneralKernel>(buffer.take<uint8_t>(memory.spec), 64);
+    prepareKernel(kernel, coefficients, size, type, 1, vekRoundNearestEven);
+    const Reach reach = reachOf(size);
+    const Image<const T> src = {image_.image.row(y + reach.top) + reach.left, image_.image.stride};
+    filterGeneral<C1>(kernel, src, dst, plan_.result, {vekBorderFromMemory, nullptr},
+                      buffer.take<uint8_t>(memory.work));
+  }
+
+  void filter() const {
+    if constexpr (!std::is_same_v<T, uint8_t>) {
+      WorkBuffer buffer(alignUp<void>(workBuffer_, 64));
+      auto* const coefficients = buffer.take<float>(areaOf(plan_.kernel));
+      turn(0, plan_.kernel.height, coefficients);
+      filterBy(coefficients, plan_.kernel.height, 0, buffer, dst_);
+    }
+  }
+
+  // One row of the kernel after the other.
+  void addFilteredRows() const {
+    if constexpr (std::is_same_v<T, float>) {
+      const VekImageSize result = plan_.result;
+      WorkBuffer buffer(alignUp<void>(workBuffer_, 64));
+      const auto stride = (ptrdiff_t)padded(4ll * result.width, 64);
+      const Image<float> sums = {buffer.take<float>(stride / 4 * result.height), stride};
+      auto* const coefficients = buffer.take<float>(plan_.kernel.width);
+      for (int32_t y = 0; y < result.height; ++y) zeroBytes(dst_.row(y), result.width * sizeof(float));
+      for (int32_t r = 0; r < plan_.kernel.height; ++r) {
+        turn(plan_.kernel.height - 1 - r, 1, coefficients);
+        filterBy(coefficients, 1, r, buffer, sums);
+        mapImage<C1>([](auto a, auto b) { return a + b; }, result, dst_, Image<const float>(sums),
+                     Image<const float>(dst_));
+      }
+    }
+  }
+
+  // --- By way of Fourier transforms
+
+  // Where a tile's pixels are in its block, which begins so many pixels before them in the image.
+  struct Offset {
+    int32_t inBlock, inImage;
+  };
+  Offset offsetOf(int32_t position, int32_t kernel) const {
+    if (!isFull()) return {kernel - 1, 0};
+    // The first block begins with the image: what goes around its edge is 0.
+    return position > 0 ? Offset{kernel - 1, kernel - 1} : Offset{0, 0};
+  }
+
+  void convolveBlocks() const {
+    const BlockPlan& plan = plan_.blocks;
+    const VekImageSize kernel = plan_.kernel;
+    const Blocks<Layout> blocks(plan, workBuffer_);
+    blocks.transformKernel(blocks.fill(blocks.kernel(), ZeroBordered<T>{kernel_, kernel, channels}, 0, 0, kernel));
+    forEachTile(plan_.result, plan.tile, [&](int32_t x, int32_t y, VekImageSize tile) {
+      const Offset column = offsetOf(x, kernel.width), row = offsetOf(y, kernel.height);
+      const VekImageSize region = {std::min(plan.tile.width + column.inBlock, plan.size().width),
+                                   std::min(plan.tile.height + row.inBlock, plan.size().height)};
+      const int64_t left = (int64_t)x - column.inImage, top = (int64_t)y - row.inImage;
+      blocks.convolve(blocks.fill(blocks.image(), image_, left, top, region),
+                      {row.inBlock, row.inBlock + tile.height});
+      for (int32_t i = 0; i < tile.height; ++i) {
+        const float* const sums = blocks.image().row(row.inBlock + i) + (size_t)column.inBlock * channels;
+        T* const dst = dst_.row(y + i) + (size_t)x * channels;
+        if constexpr (std::is_same_v<T, float>) writeRow(Unchanged(), sums, tile.width, dst);
+        else writeRow(Scaled<T>{factor_}, sums, tile.width, dst);
+      }
+    });
+  }
+
+  const ConvolutionPlan& plan_;
+  ZeroBordered<T> image_;
+  Image<const T> kernel_;
+  Image<T> dst_;
+  int32_t divisor_;
+  float factor_;
+  void* workBuffer_;
+};
+
+// --- Checks ---------------------------------------------------------------------------------------------------------
+
+bool isMethod(VekAlgorithmMode mode) { return methodOf(mode) <= vekMethodFourier; }
+bool isShape(VekAlgorithmMode mode) { return shapeOf(mode) == vekShapeFull || shapeOf(mode) == vekShapeValid; }
+
+}  // namespace
+
+template <class Layout, class T>
+VekStatus convolve(Image<const T> src1, VekImageSize size1, Image<const T> src2, VekImageSize size2, Image<T> dst,
+                   int32_t divisor, VekAlgorithmMode mode, uint8_t* workBuffer) {
+  if (Check check = Check()
+                        .pointers(src1.data, src2.data, dst.data)
+                        .size(size1, size2)
+                        .strides(src1.stride, src2.stride, dst.stride)
+                        .pointers(workBuffer)
+                        .require(divisor != 0, vekStatusDivisorTooSmall)
+                        .require(isMethod(mode) && isShape(mode), vekStatusUnknownAlgorithmBits))
+    return check;
+  constexpr VekElementType type = std::is_same_v<T, float>     ? vekElement32f
+                                  : std::is_same_v<T, uint8_t> ? vekElement8u
+                                                               : vekElement16s;
+  ConvolutionPlan plan;
+  if (const VekStatus status = makePlan(size1, size2, type, Layout::channels, mode, plan); status != vekStatusOk)
+    return status;
+  if (plan.isSwapped) std::swap(src1, src2);
+  Convolution<Layout, T> convolution(plan, src1, src2, dst, divisor, workBuffer);
+  if constexpr (std::is_same_v<T, float>) return convolution.run();
+  const HiddenExceptions scope(roundToNearest);
+  return convolution.run();
+}
+#define INSTANCES(type, layout)                                                                                       \
+  template VekStatus convolve<layout>(Image<const Pixel##type>, VekImageSize, Image<const Pixel##type>, VekImageSize, \
+                                      Image<Pixel##type>, int32_t, VekAlgorithmMode, uint8_t*);
+VEK_LAYOUTS(INSTANCES, 8u)
+VEK_LAYOUTS(INSTANCES, 16s)
+VEK_LAYOUTS(INSTANCES, 32f)
+
+}  // namespace vek
+
+using namespace vek;
+
+VEK_EXPORT vekiConvGetBufferSize(VekImageSize src1Size, VekImageSize src2Size, VekElementType elementType,
+                                 int32_t channelCount, VekAlgorithmMode algorithmMode, int32_t* bufferSize) {
+  if (Check check = Check()
+                        .pointers(bufferSize)
+                        .size(src1Size, src2Size)
+                        .require(isMethod(algorithmMode), vekStatusUnknownAlgorithmBits)
+                        .require(channelCount == 1 || channelCount == 3 || channelCount == 4,
+                                 vekStatusUnsupportedChannelCount))
+    return check;
+  *bufferSize = 0;
+  const bool isType = elementType == vekElement8u || elementType == vekElement16s || elementType == vekElement32f;
+  if (Check check = Check()
+                        .require(isShape(algorithmMode), vekStatusUnknownAlgorithmBits)
+                        .require(isType, vekStatusUnsupportedDataType))
+    return check;
+  ConvolutionPlan plan;
+  const VekStatus status = makePlan(src1Size, src2Size, elementType, channelCount, algorithmMode, plan);
+  if (status == vekStatusOk) *bufferSize = (int32_t)plan.bufferSize;
+  return status;
+}
+
+#define CONVOLUTION(type, layout, divisor, ...)                                                                       \
+  VEK_EXPORT vekiConv_##type##_##layout##R(                                                                           \
+      const Pixel##type* src1, int32_t src1Stride, VekImageSize src1Size, const Pixel##type* src2,                    \
+      int32_t src2Stride, VekImageSize src2Size, Pixel##type* dst, int32_t dstStride __VA_ARGS__,                     \
+      VekAlgorithmMode algorithmMode, uint8_t* workBuffer) {                                                          \
+    return convolve<layout, Pixel##type>({src1, src1Stride}, src1Size, {src2, src2Stride}, src2Size,                  \
+                                         {dst, dstStride}, divisor, algorithmMode, workBuffer);                       \
+  }
+#define CONVOLUTION_OF_INTEGERS(type, layout) CONVOLUTION(type, layout, divisor, , int32_t divisor)
+#define CONVOLUTION_OF_FLOATS(type, layout) CONVOLUTION(type, layout, 1)
+VEK_OPAQUE_LAYOUTS(CONVOLUTION_OF_INTEGERS, 8u)
+VEK_OPAQUE_LAYOUTS(CONVOLUTION_OF_INTEGERS, 16s)
+VEK_OPAQUE_LAYOUTS(CONVOLUTION_OF_FLOATS, 32f)

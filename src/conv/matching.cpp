@@ -1,0 +1,425 @@
+// Templates sought in images: by correlation, or by squared distance. Both need the sums of products of the template
+// and the pixels under it, which come directly or by way of Fourier transforms, and the sums of these pixels and their
+// squares.
+#include <cmath>
+#include <cstring>
+
+#include "conv/blocks.h"
+#include "conv/float_sums.h"
+#include "conv/integer_sums.h"
+#include "conv/window_sums.h"
+#include "convert/convert.h"
+#include "filter/general_kernel.h"
+#include "frame/exports.h"
+#include "vek/convolution.h"
+
+namespace vek {
+
+namespace {
+
+constexpr int64_t areaOf(VekImageSize size) { return (int64_t)size.width * size.height; }
+
+// --- The plan -----------------------------------------------------------------------------------------------------
+
+enum class Measure { correlation, distance };
+
+struct MatchPlan {
+  Measure measure;
+  VekAlgorithmMode mode;
+  VekImageSize image, window, result;
+  VekImageSize anchor;  // the first window lies so far to the left and above the image
+  BlockPlan blocks;
+  int64_t spare;         // memory between that of the transforms and the blocks
+  uint64_t bufferSize;
+
+  bool isPlain() const { return normalizationOf(mode) == vekCorrPlain; }
+  bool isPlainCorrelation() const { return measure == Measure::correlation && isPlain(); }
+  // A few windows, whose coefficients are computed directly, with other thresholds and rounding.
+  bool isSmall() const {
+    return measure == Measure::correlation && normalizationOf(mode) == vekCorrZeroMean &&
+           shapeOf(mode) == vekShapeValid && methodOf(mode) != vekMethodFourier && areaOf(window) < 32512 &&
+           (result.width <= 27 || (result.width <= 64 && (window.width <= 10 || image.width <= 44)));
+  }
+};
+
+VekStatus makePlan(MatchPlan& plan) {
+  const VekImageSize image = plan.image, window = plan.window;
+  const int32_t shape = shapeOf(plan.mode);
+  int64_t width = image.width, height = image.height;
+  plan.anchor = {window.width / 2, window.height / 2};
+  if (shape == vekShapeFull) {
+    plan.anchor = {window.width - 1, window.height - 1};
+    width += plan.anchor.width;
+    height += plan.anchor.height;
+  } else if (shape == vekShapeValid) {
+    plan.anchor = {0, 0};
+    width -= window.width - 1;
+    height -= window.height - 1;
+  }
+
+  BlockPlan& blocks = plan.blocks;
+  const auto order = [&](int32_t kernel, int64_t result) {
+    if (plan.measure == Measure::distance || width > 1 || height > 1) return blockOrder(kernel, result, 7);
+    const int32_t ofImage = orderOf(kernel);
+    return ofImage < 7 ? ofImage + 1 : ofImage;
+  };
+  blocks.orderX = order(window.width, width);
+  blocks.orderY = order(window.height, height);
+  if (const VekStatus status = blocks.findSizes(); status != vekStatusOk) return status;
+  const VekImageSize size = blocks.size();
+  if (width > INT32_MAX || height > INT32_MAX) return vekStatusTransformOrderTooLarge;
+  plan.result = {(int32_t)width, (int32_t)height};
+  blocks.tile = {size.width - window.width + 1, size.height - window.height + 1};
+  if (shape == vekShapeFull && size.width >= width && size.height >= height) blocks.tile = plan.result;
+
+  plan.spare = plan.isPlainCorrelation() ? 0 : padded(4 * areaOf(blocks.tile), 64);
+  plan.bufferSize = (uint64_t)blocks.specSize + blocks.initSize + blocks.workSize + plan.spare +
+                    2 * (uint64_t)padded(4 * blocks.area(), 64) + 64;
+  return plan.bufferSize <= INT32_MAX ? vekStatusOk : vekStatusBufferSizeTooLarge;
+}
+
+// --- From sums to results -------------------------------------------------------------------------------------------
+// All take the sum of products of a window, the sum of its pixels and that of their squares.
+
+// 0 where the divisor is.
+VEK_INLINE auto quotient(const auto& a, const auto& divisor) {
+  const auto isNone = divisor == 0.0f;
+  return select(isNone, divisor, a / select(isNone, divisor + 1.0f, divisor));
+}
+
+// The root of a sum of squares, or 0 where that is too small to divide by.
+VEK_INLINE auto normOf(const auto& squares) {
+  const auto x = toFloat(squares);
+  return squareRoot(x & bitsAs<float>(x >= 0x1p-23f));
+}
+
+struct Plain {
+  VEK_INLINE auto operator()(const auto& products, const auto&, const auto&) const { return toFloat(products); }
+};
+
+struct Normalized {
+  float norm;  // of the template
+  VEK_INLINE auto operator()(const auto& products, const auto&, const auto& squares) const {
+    return quotient(toFloat(products), normOf(squares) * norm);
+  }
+};
+
+struct Coefficient {
+  double mean;      // what of the template's mean is still in the products
+  double perPixel;  // 1 / pixels
+  double least;     // smaller squares of deviations, and smaller shares of the sum of squares, are none
+  double leastShare;
+  float deviation;  // of the template
+  VEK_INLINE auto operator()(const auto& products, const auto& sum, const auto& squares) const {
+    const auto deviations = squares - sum * sum * perPixel;
+    const auto isFlat = ~(deviations >= least) | (deviations < squares * leastShare);
+    const auto ofWindow = squareRoot(toFloat(deviations & ~bitsAs<double>(isFlat)));
+    return quotient(toFloat(toDouble(products) - sum * mean), ofWindow * deviation);
+  }
+};
+
+struct Distance {
+  double templateSquares;
+  VEK_INLINE auto operator()(const auto& products, const auto&, const auto& squares) const {
+    return toFloat((squares + templateSquares) - toDouble(products) * 2.0);
+  }
+};
+
+struct NormalizedDistance {
+  Distance distance;
+  float norm;  // of the template
+  VEK_INLINE auto operator()(const auto& products, const auto& sum, const auto& squares) const {
+    const auto divisor = normOf(squares) * norm;
+    return distance(products, sum, squares) / select(divisor == 0.0f, divisor + 0x1p-23f, divisor);
+  }
+};
+
+// 2 to the power of -126 to 127; other shifts come round again.
+float powerOfTwo(int32_t shift) {
+  const auto exponent = (int32_t)(std::abs((int64_t)shift) % 128);
+  return std::bit_cast<float>(0x3F800000 + (shift > 0 ? exponent : -exponent) * 0x800000);
+}
+
+// --- Matching -------------------------------------------------------------------------------------------------------
+
+template <class T, class D>
+class Matching {
+ public:
+  Matching(const MatchPlan& plan, Image<const T> image, Image<const T> window, Image<D> dst, int32_t scaleShift,
+           void* workBuffer)
+      : plan_(plan), image_{image, plan.image}, template_{window, plan.window}, dst_(dst), scaleShift_(scaleShift),
+        blocks_(plan.blocks, workBuffer, plan.spare), columns_(static_cast<double*>(blocks_.work())) {
+    WindowSums<T> whole(template_, plan.window, 0, 0, 1, columns_);
+    whole.nextRow([&](int32_t, int32_t, const double* sum, const double* squares) {
+      sum_ = *sum;
+      squares_ = *squares;
+    });
+  }
+
+  void run() {
+    if (std::is_same_v<T, uint8_t> && (plan_.isSmall() || areaOf(plan_.window) <= 256)) return matchBytes();
+    const RowRange rows = blocks_.fill(blocks_.kernel(), template_, 0, 0, plan_.window);
+    if (normalizationOf(plan_.mode) == vekCorrZeroMean) takeMean();
+    if (std::is_same_v<T, float> && plan_.isSmall()) return matchFloats();
+    if (!std::is_same_v<T, float> || !filter()) matchBlocks(rows);
+    if (std::is_same_v<D, float> && !plan_.isPlainCorrelation()) compareWaiting();
+  }
+
+ private:
+  static constexpr bool isInteger = std::is_integral_v<T>;
+
+  // How many windows of a row can be compared at a time, if their sums have so much memory.
+  int32_t columnsFor(int64_t memory, int32_t most) const {
+    return (int32_t)std::min<int64_t>(WindowSums<T>::countFor(memory, plan_.window.width), most);
+  }
+  int64_t memorySize() const { return plan_.blocks.workSize + plan_.spare; }
+  // With that of the blocks.
+  int64_t wholeMemorySize() const { return memorySize() + 8 * plan_.blocks.area(); }
+
+  void matchBlocks(RowRange rowsOfTemplate) {
+    const BlockPlan& blocks = plan_.blocks;
+    blocks_.transformKernel(rowsOfTemplate);
+    forEachTile(plan_.result, blocks.tile, [&](int32_t x, int32_t y, VekImageSize tile) {
+      const int64_t column = (int64_t)x - plan_.anchor.width, row = (int64_t)y - plan_.anchor.height;
+      blocks_.correlate(blocks_.fill(blocks_.image(), image_, column, row, blocks.size()), {0, tile.height});
+      const Image<float> products = blocks_.image();
+      if (std::is_same_v<D, float> || plan_.isPlainCorrelation()) {
+        for (int32_t i = 0; i < tile.height; ++i)
+          writeRow(Plain(), products.row(i), nullptr, nullptr, dst_.row(y + i) + x, tile.width);
+      } else {
+        const VekImageSize strip = {columnsFor(memorySize(), INT32_MAX), tile.height};
+        forEachTile(tile, strip, [&](int32_t i, int32_t, VekImageSize part) {
+          compare(x + i, y, part, [&](int32_t j) { return products.row(j) + i; });
+        });
+      }
+    });
+  }
+
+  // Small templates are faster by the general filter, where the image has all pixels that it needs. Its kernel takes
+  // the place of the image's block. False if it can't be used.
+  bool filter() {
+    if constexpr (std::is_same_v<T, float>) {
+      const VekImageSize window = plan_.window;
+      if (shapeOf(plan_.mode) != vekShapeValid || areaOf(window) > 100) return false;
+      const int64_t size = generalFilterSize(window, plan_.result, vekElement32f, vekElement32f, 1).spec;
+      if (size > 4 * plan_.blocks.area()) return false;
+      float coefficients[100];
+      for (int32_t y = 0; y < window.height; ++y)
+        std::copy_n(blocks_.kernel().row(y), window.width, coefficients + y * window.width);
+      GeneralKernel& kernel = *alignUp<GeneralKernel>(blocks_.image().data, 64);
+      prepareKernel(kernel, coefficients, window, vekElement32f, 1, vekRoundNearestEven);
+      const Reach reach = reachOf(window);
+      const Image<const T> src = {image_.image.row(reach.top) + reach.left, image_.image.stride};
+      filterGeneral<C1>(kernel, src, dst_, plan_.result, {vekBorderFromMemory, nullptr}, blocks_.work());
+      return true;
+    }
+    return false;
+  }
+
+  // Products that wait in the destination are compared across tiles. Sums of floats begin anew now and then, since what
+  // has left them leaves an error.
+  void compareWaiting() {
+    if constexpr (std::is_same_v<D, float>) {
+      const int32_t height = std::max(256, 4 * std::min(plan_.window.height, INT32_MAX / 4));
+      forEachTile(plan_.result, {columnsFor(wholeMemorySize(), 960), height},
+                  [&](int32_t x, int32_t y, VekImageSize part) {
+                    compare(x, y, part, [&](int32_t i) { return dst_.row(y + i) + x; });
+                  });
+    }
+  }
+
+  // Subtracts the mean from the template in its block. What the rounded mean leaves is taken from the results.
+  void takeMean() {
+    const double mean = sum_ / (double)areaOf(plan_.window);
+    const auto rounded = (float)mean;
+    mean_ = mean - rounded;
+    for (int32_t y = 0; y < plan_.window.height; ++y) {
+      float* const row = blocks_.kernel().row(y);
+      mapRow<C1, 4>([=](const auto& x) { return x - rounded; }, row, plan_.window.width, RowSource<float>{row});
+    }
+  }
+
+  // --- Direct sums
+
+  void matchBytes() {
+    if constexpr (std::is_same_v<T, uint8_t>) {
+      using Sums = SumsOfWindows<int32_t>;
+      mean_ = sum_ / (double)areaOf(plan_.window);
+      const Windows<T> windows = {image_, template_.image, plan_.window, false, false};
+      const VekImageSize result = plan_.result;
+      forEachTile(result, {columnsFor(wholeMemorySize(), Sums::elements), result.height},
+                  [&](int32_t x, int32_t, VekImageSize part) {
+                    Sums sums;
+                    compare(x, 0, part, [&](int32_t y) {
+                      if (y % Sums::rows == 0)
+                        sumProducts(windows, x - plan_.anchor.width, y - plan_.anchor.height,
+                                    {part.width, std::min(Sums::rows, result.height - y)}, sums);
+                      return sums.row[y % Sums::rows];
+                    });
+                  });
+    }
+  }
+
+  // Few windows in a row.
+  void matchFloats() {
+    if constexpr (std::is_same_v<T, float>) {
+      const Windows<T> windows = {image_, blocks_.kernel(), plan_.window, false, false};
+      float sums[64];
+      compare(0, 0, plan_.result, [&](int32_t y) {
+        sumProducts<MatchingOrder>(windows, 0, y, plan_.result.width, sums);
+        return sums;
+      });
+    }
+  }
+
+  // --- Results
+
+  // Rows of results from (x, y) on. `products` gives the sums of products of row i.
+  template <class F>
+  void compare(int32_t x, int32_t y, VekImageSize size, F products) {
+    if (plan_.isPlainCorrelation()) {
+      for (int32_t i = 0; i < size.height; ++i)
+        writeRow(Plain(), products(i), nullptr, nullptr, dst_.row(y + i) + x, size.width);
+      return;
+    }
+    WindowSums<T> windows(image_, plan_.window, x - plan_.anchor.width, y - plan_.anchor.height, size.width, columns_);
+    for (int32_t i = 0; i < size.height; ++i) {
+      const auto* const row = products(i);
+      windows.nextRow([&](int32_t first, int32_t n, const double* sums, const double* squares) {
+        writeNormalized(row + first, sums, squares, dst_.row(y + i) + x + first, n);
+      });
+    }
+  }
+
+  template <class Sum>
+  void writeNormalized(const Sum* products, const double* sums, const double* squares, D* dst, int32_t n) {
+    const auto run = [=, this](auto operation) { writeRow(operation, products, sums, squares, dst, n); };
+    const float factor = std::is_same_v<D, float> ? 1.0f : powerOfTwo(scaleShift_);
+    const float norm = factor * (float)std::max(std::sqrt(squares_), 0x1p-23);
+    if (plan_.measure == Measure::distance) {
+      if (plan_.isPlain()) run(Distance{squares_});
+      else run(NormalizedDistance{{squares_}, norm});
+    } else if (normalizationOf(plan_.mode) == vekCorrNormalized) {
+      run(Normalized{norm});
+    } else {
+      run(coefficient(factor));
+    }
+  }
+
+  Coefficient coefficient(float factor) const {
+    const double perPixel = 1.0 / (double)areaOf(plan_.window);
+    const auto deviations = (float)std::max(squares_ - sum_ * sum_ * perPixel, 0.0);
+    Coefficient result = {mean_, perPixel, 0, isInteger ? 0x1p-50 : 0x1p-46, 0};
+    if (plan_.isSmall()) {
+      const float deviation = std::sqrt(std::max(deviations, 0x1p-23f));
+      result.deviation = factor * deviation;
+      result.least = 0x1p-23f * deviation;
+    } else {
+      const float squared = factor * factor * std::max(deviations, 0x1p-46f);
+      result.deviation = std::sqrt(squared);
+      result.least = 0x1p-46f * squared;
+    }
+    // Of whole numbers that are not all the same, it is at least a half.
+    if (isInteger) result.least = std::max(result.least, 0.25);
+    return result;
+  }
+
+  template <class Op, class Sum>
+  void writeRow(Op operation, const Sum* products, const double* sums, const double* squares, D* dst, int32_t n) {
+    const auto run = [=](float* to, int32_t first, int32_t count) {
+      if constexpr (std::is_same_v<Op, Plain>)
+        mapRow<C1, 4>([](const auto& x) { return toFloat(x); }, to, count, RowSource<Sum>{products + first});
+      else
+        mapRow<C1, 4>(operation, to, count, RowSource<Sum>{products + first}, RowSource<double>{sums + first},
+                      RowSource<double>{squares + first});
+    };
+    if constexpr (std::is_same_v<D, float>) {
+      run(dst, 0, n);
+    } else {
+      float results[240];
+      for (int32_t i = 0; i < n; i += 240) {
+        const int32_t count = std::min(n - i, 240);
+        run(results, i, count);
+        convertVec32fTo8u(results, dst + i, count, plan_.isSmall() ? vekRoundHalfAway : vekRoundNearestEven,
+                          plan_.isPlain() ? scaleShift_ : 0);
+      }
+    }
+  }
+
+  const MatchPlan& plan_;
+  ZeroBordered<T> image_, template_;
+  Image<D> dst_;
+  int32_t scaleShift_;
+  Blocks<C1> blocks_;
+  double* columns_;
+  double sum_, squares_;  // of the template
+  double mean_ = 0;       // what of it is still in the sums of products
+};
+
+// --- Checks ---------------------------------------------------------------------------------------------------------
+
+bool isKnown(Measure measure, VekAlgorithmMode mode) {
+  const int32_t lastNormalization = measure == Measure::correlation ? vekCorrZeroMean : vekCorrNormalized;
+  return methodOf(mode) <= vekMethodFourier && shapeOf(mode) <= vekShapeSame &&
+         normalizationOf(mode) <= lastNormalization;
+}
+
+bool fits(VekImageSize window, VekImageSize image) {
+  return window.width <= image.width && window.height <= image.height;
+}
+
+VekStatus getBufferSize(Measure measure, VekImageSize image, VekImageSize window, VekAlgorithmMode mode,
+                        int32_t* size) {
+  if (Check check = Check()
+                        .pointers(size)
+                        .size(image, window)
+                        .require(fits(window, image), vekStatusInvalidSize)
+                        .require(isKnown(measure, mode), vekStatusUnknownAlgorithmBits))
+    return check;
+  MatchPlan plan = {measure, mode, image, window, {}, {}, {}, 0, 0};
+  const VekStatus status = makePlan(plan);
+  *size = (int32_t)plan.bufferSize;
+  return status;
+}
+
+template <class T, class D>
+VekStatus match(Measure measure, Image<const T> image, VekImageSize imageSize, Image<const T> window,
+                VekImageSize windowSize, Image<D> dst, int32_t scaleShift, VekAlgorithmMode mode, uint8_t* workBuffer) {
+  if (Check check = Check()
+                        .pointers(image.data, window.data, dst.data)
+                        .size(imageSize, windowSize)
+                        .require(fits(windowSize, imageSize), vekStatusInvalidSize)
+                        .strides(image.stride, window.stride, dst.stride)
+                        .pointers(workBuffer)
+                        .require(isKnown(measure, mode), vekStatusUnknownAlgorithmBits))
+    return check;
+  MatchPlan plan = {measure, mode, imageSize, windowSize, {}, {}, {}, 0, 0};
+  if (const VekStatus status = makePlan(plan); status != vekStatusOk) return status;
+  Matching<T, D>(plan, image, window, dst, scaleShift, workBuffer).run();
+  return vekStatusOk;
+}
+
+}  // namespace
+
+}  // namespace vek
+
+using namespace vek;
+
+#define MATCHING(name, T, D, measure, scaleShift, ...)                                                                \
+  VEK_EXPORT name(const T* src, int32_t srcStride, VekImageSize srcSize, const T* tpl, int32_t tplStride,             \
+                  VekImageSize tplSize, D* dst, int32_t dstStride __VA_ARGS__, VekAlgorithmMode algorithmMode,        \
+                  uint8_t* workBuffer) {                                                                              \
+    return match<T, D>(measure, {src, srcStride}, srcSize, {tpl, tplStride}, tplSize, {dst, dstStride}, scaleShift,   \
+                       algorithmMode, workBuffer);                                                                    \
+  }
+#define MEASURE(name, measure)                                                                                        \
+  MATCHING(name##_8u32f_C1R, uint8_t, float, measure, 0)                                                              \
+  MATCHING(name##_16u32f_C1R, uint16_t, float, measure, 0)                                                            \
+  MATCHING(name##_32f_C1R, float, float, measure, 0)                                                                  \
+  MATCHING(name##_8u_C1RSfs, uint8_t, uint8_t, measure, scaleShift, , int32_t scaleShift)                             \
+  VEK_EXPORT name##GetBufferSize(VekImageSize srcSize, VekImageSize tplSize, VekAlgorithmMode algorithmMode,          \
+                                 int32_t* bufferSize) {                                                               \
+    return getBufferSize(measure, srcSize, tplSize, algorithmMode, bufferSize);                                       \
+  }
+MEASURE(vekiCrossCorrNorm, Measure::correlation)
+MEASURE(vekiSqrDistanceNorm, Measure::distance)

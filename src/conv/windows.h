@@ -1,0 +1,70 @@
+// A small image, the kernel, laid over a larger one. Both convolution and correlation add up products under it; for a
+// convolution the kernel is turned by 180 degrees.
+#pragma once
+
+#include <algorithm>
+
+#include "frame/rows.h"
+
+namespace vek {
+
+// Rows or columns from `first` up to `end`.
+struct Span {
+  int32_t first, end;
+};
+
+// An image with zeros all around it.
+template <class T>
+struct ZeroBordered {
+  Image<const T> image;
+  VekImageSize size;
+  int32_t channels = 1;
+
+  // Which of `count` rows from row y on there are, counted from y.
+  Span rowsFrom(int64_t y, int32_t count) const { return within(y, count, size.height); }
+
+  // `count` pixels of row y, which there must be, from column x on, as elements of type D.
+  template <class D>
+  void read(int64_t x, int32_t y, int32_t count, D* to) const {
+    const Span inside = within(x, count, size.width);
+    std::fill(to, to + (size_t)inside.first * channels, D(0));
+    if (inside.end > inside.first)
+      mapRow<C1, 16>([](auto value) { return saturateTo<D>(value); }, to + (size_t)inside.first * channels,
+                     (size_t)(inside.end - inside.first) * channels,
+                     RowSource<T>{image.row(y) + (x + inside.first) * channels});
+    std::fill(to + (size_t)inside.end * channels, to + (size_t)count * channels, D(0));
+  }
+
+ private:
+  static Span within(int64_t position, int32_t count, int32_t size) {
+    const int64_t first = std::clamp<int64_t>(-position, 0, count);
+    return {(int32_t)first, (int32_t)std::clamp<int64_t>(size - position, first, count)};
+  }
+};
+
+template <class T>
+struct Windows {
+  ZeroBordered<T> image;
+  Image<const T> kernel;
+  VekImageSize size;  // of the kernel
+  bool isTurned;
+  bool fromRight;  // the order in which a row's columns are added
+
+  // The coefficients under which the window has its pixel (column, row).
+  const T* coefficients(int32_t column, int32_t row) const {
+    if (!isTurned) return kernel.row(row) + (ptrdiff_t)column * image.channels;
+    return kernel.row(size.height - 1 - row) + (ptrdiff_t)(size.width - 1 - column) * image.channels;
+  }
+  int32_t column(int32_t place) const { return fromRight ? size.width - 1 - place : place; }
+};
+
+// f(x, y, size) for each tile of an image.
+template <class F>
+void forEachTile(VekImageSize size, VekImageSize tile, F f) {
+  for (int64_t y = 0; y < size.height; y += tile.height)
+    for (int64_t x = 0; x < size.width; x += tile.width)
+      f((int32_t)x, (int32_t)y, VekImageSize{(int32_t)std::min<int64_t>(tile.width, size.width - x),
+                                             (int32_t)std::min<int64_t>(tile.height, size.height - y)});
+}
+
+}  // namespace vek

@@ -1,0 +1,323 @@
+// Minimum and maximum filters. Each row of the image becomes a row of its windows' extremes, and these are combined
+// over the mask's height. Floats are compared by their sort keys, so that all orders of comparing give the same.
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "filter/row_window.h"
+#include "frame/bordered_rows.h"
+#include "frame/exports.h"
+#include "frame/memory.h"
+#include "frame/spec.h"
+#include "stats/extremes.h"
+#include "vek/morphology.h"
+
+namespace vek {
+
+namespace {
+
+struct Largest : Larger {
+  template <class T>
+  static constexpr T nothing = std::numeric_limits<T>::lowest();
+};
+
+struct Smallest : Smaller {
+  template <class T>
+  static constexpr T nothing = std::numeric_limits<T>::max();
+};
+
+// What elements are compared as.
+template <class T>
+using KeyOf = std::conditional_t<std::is_floating_point_v<T>, SignedOf<T>, T>;
+
+template <class T, int N>
+VEK_INLINE auto toKeys(const Lanes<T, N>& x) {
+  if constexpr (std::is_floating_point_v<T>) return sortKeys(x);
+  else return x;
+}
+
+template <class T>
+struct FromKeys {
+  VEK_INLINE auto operator()(const auto& keys) const {
+    if constexpr (std::is_floating_point_v<T>) return fromSortKeys<T>(keys);
+    else return keys;
+  }
+};
+
+// --- Windows within a row -----------------------------------------------------------------------------------------
+
+// The extremes of `Count` elements each: from element i on, at these distances.
+template <class T, class Op, int Count>
+struct Spread {
+  const T* row;
+  size_t distance[Count];
+
+  template <int N>
+  VEK_INLINE auto at(size_t i) const {
+    auto extreme = toKeys(load<N>(row + i));
+    VEK_UNROLL for (int k = 1; k < Count; ++k) extreme = Op()(extreme, toKeys(load<N>(row + i + distance[k])));
+    return extreme;
+  }
+};
+
+// to[i] = op(source.at(i)), in whole registers. The source may be the same row, read from i on.
+template <class T>
+[[gnu::flatten, gnu::noinline]] void makeKeys(T* to, size_t n, auto source) {
+  constexpr int N = 16 / sizeof(T);
+  for (size_t i = 0; i < n; i += N) store(to + i, source.template at<N>(i));
+}
+
+// f(a source of the extremes of `width` pixels), where each element of the row is that of `covered` pixels, a fifth of
+// them or more.
+template <class Op, class T>
+void withWindows(const T* row, int32_t width, int32_t covered, size_t channels, auto f) {
+  const auto distance = [=](int32_t k) { return (size_t)std::min(k * covered, width - covered) * channels; };
+  const size_t d1 = distance(1), d2 = distance(2), d3 = distance(3), d4 = distance(4);
+  if (width == covered) f(Spread<T, Op, 1>{row, {0}});
+  else if (width <= 2 * covered) f(Spread<T, Op, 2>{row, {0, d1}});
+  else if (width <= 3 * covered) f(Spread<T, Op, 3>{row, {0, d1, d2}});
+  else if (width <= 4 * covered) f(Spread<T, Op, 4>{row, {0, d1, d2, d3}});
+  else f(Spread<T, Op, 5>{row, {0, d1, d2, d3, d4}});
+}
+
+// The same for windows of any width from 1 on: each round makes them five times as wide. `spare` has room for the row,
+// which is n elements and the windows' reach, and up to a register more.
+template <class Op, class T>
+void withAllWindows(const T* row, int32_t width, size_t channels, size_t n, KeyOf<T>* spare, auto f) {
+  if (width <= 5) return withWindows<Op>(row, width, 1, channels, f);
+  int32_t covered = 5;
+  const auto count = [&] { return n + (size_t)(width - covered) * channels; };
+  withWindows<Op>(row, 5, 1, channels, [&](auto windows) { makeKeys(spare, count(), windows); });
+  const KeyOf<T>* const keys = spare;
+  while ((width - 1) / 5 >= covered) {
+    const int32_t before = covered;
+    covered *= 5;
+    withWindows<Op>(keys, covered, before, channels, [&](auto windows) { makeKeys(spare, count(), windows); });
+  }
+  withWindows<Op>(keys, width, covered, channels, f);
+}
+
+// --- Low masks ----------------------------------------------------------------------------------------------------
+// The rows under them are combined where they lie in memory, and the result gets its border.
+
+// For the windows of two rows, which have all rows but the first and the last in common.
+template <class Op, int Height, class T>
+[[gnu::flatten, gnu::noinline]] void combineRows(const T* const* rows, size_t n, KeyOf<T>* upper, KeyOf<T>* lower) {
+  constexpr int N = 16 / sizeof(T);
+  const auto combine = [&](size_t i) {
+    const auto row = [&](int j) { return toKeys(load<N>(rows[j] + i)); };
+    auto common = row(1);
+    VEK_UNROLL for (int j = 2; j < Height; ++j) common = Op()(common, row(j));
+    store(upper + i, Op()(row(0), common));
+    store(lower + i, Op()(common, row(Height)));
+  };
+  for (size_t i = 0; i < n - N; i += N) combine(i);
+  combine(n - N);
+}
+
+template <class Row, class Op, int Height, class T>
+void filterLow(size_t channels, Image<const T> src, Image<T> dst, VekImageSize roi, int32_t maskWidth, Border border,
+               void* workBuffer) {
+  using Key = KeyOf<T>;
+  constexpr size_t N = 16 / sizeof(T);
+  const Reach reach = reachOf({maskWidth, Height});
+  const auto isInMemory = [&](int flag) { return isAllInMemory(border.mode) || (border.mode & flag) != 0; };
+  const int32_t left = isInMemory(vekBorderLeftFromMemory) ? 0 : reach.left;
+  const int32_t right = isInMemory(vekBorderRightFromMemory) ? 0 : reach.right;
+  const int32_t all = roi.width + maskWidth - 1, found = all - left - right;
+  const size_t pitch = padded(all * channels, N);
+
+  WorkBuffer memory(workBuffer);
+  T* const constants = memory.take<T>(pitch, 16);
+  Key* const combined[] = {memory.take<Key>(pitch), memory.take<Key>(pitch)};
+  const bool replicates = kindOf(border.mode) == vekBorderReplicate;
+  if (!replicates) fillPattern({border.value, channels * sizeof(T)}, constants, pitch * sizeof(T));
+  Key constant[4];
+  store(constant, toKeys(load<4>(static_cast<const T*>(border.value))));
+
+  const auto rowAt = [&](int32_t y) -> const T* {
+    const bool isAbove = y < 0 && !isInMemory(vekBorderTopFromMemory);
+    const bool isBelow = y >= roi.height && !isInMemory(vekBorderBottomFromMemory);
+    if ((isAbove || isBelow) && !replicates) return constants;
+    return src.row(isAbove ? 0 : isBelow ? roi.height - 1 : y) - (reach.left - left) * channels;
+  };
+  for (int32_t y = 0; y < roi.height; ++y) {
+    Key* const row = combined[y % 2];
+    if (y % 2 == 0) {
+      const T* rows[Height + 1];
+      for (int j = 0; j < Height; ++j) rows[j] = rowAt(y - reach.top + j);
+      rows[Height] = y + 1 < roi.height ? rowAt(y + 1 + reach.bottom) : rows[0];
+      combineRows<Op, Height>(rows, found * channels, row + left * channels, combined[1] + left * channels);
+    }
+    const auto fill = [&](Key* to, int32_t count, const Key* nearest) {
+      const Key* const pixel = replicates ? nearest : constant;
+      for (size_t i = 0; i < count * channels; i += channels) std::copy_n(pixel, channels, to + i);
+    };
+    fill(row, left, row + left * channels);
+    fill(row + (left + found) * channels, right, row + (left + found - 1) * channels);
+    const size_t n = roi.width * channels;
+    withAllWindows<Op>(row, maskWidth, channels, n, row, [&](auto windows) {
+      writeRow<Row>(dst.row(y), n, windows, FromKeys<T>());
+    });
+  }
+}
+
+// --- The filter ---------------------------------------------------------------------------------------------------
+
+template <class Row, class Op, class T>
+void filterExtremes(size_t channels, Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mask,
+                    Border border, void* workBuffer) {
+  using Key = KeyOf<T>;
+  constexpr size_t N = 16 / sizeof(T);
+  if (roi.width * channels >= N) {
+    if (mask.height == 3) return filterLow<Row, Op, 3>(channels, src, dst, roi, mask.width, border, workBuffer);
+    if (mask.height == 5) return filterLow<Row, Op, 5>(channels, src, dst, roi, mask.width, border, workBuffer);
+  }
+  const Reach reach = reachOf(mask);
+  // For masks of one row there is memory for half a row and the mask, twice.
+  const int32_t columns = mask.height > 1 ? roi.width : std::max(roi.width / 2, 1);
+  const size_t bordered = padded((columns + (int64_t)mask.width - 1) * channels, N);
+
+  for (int32_t x = 0; x < roi.width; x += columns) {
+    const size_t n = std::min(columns, roi.width - x) * channels, pitch = padded(n, N);
+    WorkBuffer memory(workBuffer);
+    T* const row = memory.take<T>(bordered, 16);
+    Key* const spare = mask.width > 5 ? memory.take<Key>(bordered) : nullptr;
+    BorderedRows<T> rows(src, roi, (int)channels, reach, border, row, 1, {x, columns});
+    const auto forWindows = [&](int32_t y, auto f) {
+      withAllWindows<Op>(rows[y] - reach.left * channels, mask.width, channels, n, spare, f);
+    };
+
+    if (mask.height == 1) {
+      for (int32_t y = 0; y < roi.height; ++y)
+        forWindows(y, [&](auto windows) { writeRow<Row>(dst.row(y) + x * channels, n, windows, FromKeys<T>()); });
+      continue;
+    }
+    RowWindow<Key, Op> window(memory.take<Key>(pitch * RowWindow<Key, Op>::placesFor(mask.height)), pitch, mask.height);
+    for (int32_t y = -reach.top; y < roi.height + reach.bottom; ++y) {
+      forWindows(y, [&](auto windows) { makeKeys(window.entering(), n, windows); });
+      if (!window.isFull()) continue;
+      std::visit([&](auto extremes) { writeRow<Row>(dst.row(y - reach.bottom), n, extremes, FromKeys<T>()); },
+                 window.rows());
+    }
+  }
+}
+
+// The size that callers are told. In double precision, where no product overflows.
+double workBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type, int32_t channels) {
+  const auto roundUp = [](double n) { return std::ceil(n / 32) * 32; };
+  const int elementSize = type == vekElement32f ? 4 : type == vekElement8u ? 1 : 2;
+  const double pixelSize = channels * elementSize, width = roi.width, maskWidth = mask.width, maskHeight = mask.height;
+  const double allColumns = width + maskWidth - 1, allRows = roi.height + maskHeight - 1;
+  const Reach reach = reachOf(mask);
+  double bordered = allColumns * allRows;
+  if (mask.width < roi.width && mask.height < roi.height) {
+    const double rows = reach.bottom > 0 ? allColumns * (maskHeight - 1 + reach.bottom) : 0;
+    const double columns = reach.right > 0 ? allRows * (maskWidth - 1 + reach.right) : 0;
+    bordered = std::max(rows, columns);
+  }
+  return roundUp(bordered * pixelSize) + maskHeight * roundUp(width * pixelSize) + roundUp(maskWidth * pixelSize) + 32 +
+         (type == vekElement32f ? 64 : 0);
+}
+
+template <class Layout, class Op, class T>
+VekStatus filterBorder(Layout, Image<const T> src, Image<T> dst, VekImageSize roi, Op, VekImageSize mask,
+                       VekBorderMode mode, const T* value, void* workBuffer) {
+  const int32_t kind = kindOf(mode);
+  const bool isKnown = kind == vekBorderConstant || kind == vekBorderReplicate || kind == vekBorderFromMemory;
+  if (Check check = Check()
+                        .pointers(src.data, dst.data, workBuffer)
+                        .size(roi)
+                        .require(mask.width >= 1 && mask.height >= 1, vekStatusInvalidMask)
+                        .require(mode <= 255 && isKnown, vekStatusBadBorderType)
+                        .require(kind != vekBorderConstant || isAllInMemory(mode) || value, vekStatusNullPointer))
+    return check;
+  if (mask.width == 1 && mask.height == 1) {
+    mapImage<Layout>(Unchanged(), roi, dst, src);
+  } else {
+    const BorderPixel<Layout, T> pixel(kind == vekBorderConstant ? value : nullptr);
+    filterExtremes<RowLayout<Layout>, Op>(Layout::channels, src, dst, roi, mask, {mode, pixel.channel}, workBuffer);
+  }
+  return vekStatusOk;
+}
+
+// --- 3x3 pixels of doubles ----------------------------------------------------------------------------------------
+
+template <class Op>
+struct ExtremeOfAll {
+  VEK_INLINE auto operator()(auto extreme, const auto&... more) const {
+    ((extreme = Op()(extreme, more)), ...);
+    return extreme;
+  }
+};
+
+template <class Op>
+VekStatus filter3x3(Image<const double> src, Image<double> dst, VekImageSize roi) {
+  const int64_t rowSize = 8 * (int64_t)roi.width;
+  if (Check check = Check()
+                        .pointers(src.data, dst.data)
+                        .strides(src.stride, dst.stride)
+                        .size(roi)
+                        .require(src.stride >= rowSize + 16 && dst.stride >= rowSize, vekStatusStepTooSmall))
+    return check;
+  for (int32_t y = 0; y < roi.height; ++y) {
+    const auto at = [&](int column, int row) { return RowSource<double>{src.row(y + row) + column}; };
+    mapRow<C1, 2>(ExtremeOfAll<Op>(), dst.row(y), roi.width, at(-1, -1), at(0, -1), at(1, -1), at(-1, 0), at(0, 0),
+                  at(1, 0), at(-1, 1), at(0, 1), at(1, 1));
+  }
+  return vekStatusOk;
+}
+
+}  // namespace
+
+}  // namespace vek
+
+using namespace vek;
+
+#define EXTREMES(name, Op, type, layout)                                                                              \
+  VEK_EXPORT vekiFilter##name##Border_##type##_##layout##R(                                                           \
+      const Pixel##type* src, int32_t srcStride, Pixel##type* dst, int32_t dstStride, VekImageSize roi,               \
+      VekImageSize maskSize, VekBorderMode borderMode, ConstantFor<layout, Pixel##type> borderValue,                  \
+      uint8_t* workBuffer) {                                                                                          \
+    return filterBorder(layout(), Image<const Pixel##type>{src, srcStride}, Image<Pixel##type>{dst, dstStride}, roi,  \
+                        Op(), maskSize, borderMode, pointerTo<Pixel##type>(borderValue), workBuffer);                 \
+  }
+#define MAXIMA(type, layout) EXTREMES(Max, Largest, type, layout)
+#define MINIMA(type, layout) EXTREMES(Min, Smallest, type, layout)
+VEK_LAYOUTS(MAXIMA, 8u)
+VEK_LAYOUTS(MAXIMA, 16u)
+VEK_LAYOUTS(MAXIMA, 16s)
+VEK_LAYOUTS(MAXIMA, 32f)
+VEK_LAYOUTS(MINIMA, 8u)
+VEK_LAYOUTS(MINIMA, 16u)
+VEK_LAYOUTS(MINIMA, 16s)
+VEK_LAYOUTS(MINIMA, 32f)
+
+VEK_EXPORT vekiFilterMaxBorderGetBufferSize(VekImageSize roi, VekImageSize maskSize, VekElementType elementType,
+                                            int32_t channelCount, int32_t* bufferSize) {
+  if (Check check = Check()
+                        .pointers(bufferSize)
+                        .size(roi)
+                        .require(maskSize.width >= 1 && maskSize.height >= 1, vekStatusInvalidMask)
+                        .require(channelCount == 1 || channelCount == 3 || channelCount == 4,
+                                 vekStatusUnsupportedChannelCount)
+                        .require(elementType == vekElement8u || elementType == vekElement16u ||
+                                     elementType == vekElement16s || elementType == vekElement32f,
+                                 vekStatusUnsupportedDataType))
+    return check;
+  const double size = workBufferSize(roi, maskSize, elementType, channelCount);
+  return report((int64_t)std::min(size, 1e18), bufferSize);
+}
+VEK_EXPORT vekiFilterMinBorderGetBufferSize(VekImageSize roi, VekImageSize maskSize, VekElementType elementType,
+                                            int32_t channelCount, int32_t* bufferSize) {
+  return vekiFilterMaxBorderGetBufferSize(roi, maskSize, elementType, channelCount, bufferSize);
+}
+
+VEK_EXPORT vekiDilate3x3_64f_C1R(const double* src, int32_t srcStride, double* dst, int32_t dstStride,
+                                 VekImageSize roi) {
+  return filter3x3<Largest>({src, srcStride}, {dst, dstStride}, roi);
+}
+VEK_EXPORT vekiErode3x3_64f_C1R(const double* src, int32_t srcStride, double* dst, int32_t dstStride,
+                                VekImageSize roi) {
+  return filter3x3<Smallest>({src, srcStride}, {dst, dstStride}, roi);
+}

@@ -1,0 +1,175 @@
+// Medians under a mask, row by row. Windows begin at their first pixel: the one of dst[i] has element i of the rows in
+// its first column, and its columns lie `channels` elements apart.
+#pragma once
+
+#include <cstring>
+
+#include "filter/median_networks.h"
+#include "filter/sorted_tile.h"
+#include "frame/image.h"
+#include "frame/rows.h"
+
+namespace vek {
+
+// --- Masks of few pixels ----------------------------------------------------------------------------------------
+
+struct Median {
+  VEK_INLINE auto operator()(const auto&... x) const { return medianOf(x...); }
+};
+
+// Rows of a square mask's columns, each sorted once for all the windows that it is in.
+template <class T, int Size>
+class SortedColumns {
+ public:
+  static constexpr size_t capacity = 2048 / sizeof(T), reach = (Size - 1) * 4;
+
+  // n elements of the rows, which have reach(channels) more.
+  [[gnu::flatten, gnu::noinline]] void sort(const T* const* rows, size_t begin, size_t n) {
+    // The row drivers read at least a register.
+    if (n < reach + N) for (auto& rank : rank_) std::fill_n(rank, reach + N, T(0));
+    if (n >= N) {
+      for (size_t i = 0; i < n - N; i += N) sortAt(rows, begin + i, i);
+      return sortAt(rows, begin + n - N, n - N);
+    }
+    typename RowSource<T>::template Padded<N> copies[Size];
+    const T* padded[Size];
+    for (int j = 0; j < Size; ++j) {
+      copies[j] = RowSource<T>{rows[j] + begin}.template first<N>(n);
+      padded[j] = copies[j].elements;
+    }
+    sortAt(padded, 0, 0);
+  }
+
+  // A source of medians for the row drivers.
+  struct Medians {
+    const SortedColumns* columns;
+    size_t channels;
+
+    template <int N>
+    VEK_INLINE auto at(size_t i) const {
+      const auto sorted = [&](int rank, int column) { return load<N>(columns->rank_[rank] + i + column * channels); };
+      if constexpr (Size == 3) return medianOfColumns3<Lanes<T, N>>(sorted);
+      else return medianOfColumns5<Lanes<T, N>>(sorted);
+    }
+    template <int N>
+    VEK_INLINE auto block(size_t i, int) const { return at<N>(i); }
+    template <int N>
+    VEK_INLINE Medians held() const { return *this; }
+    template <int N>
+    Medians first(size_t) const { return *this; }
+  };
+
+ private:
+  static constexpr int N = 16 / sizeof(T);
+
+  VEK_INLINE void sortAt(const T* const* rows, size_t from, size_t to) {
+    Lanes<T, N> column[Size];
+    VEK_UNROLL for (int j = 0; j < Size; ++j) column[j] = load<N>(rows[j] + from);
+    vek::sort(column);
+    VEK_UNROLL for (int j = 0; j < Size; ++j) store(rank_[j] + to, column[j]);
+  }
+
+  alignas(16) T rank_[Size][capacity + reach + N];
+};
+
+template <class Layout, int Size, class T>
+void squareMedians(const T* const* rows, T* dst, size_t n) {
+  using Columns = SortedColumns<T, Size>;
+  constexpr size_t channels = Layout::channels, piece = Columns::capacity / 12 * 12;
+  Columns columns;
+  for (size_t i = 0; i < n; i += piece) {
+    const size_t count = std::min(piece, n - i);
+    columns.sort(rows, i, count + (Size - 1) * channels);
+    mapRow<Layout, 16 / sizeof(T)>(Unchanged(), dst + i, count, typename Columns::Medians{&columns, channels});
+  }
+}
+
+// Masks that have a way of their own.
+constexpr bool isFixed(VekImageSize mask) {
+  const auto few = [](int32_t n) { return n == 3 || n == 5; };
+  return (mask.width == 1 && few(mask.height)) || (mask.height == 1 && few(mask.width)) ||
+         (mask.width == mask.height && few(mask.width));
+}
+
+// The medians of n elements under such a mask.
+template <class Layout, class T>
+void fixedMedians(VekImageSize mask, const T* const* rows, T* dst, size_t n) {
+  const auto of = [=](auto... x) { mapRow<Layout, 16 / sizeof(T)>(Median(), dst, n, RowSource<T>{x}...); };
+  constexpr int c = Layout::channels;
+  const T* const row = rows[0];
+  if (mask.width == 1) {
+    if (mask.height == 3) of(row, rows[1], rows[2]);
+    else of(row, rows[1], rows[2], rows[3], rows[4]);
+  } else if (mask.height == 1) {
+    if (mask.width == 3) of(row, row + c, row + 2 * c);
+    else of(row, row + c, row + 2 * c, row + 3 * c, row + 4 * c);
+  } else {
+    if (mask.width == 3) squareMedians<Layout, 3>(rows, dst, n);
+    else squareMedians<Layout, 5>(rows, dst, n);
+  }
+}
+
+// --- Masks of any size --------------------------------------------------------------------------------------------
+
+// The rows of an image under a row of windows, in any order.
+template <class T>
+using RowsUnderMask = Image<const T>;
+
+// One row of medians of bytes: a histogram of the window follows it along the row.
+template <class Layout>
+void anyMedians(VekImageSize mask, RowsUnderMask<uint8_t> rows, uint8_t* dst, int32_t width) {
+  constexpr int channels = Layout::channels;
+  const int64_t half = (int64_t)mask.width * mask.height / 2;
+  const ptrdiff_t next = (ptrdiff_t)mask.width * channels;
+  for (int c = 0; c < Layout::colours; ++c) {
+    int32_t count[256] = {};
+    for (int32_t j = 0; j < mask.height; ++j) {
+      const uint8_t* const row = rows.row(j) + c;
+      for (ptrdiff_t i = 0; i < next; i += channels) ++count[row[i]];
+    }
+    int64_t below = 0;  // how many are smaller than the median
+    int32_t median = 0;
+    for (int32_t x = 0;; ++x) {
+      while (below > half) below -= count[--median];
+      while (below + count[median] <= half) below += count[median++];
+      dst[(ptrdiff_t)x * channels + c] = (uint8_t)median;
+      if (x == width - 1) break;
+      const uint8_t* from = rows.data + (ptrdiff_t)x * channels + c;
+      for (int32_t j = 0; j < mask.height; ++j, from += rows.stride) {
+        const uint8_t leaving = from[0], entering = from[next];
+        --count[leaving], ++count[entering];
+        below += (entering < median) - (leaving < median);
+      }
+    }
+  }
+}
+
+// The same for wider elements: byte by byte from the first, by histograms of those that agree so far.
+template <class Layout, class T>
+  requires(sizeof(T) > 1)
+void anyMedians(VekImageSize mask, RowsUnderMask<T> rows, T* dst, int32_t width) {
+  using Key = UnsignedOf<T>;
+  constexpr int channels = Layout::channels;
+  for (ptrdiff_t x = 0; x < width; ++x)
+    for (int c = 0; c < Layout::colours; ++c) {
+      Key known = 0, median = 0;
+      int64_t rank = (int64_t)mask.width * mask.height / 2;
+      for (int shift = 8 * (sizeof(T) - 1); shift >= 0; shift -= 8) {
+        int32_t count[256] = {};
+        for (int32_t j = 0; j < mask.height; ++j) {
+          const T* element = rows.row(j) + x * channels + c;
+          for (int32_t i = 0; i < mask.width; ++i, element += channels) {
+            const Key key = keyOf(element);
+            if (((key ^ median) & known) == 0) ++count[key >> shift & 255];
+          }
+        }
+        int byte = 0;
+        for (; rank >= count[byte]; ++byte) rank -= count[byte];
+        median |= (Key)byte << shift;
+        known |= (Key)255 << shift;
+      }
+      putKey(median, dst + x * channels + c);
+    }
+}
+
+}  // namespace vek

@@ -1,0 +1,113 @@
+// A window of rows that moves down an image, combined element by element with an associative operation: two operations
+// for each row that enters, however high the window is.
+//
+//   RowWindow<double, Plus> window(memory, pitch, height);
+//   for (...) {
+//     makeRow(window.entering());
+//     if (window.isFull()) std::visit([&](auto rows) { writeRow<C1>(dst, n, rows, op); }, window.rows());
+//   }
+//
+// An operation has `nothing`, which changes no value that it is combined with. Rows begin at multiples of 16 bytes.
+#pragma once
+
+#include <algorithm>
+#include <variant>
+
+#include "frame/lanes.h"
+#include "frame/rows.h"
+#include "frame/window_sums.h"
+
+namespace vek {
+
+template <class T, class Op, int Rows>
+struct CombinedRows {
+  const T* rows[Rows];
+
+  template <int N>
+  VEK_INLINE auto at(size_t i) const {
+    auto value = loadSums<N>(rows[0] + i);
+    if constexpr (Rows > 1) value = Op()(value, loadSums<N>(rows[1] + i));
+    if constexpr (Rows > 2) value = Op()(value, loadSums<N>(rows[2] + i));
+    return value;
+  }
+};
+
+// The window is the end of one block of rows and the beginning of the next, which gains a row. To be read once.
+template <class T, class Op>
+struct AdvancingRows {
+  const T* end;
+  T* beginning;
+  const T* entering;
+
+  template <int N>
+  VEK_INLINE auto at(size_t i) const {
+    const auto value = Op()(loadSums<N>(beginning + i), loadSums<N>(entering + i));
+    store(beginning + i, value);
+    return Op()(loadSums<N>(end + i), value);
+  }
+};
+
+template <class T, class Op>
+using AnyRows = std::variant<CombinedRows<T, Op, 1>, CombinedRows<T, Op, 2>, CombinedRows<T, Op, 3>,
+                             AdvancingRows<T, Op>>;
+
+// dst[i] = op(source.at<N>(begin + i)) for N elements at a time.
+template <class Row, class T, class Source, class Op>
+[[gnu::flatten, gnu::noinline]] void writeRegisters(T* dst, size_t begin, size_t end, Source source, const Op& op) {
+  constexpr int N = 16 / sizeof(T);
+  const Op local = op;
+  for (; begin < end; begin += N, dst += N) storePixels<Row>(dst, local(source.template at<N>(begin)));
+}
+
+// The same for n elements, and no others of dst. The source is read in whole registers, each once.
+template <class Row, class T, class Source, class Op>
+[[gnu::noinline]] void writeRow(T* dst, size_t n, Source source, const Op& op) {
+  constexpr size_t N = 16 / sizeof(T);
+  const size_t whole = n / N * N;
+  writeRegisters<Row>(dst, 0, whole, source, op);
+  if (whole == n) return;
+  T rest[N];
+  writeRegisters<C1>(rest, whole, n, source, op);
+  for (size_t i = whole; i < n; ++i) {
+    if (Row::colours < Row::channels && i % 4 == 3) continue;
+    std::memcpy((void*)(dst + i), (const void*)(rest + i - whole), sizeof(T));
+  }
+}
+
+template <class T, class Op>
+class RowWindow {
+ public:
+  // `memory` holds placesFor(height) rows of `pitch` elements, a multiple of 16 bytes.
+  RowWindow(T* memory, size_t pitch, int32_t height) : places_(memory), pitch_(pitch), height_(height) {}
+
+  static constexpr int32_t placesFor(int32_t height) { return height > 3 ? height + 1 : height; }
+
+  // The place for the next row, which takes that of the oldest.
+  T* entering() { return place(++newest_); }
+  bool isFull() const { return newest_ >= height_ - 1; }
+  // Where the oldest row was. Until the next one enters, its memory is free once the window has been read there.
+  T* oldest() const { return place(newest_ + 1); }
+
+  // The rows in the window, to be read once.
+  AnyRows<T, Op> rows() {
+    T *const entering = place(newest_), *const beginning = places_ + height_ * pitch_;
+    if (height_ == 1) return CombinedRows<T, Op, 1>{{entering}};
+    if (height_ == 2) return CombinedRows<T, Op, 2>{{oldest(), entering}};
+    if (height_ == 3) return CombinedRows<T, Op, 3>{{oldest(), place(newest_ + 2), entering}};
+    if (newest_ % height_ < height_ - 1) return AdvancingRows<T, Op>{oldest(), beginning, entering};
+    // A block is complete. Each of its rows is combined with those below it.
+    for (T* row = entering; row > places_; row -= pitch_)
+      writeRow<C1>(row - pitch_, pitch_, CombinedRows<T, Op, 2>{{row - pitch_, row}}, Unchanged());
+    std::fill_n(beginning, pitch_, Op::template nothing<T>);
+    return CombinedRows<T, Op, 1>{{places_}};
+  }
+
+ private:
+  T* place(int32_t i) const { return places_ + i % height_ * pitch_; }
+
+  T* places_;
+  size_t pitch_;
+  int32_t height_, newest_ = -1;
+};
+
+}  // namespace vek

@@ -1,0 +1,113 @@
+// A tile of pixels of any type, sorted once for all the windows in it. It is cut into up to 256 parts by rank, so that
+// a window's median is found as that of bytes, which are the pixels' parts, and then among the few pixels of one part.
+#pragma once
+
+#include <cstring>
+#include <utility>
+
+#include "frame/image.h"
+#include "frame/lanes.h"
+#include "frame/spec.h"
+
+namespace vek {
+
+// Elements as unsigned integers in the same order, with -0 below +0 and NaNs at the ends; and back.
+template <class T>
+UnsignedOf<T> keyOf(const T* element) {
+  using Key = UnsignedOf<T>;
+  constexpr Key top = Key(1) << (8 * sizeof(T) - 1);
+  Key key;
+  std::memcpy(&key, (const void*)element, sizeof(T));
+  if constexpr (std::is_floating_point_v<T>) return key & top ? ~key : key | top;
+  else return std::is_signed_v<T> ? key ^ top : key;
+}
+
+template <class T>
+void putKey(UnsignedOf<T> key, T* element) {
+  using Key = UnsignedOf<T>;
+  constexpr Key top = Key(1) << (8 * sizeof(T) - 1);
+  if constexpr (std::is_floating_point_v<T>) key = key & top ? key ^ top : ~key;
+  else if (std::is_signed_v<T>) key ^= top;
+  std::memcpy((void*)element, &key, sizeof(T));
+}
+
+template <class T>
+class SortedTile {
+ public:
+  // A pixel's place is 128 * row + column.
+  static constexpr int pitch = 128, mostRows = 512;
+  static constexpr size_t rowSize = pitch * (sizeof(T) + 2 * sizeof(uint16_t) + 1);  // in memory
+
+  SortedTile(void* memory, int rows) {
+    WorkBuffer parts(memory);
+    keys_ = parts.take<Key>(rows * pitch);
+    order_ = parts.take<uint16_t>(rows * pitch);
+    spare_ = parts.take<uint16_t>(rows * pitch);
+    part_ = parts.take<uint8_t>(rows * pitch);
+  }
+
+  // rowAt(i) is the first element of row i; others follow `step` elements apart. The last column stays free.
+  void sort(int columns, int rows, int step, auto rowAt) {
+    int count = 0;
+    for (int i = 0; i < rows; ++i) {
+      const T* const row = rowAt(i);
+      for (int j = 0; j < columns; ++j) {
+        const int place = i * pitch + j;
+        keys_[place] = keyOf(row + j * step);
+        order_[count++] = (uint16_t)place;
+      }
+    }
+    for (size_t byte = 0; byte < sizeof(T); ++byte) sortByByte((int)byte * 8, count);
+
+    // Parts are whole registers; the last one is filled with places that are in no window.
+    partSize_ = (int)padded((count + 255) / 256, N);
+    for (int i = 0; i < count; ++i) part_[order_[i]] = (uint8_t)(i / partSize_);
+    for (int i = count; i % N != 0; ++i) order_[i] = UINT16_MAX;
+  }
+
+  // The pixels' parts, row by row.
+  const uint8_t* parts(int row) const { return part_ + row * pitch; }
+
+  // The key of the pixel with this rank among those of a part that are under the mask at (column, row).
+  UnsignedOf<T> find(int part, int rank, int column, int row, VekImageSize mask) const {
+    const auto isBelow = [](const auto& x, int limit) { return min(x, (uint16_t)(limit - 1)) == x; };
+    for (const uint16_t* members = order_ + part * partSize_;; members += N) {
+      const auto place = load<N>(members);
+      const auto under = isBelow((place & (pitch - 1)) - (uint16_t)column, mask.width) &
+                         isBelow((place >> 7) - (uint16_t)row, mask.height);
+      unsigned bits = _mm_movemask_epi8(_mm_packs_epi16((__m128i)under.v, _mm_setzero_si128()));
+      const int count = __builtin_popcount(bits);
+      if (rank >= count) {
+        rank -= count;
+        continue;
+      }
+      for (; rank > 0; --rank) bits &= bits - 1;
+      return keys_[members[__builtin_ctz(bits)]];
+    }
+  }
+
+ private:
+  using Key = UnsignedOf<T>;
+  static constexpr int N = 8;
+
+  void sortByByte(int shift, int count) {
+    int32_t starts[256] = {};
+    for (int i = 0; i < count; ++i) ++starts[keys_[order_[i]] >> shift & 255];
+    if (starts[keys_[order_[0]] >> shift & 255] == count) return;
+    int32_t start = 0;
+    for (int32_t& next : starts) {
+      const int32_t size = next;
+      next = start;
+      start += size;
+    }
+    for (int i = 0; i < count; ++i) spare_[starts[keys_[order_[i]] >> shift & 255]++] = order_[i];
+    std::swap(order_, spare_);
+  }
+
+  Key* keys_;
+  uint16_t *order_, *spare_;
+  uint8_t* part_;
+  int partSize_ = 0;
+};
+
+}  // namespace vek

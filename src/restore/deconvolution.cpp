@@ -1,0 +1,367 @@
+// Deconvolution of images by a square kernel for each channel: by division of spectra, and step by step.
+#include "vek/deconvolution.h"
+
+#include "frame/complex.h"
+#include "frame/exports.h"
+#include "frame/memory.h"
+#include "frame/rows.h"
+#include "frame/spec.h"
+#include "restore/extended_image.h"
+#include "vek/fourier.h"
+#include "vek/generalfilter.h"
+
+namespace vek {
+
+namespace {
+
+// Both specs begin at exactly the caller's address, whatever that is; their parts follow from the next multiple of 64 on.
+template <class Header, class Spec>
+Header headerOf(const Spec* spec) {
+  Header header;
+  std::memcpy(&header, (const void*)spec, sizeof(header));
+  return header;
+}
+
+template <int channels>
+Check checkImages(int32_t srcStride, int32_t dstStride, VekImageSize roi, int32_t kernelSize, VekImageSize room) {
+  const int64_t row = (int64_t)roi.width * channels * (int)sizeof(float), more = kernelSize - 1;
+  return Check()
+      .size(roi)
+      .require(room.width >= roi.width + more && room.height >= roi.height + more, vekStatusInvalidSize)
+      .require(srcStride >= row && dstStride >= row, vekStatusInvalidStep)
+      .require(srcStride % 4 == 0 && dstStride % 4 == 0, vekStatusMisalignedStep);
+}
+
+// Kernels and images with several channels side by side, one channel at a time.
+template <int channels>
+void takeChannel(const float* kernel, int c, int32_t size, float* to) {
+  for (ptrdiff_t i = 0; i < (ptrdiff_t)size * size; ++i) std::memcpy(to + i, (const void*)(kernel + i * channels + c), 4);
+}
+
+template <int channels>
+auto pixelsOf(Image<const float> image, int c) {
+  return [=](int32_t x, int32_t y) {
+    float value;
+    std::memcpy(&value, (const void*)(image.row(y) + (ptrdiff_t)x * channels + c), sizeof(value));
+    return value;
+  };
+}
+
+// Values no larger than the threshold become 0.
+template <int channels>
+void writeChannel(auto value, VekImageSize roi, float threshold, Image<float> dst, int c) {
+  for (int32_t y = 0; y < roi.height; ++y)
+    for (int32_t x = 0; x < roi.width; ++x) {
+      const float v = value(x, y), result = std::abs(v) > threshold ? v : 0;
+      std::memcpy((void*)(dst.row(y) + (ptrdiff_t)x * channels + c), &result, sizeof(result));
+    }
+}
+
+// --- By division of spectra -------------------------------------------------------------------------------------
+
+struct FftHeader {
+  uint32_t tag;
+  int32_t order, kernelSize;
+  float threshold;
+
+  int32_t side() const { return 1 << order; }
+};
+template <int channels>
+constexpr uint32_t fftTag = 0x4B617390 + channels;
+
+struct FftSizes {
+  VekStatus status;
+  int64_t spec, work, kernel, plane, whole;
+
+  FftSizes(int channels, int64_t kernelSize, int32_t order) {
+    int32_t specSize = 0, initSize = 0, workSize = 0;
+    status = vekiFFTGetSize_C_32fc(order, order, vekScaleInverseByN, vekAccuracyHigh, &specSize, &initSize, &workSize);
+    if (status != vekStatusOk) return;
+    spec = specSize;
+    work = std::max(initSize, workSize);
+    kernel = padded(4 * channels * kernelSize * kernelSize, 16);
+    plane = padded((int64_t)sizeof(Vek32fc) << 2 * order, 16);
+    whole = spec + work + kernel + 3 * channels * plane + 112;
+    if (!isReportable(whole)) status = vekStatusTransformOrderTooLarge;
+  }
+};
+
+struct FftParts {
+  VekFftSpec* fft;
+  uint8_t* work;
+  float* kernel;    // channel by channel
+  Vek32fc* block;   // the image at work
+  Vek32fc* inverse; // of the kernels' spectra, channel by channel
+
+  FftParts(const FftSizes& sizes, int channels, const void* caller) {
+    WorkBuffer parts(alignUp<void>(static_cast<const uint8_t*>(caller) + sizeof(FftHeader), 64));
+    fft = reinterpret_cast<VekFftSpec*>(parts.take<uint8_t>(sizes.spec));
+    work = parts.take<uint8_t>(sizes.work);
+    block = reinterpret_cast<Vek32fc*>(parts.take<uint8_t>(sizes.plane, 16));
+    inverse = reinterpret_cast<Vek32fc*>(parts.take<uint8_t>(sizes.plane * channels, 16));
+    kernel = reinterpret_cast<float*>(parts.take<uint8_t>(sizes.kernel, 16));
+  }
+};
+
+Check checkFft(int32_t kernelSize, int32_t order) {
+  // The smallest side beyond all kernels, too, is left to the query of the transform.
+  const int64_t side = order < 0 ? 0 : int64_t(1) << std::min(order, 31);
+  return Check().require(kernelSize <= side, vekStatusInvalidSize);
+}
+
+template <int channels>
+VekStatus initFft(VekDeconvFftSpec* caller, const float* kernel, int32_t kernelSize, int32_t order, float threshold) {
+  if (Check check = Check()
+                        .pointers(kernel, caller)
+                        .require(kernelSize >= 1, vekStatusInvalidSize)
+                        .require(!(threshold < 0), vekStatusInvalidArgument)) return check;
+  if (Check check = checkFft(kernelSize, order)) return check;
+  const FftSizes sizes(channels, kernelSize, order);
+  if (sizes.status != vekStatusOk) return sizes.status;
+
+  const FftParts parts(sizes, channels, caller);
+  const FftHeader header = {fftTag<channels>, order, kernelSize, threshold};
+  const int32_t side = header.side(), stride = side * (int)sizeof(Vek32fc);
+  const size_t count = (size_t)side * side;
+  vekiFFTInit_C_32fc(order, order, vekScaleInverseByN, vekAccuracyHigh, parts.fft, parts.work);
+  for (int c = 0; c < channels; ++c) {
+    float* const plane = parts.kernel + (ptrdiff_t)kernelSize * kernelSize * c;
+    Vek32fc* const inverse = parts.inverse + count * c;
+    takeChannel<channels>(kernel, c, kernelSize, plane);
+    zeroBytes(inverse, count * sizeof(Vek32fc));
+    for (int32_t y = 0; y < kernelSize; ++y)
+      for (int32_t x = 0; x < kernelSize; ++x) {
+        const float k = plane[(ptrdiff_t)y * kernelSize + x];
+        if (std::abs(k) > threshold) inverse[(size_t)y * side + x].re = k;
+      }
+    vekiFFTFwd_CToC_32fc_C1IR(inverse, stride, parts.fft, parts.work);
+    for (size_t i = 0; i < count; ++i) {
+      const auto withoutSmall = [=](float part) { return threshold > std::abs(part) ? 0.0f : part; };
+      const float re = withoutSmall(inverse[i].re), im = withoutSmall(inverse[i].im), square = re * re + im * im;
+      const bool isThere = std::abs(re) > threshold || std::abs(im) > threshold;
+      inverse[i] = isThere ? Vek32fc{re / square, -im / square} : Vek32fc{1, 0};
+    }
+  }
+  std::memcpy((void*)caller, &header, sizeof(header));
+  return vekStatusOk;
+}
+
+struct ComplexProduct {
+  VEK_INLINE auto operator()(const auto& a, const auto& b) const { return multiply(a, b); }
+};
+
+template <int channels>
+VekStatus deconvolveFft(const float* src, int32_t srcStride, float* dst, int32_t dstStride, VekImageSize roi,
+                        VekDeconvFftSpec* caller) {
+  if (Check check = Check().pointers(src, dst, caller)) return check;
+  const auto header = headerOf<FftHeader>(caller);
+  if (header.tag != fftTag<channels>) return vekStatusSpecMismatch;
+  const int32_t side = header.side(), size = header.kernelSize;
+  if (Check check = checkImages<channels>(srcStride, dstStride, roi, size, {side, side})) return check;
+
+  const FftParts parts(FftSizes(channels, size, header.order), channels, caller);
+  const size_t count = (size_t)side * side;
+  const int32_t stride = side * (int)sizeof(Vek32fc);
+  Vek32fc* const block = parts.block;
+  for (int c = 0; c < channels; ++c) {
+    const ExtendedImage extended(roi, parts.kernel + (ptrdiff_t)size * size * c, size, header.threshold);
+    zeroBytes(block, count * sizeof(Vek32fc));
+    extended.make(pixelsOf<channels>({src, srcStride}, c),
+                  [=](int32_t x, int32_t y, float value) { block[(size_t)y * side + x].re = value; },
+                  reinterpret_cast<float*>(parts.work));
+    vekiFFTFwd_CToC_32fc_C1IR(block, stride, parts.fft, parts.work);
+    float* const spectrum = &block->re;
+    mapRow<C1, 8>(ComplexProduct(), spectrum, 2 * count, RowSource<float>{&parts.inverse[count * c].re},
+                  RowSource<float>{spectrum});
+    vekiFFTInv_CToC_32fc_C1IR(block, stride, parts.fft, parts.work);
+    writeChannel<channels>([=](int32_t x, int32_t y) { return block[(size_t)y * side + x].re; }, roi, header.threshold,
+                           {dst, dstStride}, c);
+  }
+  return vekStatusOk;
+}
+
+// --- Step by step -----------------------------------------------------------------------------------------------
+
+struct LrHeader {
+  uint32_t tag;
+  VekImageSize maxRoi;
+  int32_t kernelSize;
+  float threshold;
+
+  int32_t stride() const { return (maxRoi.width + kernelSize) * (int)sizeof(float); }
+};
+template <int channels>
+constexpr uint32_t lrTag = 0x4B6173A0 + channels;
+
+struct LrSizes {
+  VekStatus status;
+  int64_t kernel, image, filter, filterWork, whole;
+
+  LrSizes(int channels, int64_t kernelSize, VekImageSize maxRoi) {
+    const int32_t side = (int32_t)kernelSize;
+    int32_t specSize = 0, workSize = 0;
+    status = vekiFilterBorderGetSize({side, side}, maxRoi, vekElement32f, vekElement32f, 1, &specSize, &workSize);
+    kernel = padded(4 * channels * kernelSize * kernelSize, 16);
+    image = padded(4 * (maxRoi.width + kernelSize) * (maxRoi.height + kernelSize), 16);
+    filter = specSize;
+    filterWork = workSize;
+    const int64_t images = channels == 1 ? 4 : 6, header = channels == 1 ? 144 : 176;
+    whole = 2 * channels * (filter + 4 * kernelSize * kernelSize) + filterWork + 2 * kernel + images * image + header;
+    if (status != vekStatusOk || !isReportable(whole)) status = vekStatusInvalidSize;
+  }
+};
+
+struct LrParts {
+  float* kernel;  // channel by channel
+  float *observed, *estimate, *blurred, *correction;
+  uint8_t* filters;  // for each channel the one that blurs, and the one that corrects
+  uint8_t* filterWork;
+
+  LrParts(const LrSizes& sizes, int channels, const void* caller) {
+    WorkBuffer parts(alignUp<void>(static_cast<const uint8_t*>(caller) + sizeof(LrHeader), 64));
+    const auto takeFloats = [&](int64_t bytes) { return reinterpret_cast<float*>(parts.take<uint8_t>(bytes)); };
+    kernel = takeFloats(sizes.kernel);
+    for (float** image : {&observed, &estimate, &blurred, &correction}) *image = takeFloats(sizes.image);
+    filters = parts.take<uint8_t>(2 * channels * sizes.filter);
+    filterWork = parts.take<uint8_t>(sizes.filterWork);
+  }
+};
+
+Check checkLr(int32_t kernelSize, VekImageSize maxRoi) {
+  return Check().require(kernelSize >= 1 && kernelSize <= maxRoi.width && kernelSize <= maxRoi.height,
+                         vekStatusInvalidSize);
+}
+
+template <int channels>
+VekStatus initLr(VekDeconvLrSpec* caller, const float* kernel, int32_t kernelSize, VekImageSize maxRoi,
+                 float threshold) {
+  if (Check check = Check().pointers(kernel, caller)) return check;
+  if (Check check = checkLr(kernelSize, maxRoi).require(!(threshold < 0), vekStatusInvalidArgument)) return check;
+  const LrSizes sizes(channels, kernelSize, maxRoi);
+  if (sizes.status != vekStatusOk) return sizes.status;
+
+  const LrParts parts(sizes, channels, caller);
+  const LrHeader header = {lrTag<channels>, maxRoi, kernelSize, threshold};
+  const ptrdiff_t count = (ptrdiff_t)kernelSize * kernelSize;
+  for (int c = 0; c < channels; ++c) {
+    float* const plane = parts.kernel + count * c;
+    takeChannel<channels>(kernel, c, kernelSize, plane);
+    // The filter lays its kernel on the image as it is. A blur mirrors it; what corrects it must not.
+    float* const mirrored = parts.blurred;
+    std::reverse_copy(plane, plane + count, mirrored);
+    const auto init = [&](const float* k, int which) {
+      vekiFilterBorderInit_32f(k, {kernelSize, kernelSize}, vekElement32f, 1, vekRoundNearestEven,
+                               reinterpret_cast<VekFilterBorderSpec*>(parts.filters + (2 * c + which) * sizes.filter));
+    };
+    init(mirrored, 0);
+    init(plane, 1);
+  }
+  std::memcpy((void*)caller, &header, sizeof(header));
+  return vekStatusOk;
+}
+
+struct Ratio {
+  float threshold;
+  template <int N>
+  VEK_INLINE auto operator()(const Lanes<float, N>& observed, const Lanes<float, N>& blurred) const {
+    return select(magnitude(blurred) > threshold, observed / blurred, broadcast<N>(0.0f));
+  }
+};
+
+struct Corrected {
+  template <int N>
+  VEK_INLINE auto operator()(const Lanes<float, N>& estimate, const Lanes<float, N>& correction) const {
+    constexpr float least = 1.1754943e-15f;
+    const auto isThere = (magnitude(estimate) > least) & (magnitude(correction) > least);
+    return select(isThere, estimate * correction, broadcast<N>(0.0f));
+  }
+};
+
+template <int channels>
+VekStatus deconvolveLr(const float* src, int32_t srcStride, float* dst, int32_t dstStride, VekImageSize roi,
+                       int32_t iterations, VekDeconvLrSpec* caller) {
+  if (Check check = Check().pointers(src, dst, caller)) return check;
+  const auto header = headerOf<LrHeader>(caller);
+  if (header.tag != lrTag<channels>) return vekStatusSpecMismatch;
+  const int32_t size = header.kernelSize, stride = header.stride();
+  if (Check check = checkImages<channels>(srcStride, dstStride, roi, size, header.maxRoi)
+                        .require(iterations >= 1, vekStatusInvalidArgument)) return check;
+
+  const LrSizes sizes(channels, size, header.maxRoi);
+  const LrParts parts(sizes, channels, caller);
+  // Around the images that are filtered, all is 0.
+  zeroBytes(parts.estimate, sizes.image);
+  zeroBytes(parts.blurred, sizes.image);
+  const auto from = [=](float* image, int32_t i) {  // from pixel (i, i) on
+    return Image<float>{reinterpret_cast<float*>(reinterpret_cast<uint8_t*>(image) + (ptrdiff_t)i * stride) + i, stride};
+  };
+  for (int c = 0; c < channels; ++c) {
+    const ExtendedImage extended(roi, parts.kernel + (ptrdiff_t)size * size * c, size, header.threshold);
+    const VekImageSize whole = {extended.width(), extended.height()};
+    const int32_t before = extended.before();
+    const auto observed = from(parts.observed, 0), estimate = from(parts.estimate, before);
+    const auto blurred = from(parts.blurred, before), correction = from(parts.correction, before);
+    const auto filter = [&](Image<float> image, Image<float> to, int which) {
+      const float beyond = 0;
+      vekiFilterBorder_32f_C1R(
+          image.data, stride, to.data, stride, whole, vekBorderFromMemory, &beyond,
+          reinterpret_cast<const VekFilterBorderSpec*>(parts.filters + (2 * c + which) * sizes.filter), parts.filterWork);
+    };
+    extended.make(pixelsOf<channels>({src, srcStride}, c),
+                  [=](int32_t x, int32_t y, float value) { observed.row(y)[x] = estimate.row(y)[x] = value; },
+                  parts.correction);
+    for (int32_t i = 0; i < iterations; ++i) {
+      filter(from(parts.estimate, extended.behind()), blurred, 0);
+      mapImage<C1>(Ratio{header.threshold}, whole, blurred, observed, blurred);
+      filter(blurred, correction, 1);
+      mapImage<C1>(Corrected(), whole, estimate, estimate, correction);
+    }
+    writeChannel<channels>([=](int32_t x, int32_t y) { return estimate.row(before + y)[before + x]; }, roi,
+                           header.threshold, {dst, dstStride}, c);
+  }
+  return vekStatusOk;
+}
+
+}  // namespace
+
+}  // namespace vek
+
+using namespace vek;
+
+VEK_EXPORT vekiDeconvFFTGetSize_32f(int32_t channelCount, int32_t kernelSize, int32_t fftOrder, int32_t* specSize) {
+  if (Check check = Check()
+                        .pointers(specSize)
+                        .require(kernelSize >= 1, vekStatusInvalidSize)
+                        .require(channelCount == 1 || channelCount == 3, vekStatusUnsupportedChannelCount)) return check;
+  if (Check check = checkFft(kernelSize, fftOrder)) return check;
+  const FftSizes sizes(channelCount, kernelSize, fftOrder);
+  return sizes.status == vekStatusOk ? report(sizes.whole, specSize) : sizes.status;
+}
+
+VEK_EXPORT vekiDeconvLRGetSize_32f(int32_t channelCount, int32_t kernelSize, VekImageSize maxRoi, int32_t* specSize) {
+  if (Check check = Check().pointers(specSize)) return check;
+  if (Check check = checkLr(kernelSize, maxRoi).require(channelCount == 1 || channelCount == 3,
+                                                        vekStatusUnsupportedChannelCount)) return check;
+  const LrSizes sizes(channelCount, kernelSize, maxRoi);
+  return sizes.status == vekStatusOk ? report(sizes.whole, specSize) : sizes.status;
+}
+
+#define DECONVOLUTION(layout, channels)                                                                               \
+  VEK_EXPORT vekiDeconvFFTInit_32f_##layout(VekDeconvFftSpec* spec, const float* kernel, int32_t kernelSize,          \
+                                            int32_t fftOrder, float threshold) {                                      \
+    return initFft<channels>(spec, kernel, kernelSize, fftOrder, threshold);                                          \
+  }                                                                                                                   \
+  VEK_EXPORT vekiDeconvFFT_32f_##layout(const float* src, int32_t srcStride, float* dst, int32_t dstStride,           \
+                                        VekImageSize roi, VekDeconvFftSpec* spec) {                                   \
+    return deconvolveFft<channels>(src, srcStride, dst, dstStride, roi, spec);                                        \
+  }                                                                                                                   \
+  VEK_EXPORT vekiDeconvLRInit_32f_##layout(VekDeconvLrSpec* spec, const float* kernel, int32_t kernelSize,            \
+                                           VekImageSize maxRoi, float threshold) {                                    \
+    return initLr<channels>(spec, kernel, kernelSize, maxRoi, threshold);                                             \
+  }                                                                                                                   \
+  VEK_EXPORT vekiDeconvLR_32f_##layout(const float* src, int32_t srcStride, float* dst, int32_t dstStride,            \
+                                       VekImageSize roi, int32_t iterations, VekDeconvLrSpec* spec) {                 \
+    return deconvolveLr<channels>(src, srcStride, dst, dstStride, roi, iterations, spec);                             \
+  }
+DECONVOLUTION(C1R, 1)
+DECONVOLUTION(C3R, 3)

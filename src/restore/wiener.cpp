@@ -1,0 +1,339 @@
+// The Wiener filter. Each pixel moves towards the mean of its window, the more the less the window varies beyond the
+// noise.
+#include <algorithm>
+
+#include "frame/exports.h"
+#include "frame/rows.h"
+#include "frame/spec.h"
+#include "frame/window_sums.h"
+#include "stats/sums.h"
+#include "vek/statistics.h"
+#include "vek/wiener.h"
+
+namespace vek {
+
+namespace {
+
+// Lower levels are estimated, and with lower powers there is nothing to filter.
+constexpr float leastNoise = 0x1p-23f;
+
+// --- Sums under the windows -------------------------------------------------------------------------------------
+// Rows are worked on in strips, and wide windows in pieces, whose columns have room on the stack.
+
+template <int Channels>
+constexpr size_t stripLength = Channels == 3 ? 192 : 256;
+constexpr int32_t pieceWidth = 64;
+
+struct Square {
+  VEK_INLINE auto operator()(const auto& x) const { return x * x; }
+};
+
+// What is summed: elements as they are, or their squares.
+template <class Sum, class Term, class T, int N>
+VEK_INLINE Lanes<Sum, N> termOf(const Lanes<T, N>& x) {
+  if constexpr (std::is_same_v<T, float>) return Term()(toDouble(x));
+  else if constexpr (std::is_same_v<Sum, double>) return toDouble(Term()(bitsAs<int32_t>(widen32(x))));
+  else return Term()(bitsAs<int32_t>(widen32(x)));
+}
+
+// Adds the columns under each window to its total. sumColumns(to, i, n) gives n of them, from element i on.
+template <int Channels, class Sum, class F>
+void addColumns(Sum* totals, size_t n, int32_t width, F sumColumns) {
+  constexpr size_t strip = stripLength<Channels>, before = 4, behind = 8;  // what sumWindows may touch
+  alignas(16) Sum columns[before + strip + (pieceWidth - 1) * Channels + behind];
+  alignas(16) Sum sums[strip + behind];
+  std::fill_n(columns, before, Sum(0));
+  for (int32_t first = 0; first < width; first += pieceWidth) {
+    const int32_t count = std::min(pieceWidth, width - first);
+    const size_t length = n + (size_t)(count - 1) * Channels;
+    sumColumns(columns + before, (size_t)first * Channels, length);
+    std::fill_n(columns + before + length, behind, Sum(0));
+    sumWindows<Channels>(columns + before, sums, n, count);
+    mapRow<C1, 4>([](const auto& total, const auto& sum) { return total + sum; }, totals, n, RowSource<Sum>{totals},
+                  RowSource<Sum>{sums});
+  }
+}
+
+// Totals of whole numbers go down the image: they gain a row and lose one. Doubles hold them exactly, those of squares of
+// 16 bits for up to 8 million pixels.
+template <int Channels, class Term, class Sum, class T>
+void slide(Sum* totals, size_t n, Image<const T> windows, VekImageSize mask, ptrdiff_t y, size_t first) {
+  const auto row = [=](ptrdiff_t i) { return RowSource<T>{windows.row(i) + first}; };
+  if (y > 0)
+    return addColumns<Channels>(totals, n, mask.width, [=](Sum* to, size_t i, size_t length) {
+      mapRow<C1, 4>([](const auto& entering, const auto& leaving) {
+        return termOf<Sum, Term>(entering) - termOf<Sum, Term>(leaving);
+      }, to, length, row(y - 1 + mask.height).from(i), row(y - 1).from(i));
+    });
+  std::fill_n(totals, n, Sum(0));
+  for (ptrdiff_t r = 0; r < mask.height; ++r)
+    addColumns<Channels>(totals, n, mask.width, [=](Sum* to, size_t i, size_t length) {
+      mapRow<C1, 4>([](const auto& x) { return termOf<Sum, Term>(x); }, to, length, row(r).from(i));
+    });
+}
+
+template <class Sum>
+struct Totals {
+  RowSource<Sum> values, squares;
+};
+
+// use(y, first, n, totals) for each strip of the rows. `windows` begins with the window of the first pixel.
+template <int Channels, class Sum, class T, class F>
+void scanWindows(Image<const T> windows, VekImageSize roi, VekImageSize mask, uint8_t* workBuffer, F use) {
+  const size_t length = (size_t)roi.width * Channels;
+  WorkBuffer memory(workBuffer);
+  Sum* const values = memory.take<Sum>(length, 16);
+  Sum* const squares = memory.take<Sum>(length);
+  for (ptrdiff_t y = 0; y < roi.height; ++y)
+    for (size_t i = 0; i < length; i += stripLength<Channels>) {
+      const size_t n = std::min(stripLength<Channels>, length - i);
+      slide<Channels, Unchanged>(values + i, n, windows, mask, y, i);
+      slide<Channels, Square>(squares + i, n, windows, mask, y, i);
+      use(y, i, n, Totals<Sum>{{values + i}, {squares + i}});
+    }
+}
+
+// Those of floats are made by additions alone, so that nothing stays behind where a window has left it. The windows of a
+// few rows have most of their rows in common.
+constexpr int bandHeight = 8;
+
+// The sums of the columns, of N elements, under windows that begin in so many rows, up to the window's height.
+template <class Term, int N>
+VEK_INLINE void sumBand(Lanes<double, N>* sums, int rows, int32_t height, auto at) {
+  const auto term = [=](ptrdiff_t r) { return termOf<double, Term>(at(r)); };
+  auto sum = term(rows - 1);
+  for (ptrdiff_t r = rows; r < height; ++r) sum += term(r);
+  sums[rows - 1] = sum;
+  for (ptrdiff_t r = rows - 2; r >= 0; --r) sums[r] = sum += term(r);
+  Lanes<double, N> below = {};
+  for (ptrdiff_t r = 1; r < rows; ++r) sums[r] += below += term(height - 1 + r);
+}
+
+template <int Channels>
+using Band = double[bandHeight][stripLength<Channels> + 2];
+
+template <int Channels, class Term>
+void sumWindowsOfBand(Band<Channels>& totals, int rows, size_t n, Image<const float> windows, VekImageSize mask) {
+  constexpr size_t behind = 8;
+  alignas(16) double columns[bandHeight][stripLength<Channels> + (pieceWidth - 1) * Channels + behind];
+  for (int32_t first = 0; first < mask.width; first += pieceWidth) {
+    const int32_t count = std::min(pieceWidth, mask.width - first);
+    const size_t length = n + (size_t)(count - 1) * Channels;
+    for (size_t i = 0; i < length; i += 4) {
+      const auto row = [=](ptrdiff_t r) { return RowSource<float>{windows.row(r) + first * Channels + i}; };
+      Lanes<double, 4> sums[bandHeight];
+      if (length - i >= 4) sumBand<Term>(sums, rows, mask.height, [=](ptrdiff_t r) { return row(r).template at<4>(0); });
+      else
+        sumBand<Term>(sums, rows, mask.height, [=](ptrdiff_t r) {
+          return load<4>(row(r).template first<4>(length - i).elements);
+        });
+      for (int r = 0; r < rows; ++r) store(columns[r] + i, sums[r]);
+    }
+    for (int r = 0; r < rows; ++r) {
+      std::fill_n(columns[r] + length, behind, 0.0);
+      if (first == 0) {
+        sumWindows<Channels>(columns[r], totals[r], n, count);
+      } else {
+        double sums[stripLength<Channels> + 2];
+        sumWindows<Channels>(columns[r], sums, n, count);
+        for (size_t i = 0; i < n; ++i) totals[r][i] += sums[i];
+      }
+    }
+  }
+}
+
+template <int Channels, class Sum, class F>
+void scanWindows(Image<const float> windows, VekImageSize roi, VekImageSize mask, uint8_t*, F use) {
+  const size_t length = (size_t)roi.width * Channels;
+  const int32_t band = std::min(bandHeight, mask.height);
+  for (ptrdiff_t y = 0; y < roi.height; y += band)
+    for (size_t i = 0; i < length; i += stripLength<Channels>) {
+      const size_t n = std::min(stripLength<Channels>, length - i);
+      const int rows = (int)std::min<ptrdiff_t>(band, roi.height - y);
+      Band<Channels> values, squares;
+      const Image<const float> strip = {windows.row(y) + i, windows.stride};
+      sumWindowsOfBand<Channels, Unchanged>(values, rows, n, strip, mask);
+      sumWindowsOfBand<Channels, Square>(squares, rows, n, strip, mask);
+      for (int r = 0; r < rows; ++r) use(y + r, i, n, Totals<double>{{values[r]}, {squares[r]}});
+    }
+}
+
+// --- The filter -------------------------------------------------------------------------------------------------
+
+// How much the values under a window vary: the sum of the squares of their distances from the mean.
+template <int N>
+VEK_INLINE Lanes<float, N> spread(const Lanes<float, N>& sum, const Lanes<float, N>& squares, float inverseArea) {
+  return squares - sum * sum * inverseArea;
+}
+
+template <class T>
+struct TowardsMean {
+  float inverseArea;
+
+  VEK_INLINE auto operator()(const auto& values, const auto& squares, const auto& noise, const auto& pixel) const {
+    const auto sum = toFloat(values), mean = sum * inverseArea;
+    const auto varies = max(spread(sum, toFloat(squares), inverseArea), noise);
+    return saturateTo<T>(mean + (varies - noise) / varies * (toFloat(pixel) - mean));
+  }
+};
+
+// The sum of a row of one channel, in blocks of 32768.
+struct RowSum {
+  static constexpr int N = 16;
+  static constexpr size_t block = 32768;
+
+  Lanes<float, N> lanes = {};
+  float rest[N] = {};
+  int restLength = 0;
+  double totals[1] = {};
+
+  VEK_INLINE void operator()(auto, int valid, const Lanes<float, N>& x) {
+    if (valid == N) lanes += x;
+    else store(rest, x), restLength = valid;
+  }
+  void endBlock() {
+    float sums[4];
+    store(sums, (lanes.lo.lo + lanes.hi.lo) + (lanes.lo.hi + lanes.hi.hi));
+    const int inFours = restLength & ~3;
+    for (int i = 0; i < restLength; ++i) sums[i < inFours ? i % 4 : i % 2] += rest[i];
+    totals[0] = totals[0] + (sums[0] + sums[2]) + (sums[1] + sums[3]);
+    lanes = Lanes<float, N>{};
+    restLength = 0;
+  }
+  void endRow(size_t) { endBlock(); }
+};
+
+// The mean of the spreads, for each colour.
+template <class Layout, class Sum, class T>
+void estimateNoise(Image<const T> windows, VekImageSize roi, VekImageSize mask, float inverseArea, uint8_t* workBuffer,
+                   float* noise) {
+  constexpr int channels = Layout::channels;
+  using RowSums = std::conditional_t<channels == 1, RowSum, FloatSums<channels>>;
+  const size_t length = (size_t)roi.width * channels;
+  const double width = roi.width;
+  double means[channels] = {};
+  RowSums sumsOfBand[bandHeight];
+  scanWindows<channels, Sum>(windows, roi, mask, workBuffer, [&](ptrdiff_t y, size_t i, size_t n, Totals<Sum> totals) {
+    RowSums& sums = sumsOfBand[y % bandHeight];
+    float spreads[stripLength<channels>];
+    mapRow<C1, 4>([=](const auto& values, const auto& squares) {
+      return max(spread(toFloat(values), toFloat(squares), inverseArea), 0.0f);
+    }, spreads, n, totals.values, totals.squares);
+    scanRow<RowSums::N, channels>(sums, n, RowSource<float>{spreads});
+    if constexpr (channels == 1)
+      if ((i + n) % RowSum::block == 0) sums.endBlock();
+    if (i + n < length) return;
+    sums.endRow(length);
+    for (int c = 0; c < channels; ++c)
+      means[c] += channels == 1 ? (float)(sums.totals[c] / width) : sums.totals[c] * (1 / width);
+    sums = RowSums();
+  });
+  for (int c = 0; c < Layout::colours; ++c) noise[c] = (float)(means[c] / roi.height);
+}
+
+// The square of the range of values.
+template <class Layout, class T>
+float squaredRange(Image<const T> windows, VekImageSize roi, VekImageSize mask) {
+  if constexpr (sizeof(T) == 1) return 65025.0f;
+  else if constexpr (sizeof(T) == 2) return 4294836224.0f;
+  else {
+    const VekImageSize all = {roi.width + mask.width - 1, roi.height + mask.height - 1};
+    float smallest[3], largest[3];
+    if constexpr (writesAll<Layout>) {
+      vekiMinMax_32f_C1R(windows.data, (int32_t)windows.stride, {all.width * Layout::channels, all.height}, smallest,
+                         largest);
+      return (*largest - *smallest) * (*largest - *smallest);
+    } else {
+      vekiMinMax_32f_AC4R(windows.data, (int32_t)windows.stride, all, smallest, largest);
+      const float range = *std::max_element(largest, largest + 3) - *std::min_element(smallest, smallest + 3);
+      return range * range;
+    }
+  }
+}
+
+template <class Layout, class Sum, class T>
+void filter(Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mask, VekImagePoint anchor, float* level,
+            uint8_t* workBuffer) {
+  constexpr int channels = Layout::channels, colours = Layout::colours;
+  const Image<const T> windows = {
+      src.row(anchor.y + 1 - (ptrdiff_t)mask.height) - ((ptrdiff_t)mask.width - 1 - anchor.x) * channels, src.stride};
+  const float inverseArea = 1 / ((float)mask.width * (float)mask.height);
+  const float unit = squaredRange<Layout>(windows, roi, mask);
+
+  float noise[colours];
+  if (std::all_of(level, level + colours, [](float x) { return x >= leastNoise; })) {
+    for (int c = 0; c < colours; ++c) noise[c] = level[c] * unit * (float)mask.width * (float)mask.height;
+  } else if (unit == 0) {  // a flat image
+    std::fill_n(noise, colours, 0.0f);
+    std::fill_n(level, colours, 0.0f);
+  } else {
+    estimateNoise<Layout, Sum>(windows, roi, mask, inverseArea, workBuffer, noise);
+    for (int c = 0; c < colours; ++c)
+      level[c] = std::is_same_v<T, float> ? inverseArea * noise[c] / unit : inverseArea * (1 / unit) * noise[c];
+  }
+  if (std::any_of(noise, noise + colours, [](float x) { return x < leastNoise; })) {
+    mapImage<Layout>(Unchanged(), roi, dst, src);
+    return;
+  }
+
+  const auto noiseOfAll = perChannel<Layout>(noise, 1.0f);
+  scanWindows<channels, Sum>(windows, roi, mask, workBuffer, [&](ptrdiff_t y, size_t i, size_t n, Totals<Sum> totals) {
+    mapRow<Layout, 4>(TowardsMean<T>{inverseArea}, dst.row(y) + i, n, totals.values, totals.squares,
+                      noiseOfAll.row(y), RowSource<T>{src.row(y) + i});
+  });
+}
+
+template <class Layout, class T>
+VekStatus filterWiener(Layout, Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mask,
+                       VekImagePoint anchor, float* level, uint8_t* workBuffer) {
+  Check check;
+  check.pointers(src.data, dst.data, level, workBuffer)
+      .size(roi)
+      .require(mask.width >= 2 && mask.height >= 2, vekStatusInvalidMask)
+      .require(anchor.x >= 0 && anchor.x < mask.width && anchor.y >= 0 && anchor.y < mask.height,
+               vekStatusAnchorOutsideMask)
+      .strides(src.stride, dst.stride);
+  for (int c = 0; c < Layout::colours && !check; ++c)
+    check.require(level[c] >= 0 && level[c] < 1, vekStatusBadNoiseLevel);
+  check.require(alignUp<uint8_t>(workBuffer, 16) != nullptr, vekStatusBadWorkBuffer);
+  if (check) return check;
+
+  // The squares of so many bytes have a sum of 32 bits.
+  constexpr int64_t maxArea = 33025;
+  if constexpr (sizeof(T) == 1)
+    if ((int64_t)mask.width * mask.height <= maxArea) {
+      filter<Layout, int32_t>(src, dst, roi, mask, anchor, level, workBuffer);
+      return vekStatusOk;
+    }
+  filter<Layout, double>(src, dst, roi, mask, anchor, level, workBuffer);
+  return vekStatusOk;
+}
+
+}  // namespace
+
+}  // namespace vek
+
+using namespace vek;
+
+VEK_EXPORT vekiFilterWienerGetBufferSize(VekImageSize roi, VekImageSize maskSize, int32_t channelCount,
+                                         int32_t* bufferSize) {
+  Check check;
+  check.pointers(bufferSize)
+      .size(roi)
+      .require(channelCount == 1 || channelCount == 3 || channelCount == 4, vekStatusUnsupportedChannelCount)
+      .require(maskSize.width >= 2 && maskSize.height >= 2, vekStatusInvalidMask);
+  if (check) return check;
+  const int64_t length = channelCount == 1 ? (int64_t)roi.width + maskSize.width : (int64_t)roi.width * channelCount;
+  return report(16 * ((length + 6) / 4 * 4) + 15, bufferSize, vekStatusInvalidSize);
+}
+
+#define FILTER_WIENER(type, layout)                                                                                   \
+  VEK_EXPORT vekiFilterWiener_##type##_##layout##R(                                                                   \
+      const Pixel##type* src, int32_t srcStride, Pixel##type* dst, int32_t dstStride, VekImageSize roi,               \
+      VekImageSize maskSize, VekImagePoint anchor, float* noise, uint8_t* workBuffer) {                               \
+    return filterWiener(layout(), Image<const Pixel##type>{src, srcStride}, Image<Pixel##type>{dst, dstStride}, roi,  \
+                        maskSize, anchor, noise, workBuffer);                                                         \
+  }
+VEK_LAYOUTS(FILTER_WIENER, 8u)
+VEK_LAYOUTS(FILTER_WIENER, 16s)
+VEK_LAYOUTS(FILTER_WIENER, 32f)

@@ -1,0 +1,114 @@
+// Sums of neighbouring pixels, along columns and rows: whole numbers that are rounded once.
+#include <algorithm>
+
+#include "frame/exports.h"
+#include "frame/rows.h"
+#include "vek/windowsum.h"
+
+namespace vek {
+
+namespace {
+
+struct Window {
+  int32_t size, anchor;
+};
+
+// Columns in strips, whose sums stay in the cache while they go down the image.
+template <class Sum, class T>
+void sumColumns(Image<const T> src, Image<float> dst, size_t length, int32_t height, Window window) {
+  constexpr size_t strip = 1024;
+  constexpr int N = 16;
+  const auto toSum = [](const auto& x) {
+    if constexpr (std::is_same_v<Sum, double>) return toDouble(bitsAs<int32_t>(widen32(x)));
+    else return bitsAs<int32_t>(widen32(x));
+  };
+  alignas(16) Sum sums[strip];
+  for (size_t first = 0; first < length; first += strip) {
+    const size_t n = std::min(strip, length - first);
+    const auto row = [&](ptrdiff_t y) { return RowSource<T>{src.row(y - window.anchor) + first}; };
+    const RowSource<Sum> now = {sums};
+    std::fill_n(sums, n, Sum(0));
+    for (ptrdiff_t y = 0; y < window.size; ++y)
+      mapRow<C1, N>([=](const auto& sum, const auto& x) { return sum + toSum(x); }, sums, n, now, row(y));
+    for (ptrdiff_t y = 0; y < height; ++y) {
+      if (y > 0)
+        mapRow<C1, N>([=](const auto& sum, const auto& entering, const auto& leaving) {
+          return sum + (toSum(entering) - toSum(leaving));
+        }, sums, n, now, row(y - 1 + window.size), row(y - 1));
+      mapRow<C1, N>([](const auto& sum) { return toFloat(sum); }, dst.row(y) + first, n, now);
+    }
+  }
+}
+
+template <class Sum, int channels, class T>
+void sumRow(const T* src, float* dst, int32_t width, Window window) {
+  const auto at = [src](ptrdiff_t i) {
+    T value;
+    std::memcpy(&value, (const void*)(src + i), sizeof(T));
+    return (int32_t)value;
+  };
+  const ptrdiff_t first = -(ptrdiff_t)window.anchor * channels, size = (ptrdiff_t)window.size * channels;
+  const auto put = [dst](ptrdiff_t i, Sum sum) {
+    const float value = (float)sum;
+    std::memcpy((void*)(dst + i), &value, sizeof(value));
+  };
+  Sum sums[channels] = {};
+  for (ptrdiff_t i = first; i < first + size; i += channels)
+    for (int c = 0; c < channels; ++c) sums[c] += at(i + c);
+  for (int c = 0; c < channels; ++c) put(c, sums[c]);
+  for (ptrdiff_t i = channels; i < (ptrdiff_t)width * channels; i += channels)
+    for (int c = 0; c < channels; ++c) {
+      const ptrdiff_t leaving = first + i - channels + c;
+      put(i + c, sums[c] += at(leaving + size) - at(leaving));
+    }
+}
+
+// So many elements of 16 bits have a sum of 32 bits; that of more is a whole double.
+constexpr int32_t maxWindow = 32768;
+
+// The checks, in the order of the operation's letters: empty images are (s)ized up, or passed over where it has none.
+template <class Layout, class T>
+VekStatus sumWindow(bool alongColumns, bool sizeFirst, bool refusesEmpty, Image<const T> src, Image<float> dst,
+                    VekImageSize roi, Window window) {
+  Check check;
+  if (sizeFirst) check.size(roi);
+  check.pointers(src.data, dst.data);
+  if (refusesEmpty) check.size(roi);
+  check.require(window.size >= 1, vekStatusInvalidMask)
+      .require(window.anchor >= 0 && window.anchor < window.size, vekStatusAnchorOutsideMask);
+  if (check || roi.width < 1 || roi.height < 1) return check;
+
+  constexpr int channels = Layout::channels;
+  if (alongColumns) {
+    const size_t length = (size_t)roi.width * channels;
+    if (window.size <= maxWindow) sumColumns<int32_t>(src, dst, length, roi.height, window);
+    else sumColumns<double>(src, dst, length, roi.height, window);
+  } else {
+    for (ptrdiff_t y = 0; y < roi.height; ++y) {
+      if (window.size <= maxWindow) sumRow<int32_t, channels>(src.row(y), dst.row(y), roi.width, window);
+      else sumRow<int64_t, channels>(src.row(y), dst.row(y), roi.width, window);
+    }
+  }
+  return vekStatusOk;
+}
+
+}  // namespace
+
+}  // namespace vek
+
+using namespace vek;
+
+#define SUM_WINDOW(direction, type, layout, ...)                                                                      \
+  VEK_EXPORT vekiSumWindow##direction##_##type##32f_##layout##R(const Pixel##type* src, int32_t srcStride, float* dst, \
+                                                                int32_t dstStride, VekImageSize roi,                  \
+                                                                int32_t maskSize, int32_t anchor) {                   \
+    return sumWindow<layout, Pixel##type>(__VA_ARGS__, {src, srcStride}, {dst, dstStride}, roi, {maskSize, anchor});  \
+  }
+#define COLUMNS(type, layout) SUM_WINDOW(Column, type, layout, true, sizeof(Pixel##type) == 2 && layout::channels == 3, false)
+#define ROWS(type, layout) SUM_WINDOW(Row, type, layout, false, false, std::is_same_v<Pixel##type, Pixel16u>)
+VEK_OPAQUE_LAYOUTS(COLUMNS, 8u)
+VEK_OPAQUE_LAYOUTS(COLUMNS, 16u)
+VEK_OPAQUE_LAYOUTS(COLUMNS, 16s)
+VEK_OPAQUE_LAYOUTS(ROWS, 8u)
+VEK_OPAQUE_LAYOUTS(ROWS, 16u)
+VEK_OPAQUE_LAYOUTS(ROWS, 16s)

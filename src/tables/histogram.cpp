@@ -1,0 +1,232 @@
+// Histograms and their spec.
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "frame/byte_counts.h"
+#include "frame/exports.h"
+#include "frame/spec.h"
+#include "tables/level_finder.h"
+#include "vek/histogram.h"
+
+namespace vek {
+
+namespace {
+
+// --- The spec -----------------------------------------------------------------------------------------------------
+
+// It may start at any address and be moved. The levels of all channels follow it: integers, or floats for floats.
+struct HistogramSpec {
+  uint32_t tag;
+  VekElementType elementType;
+  int32_t channelCount;
+  int32_t levelCount[4];
+  Table<int32_t> levels[4];
+
+  // Channel c's levels, to be read one by one.
+  template <class L>
+  const L* levelsOf(const VekHistogramSpec* block, int c) const {
+    return reinterpret_cast<const L*>(levels[c].in(*reinterpret_cast<const uint8_t*>(block)));
+  }
+};
+constexpr uint32_t histogramTag = 0x74736968;
+constexpr size_t levelsStart = 48;
+static_assert(sizeof(HistogramSpec) <= levelsStart);
+
+HistogramSpec readSpec(const VekHistogramSpec* block) { return loadOne(reinterpret_cast<const HistogramSpec*>(block)); }
+
+bool isChannelCount(int32_t count) { return count == 1 || count == 3 || count == 4; }
+
+// Fills the spec with levelsOf(c)[k].
+void fillSpec(VekElementType type, const int32_t* counts, int32_t channelCount, VekHistogramSpec* spec, auto levelsOf) {
+  HistogramSpec filled = {histogramTag, type, channelCount, {}, {}};
+  Parts parts(levelsStart);
+  for (int c = 0; c < channelCount; ++c) {
+    filled.levelCount[c] = counts[c];
+    filled.levels[c] = parts.take<int32_t>(counts[c]);
+    int32_t* const to = filled.levels[c].in(*reinterpret_cast<uint8_t*>(spec));
+    const auto levels = levelsOf(c);
+    for (int32_t k = 0; k < counts[c]; ++k) {
+      const double level = levels[k];
+      storeOne(to + k, type == vekElement32f ? std::bit_cast<int32_t>((float)level)
+                                             : (int32_t)std::clamp<double>(level, INT32_MIN, INT32_MAX));
+    }
+  }
+  std::memcpy((void*)spec, &filled, sizeof(filled));
+}
+
+// Levels at even distances from the first to the last.
+struct EvenLevels {
+  double first, last, step;
+  int32_t count;
+
+  EvenLevels(float first, float last, int32_t count, bool areFloats)
+      : first(first), last(last), step(((double)last - first) / (count - 1)), count(count) {
+    const float range = last - first;
+    if (areFloats && std::isfinite(range)) step = range / (float)(count - 1);
+  }
+  double operator[](int32_t k) const { return k == 0 ? first : k == count - 1 ? last : first + k * step; }
+};
+
+// --- Histograms ---------------------------------------------------------------------------------------------------
+
+// The sums of the counters between the levels of each channel. The counters of a channel are those of all values of T,
+// and may be at any address.
+template <class Layout, class T>
+void sumCounters(const uint32_t* counters, const HistogramSpec& spec, const VekHistogramSpec* block,
+                 uint32_t* const* hist) {
+  constexpr int32_t lowest = std::numeric_limits<T>::lowest(), end = std::numeric_limits<T>::max() + 1;
+  for (int c = 0; c < Layout::channels; ++c, counters += end - lowest) {
+    const int32_t* const levels = spec.levelsOf<int32_t>(block, c);
+    const auto level = [=](int32_t k) { return std::clamp(loadOne(levels + k), lowest, end) - lowest; };
+    for (int32_t k = 0; k + 1 < spec.levelCount[c]; ++k) {
+      uint32_t sum = 0;
+      for (int32_t i = level(k), to = level(k + 1); i < to; ++i) sum += loadOne(counters + i);
+      hist[c][k] = sum;
+    }
+  }
+}
+
+template <class Layout>
+void count(Image<const uint8_t> src, VekImageSize roi, uint32_t* const* hist, const HistogramSpec& spec,
+           const VekHistogramSpec* block, uint8_t*) {
+  uint32_t counters[Layout::channels][256];
+  countBytes<Layout::channels>(src, roi, counters);
+  sumCounters<Layout, uint8_t>(counters[0], spec, block, hist);
+}
+
+template <class Layout, class T>
+  requires(sizeof(T) == 2)
+void count(Image<const T> src, VekImageSize roi, uint32_t* const* hist, const HistogramSpec& spec,
+           const VekHistogramSpec* block, uint8_t* workBuffer) {
+  uint32_t* const counters = reinterpret_cast<uint32_t*>(workBuffer);
+  std::memset(workBuffer, 0, (size_t)Layout::channels * 65536 * sizeof(uint32_t));
+  for (ptrdiff_t y = 0; y < roi.height; ++y) {
+    const T* p = src.row(y);
+    for (int32_t x = 0; x < roi.width; ++x, p += Layout::channels)
+      for (int c = 0; c < Layout::channels; ++c) {
+        uint32_t* const counter = counters + c * 65536 - std::numeric_limits<T>::lowest() + loadOne(p + c);
+        storeOne(counter, loadOne(counter) + 1);
+      }
+  }
+  sumCounters<Layout, T>(counters, spec, block, hist);
+}
+
+template <class Layout>
+void count(Image<const float> src, VekImageSize roi, uint32_t* const* hist, const HistogramSpec& spec,
+           const VekHistogramSpec* block, uint8_t*) {
+  const float* levels[Layout::channels];
+  uint32_t* counts[Layout::channels];
+  uint32_t bins[Layout::channels];
+  for (int c = 0; c < Layout::channels; ++c) {
+    levels[c] = spec.levelsOf<float>(block, c);
+    counts[c] = hist[c];
+    bins[c] = spec.levelCount[c] - 1;
+    std::fill_n(hist[c], bins[c], 0);
+  }
+  const LevelFinders<Layout> finders(levels, spec.levelCount, roi);
+  for (ptrdiff_t y = 0; y < roi.height; ++y)
+    finders.forEach(src.row(y), (size_t)roi.width * Layout::channels,
+                    [&](size_t, int c, float, int32_t found) __attribute__((always_inline)) {
+                      const uint32_t bin = found - 1;
+                      if (bin < bins[c]) ++counts[c][bin];
+                    });
+}
+
+template <class Layout, class T>
+VekStatus histogram(Image<const T> src, VekImageSize roi, uint32_t* const* hist, const VekHistogramSpec* block,
+                    uint8_t* workBuffer) {
+  constexpr bool areFloats = std::is_same_v<T, float>;
+  const int64_t rowLength = (int64_t)roi.width * Layout::channels * sizeof(T);
+  if (Check check = Check()
+                        .pointers(src.data, hist, block)
+                        .require(areFloats || workBuffer != nullptr, vekStatusNullPointer)
+                        .planes(hist, Layout::channels)
+                        .size(roi)
+                        .require(src.stride >= rowLength, vekStatusInvalidStep)) return check;
+  const HistogramSpec spec = readSpec(block);
+  if (spec.tag != histogramTag || spec.channelCount < Layout::channels ||
+      (spec.elementType == vekElement32f) != areFloats) return vekStatusInvalidArgument;
+  count<Layout>(src, roi, hist, spec, block, workBuffer);
+  return vekStatusOk;
+}
+
+}  // namespace
+
+}  // namespace vek
+
+using namespace vek;
+
+VEK_EXPORT vekiHistogramGetBufferSize(VekElementType elementType, VekImageSize roi, const int32_t* levelCounts,
+                                      int32_t channelCount, int32_t, int32_t* specSize, int32_t* bufferSize) {
+  if (Check check = Check()
+                        .pointers(levelCounts, specSize, bufferSize)
+                        .size(roi)
+                        .require(isChannelCount(channelCount), vekStatusUnsupportedChannelCount)) return check;
+  for (int c = 0; c < channelCount; ++c) if (levelCounts[c] < 2) return vekStatusTooFewHistogramLevels;
+  const int64_t levels = std::accumulate(levelCounts, levelCounts + channelCount, (int64_t)0);
+  if (Check check = report(levelsStart + levels * sizeof(int32_t), specSize)) return check;
+  const int32_t values = elementType == vekElement8u ? 256
+                         : elementType == vekElement16u || elementType == vekElement16s ? 65536 : 0;
+  *bufferSize = values * (int32_t)sizeof(uint32_t) * channelCount;
+  return isUsualElement(elementType) ? vekStatusOk : vekStatusUnsupportedDataType;
+}
+
+VEK_EXPORT vekiHistogramInit(VekElementType elementType, const float* const levels[], const int32_t* levelCounts,
+                             int32_t channelCount, VekHistogramSpec* spec) {
+  if (Check check = Check()
+                        .require(isUsualElement(elementType), vekStatusUnsupportedDataType)
+                        .pointers(levels, levelCounts, spec)
+                        .require(isChannelCount(channelCount), vekStatusUnsupportedChannelCount)) return check;
+  for (int c = 0; c < channelCount; ++c) {
+    if (Check check = Check().pointers(levels[c]).require(levelCounts[c] >= 2, vekStatusTooFewHistogramLevels))
+      return check;
+    for (int32_t k = 0; k + 1 < levelCounts[c]; ++k)
+      if (!(levels[c][k] < levels[c][k + 1])) return vekStatusLowerAboveUpper;  // also for a NaN
+  }
+  fillSpec(elementType, levelCounts, channelCount, spec, [=](int c) { return levels[c]; });
+  return vekStatusOk;
+}
+
+VEK_EXPORT vekiHistogramUniformInit(VekElementType elementType, const float* lowerLevels, const float* upperLevels,
+                                    const int32_t* levelCounts, int32_t channelCount, VekHistogramSpec* spec) {
+  if (Check check = Check()
+                        .require(isUsualElement(elementType), vekStatusUnsupportedDataType)
+                        .pointers(lowerLevels, upperLevels, levelCounts, spec)
+                        .require(isChannelCount(channelCount), vekStatusUnsupportedChannelCount)) return check;
+  const auto levelsOf = [=](int c) {
+    return EvenLevels(lowerLevels[c], upperLevels[c], levelCounts[c], elementType == vekElement32f);
+  };
+  VekStatus status = vekStatusOk;
+  for (int c = 0; c < channelCount; ++c) {
+    if (levelCounts[c] < 2) return vekStatusTooFewHistogramLevels;
+    // There is no even distance from an infinite level.
+    const EvenLevels levels = levelsOf(c);
+    if (!(levels.first < levels.last) || std::isnan(levels[1])) return vekStatusLowerAboveUpper;
+    if (elementType != vekElement32f && levels.step < 1) status = vekStatusRegionClippedWarning;
+  }
+  fillSpec(elementType, levelCounts, channelCount, spec, levelsOf);
+  return status;
+}
+
+VEK_EXPORT vekiHistogramGetLevels(const VekHistogramSpec* spec, float* const levels[]) {
+  if (Check check = Check().pointers(spec, levels)) return check;
+  const HistogramSpec read = readSpec(spec);
+  if (read.tag != histogramTag) return vekStatusInvalidArgument;
+  for (int c = 0; c < read.channelCount; ++c)
+    for (int32_t k = 0; k < read.levelCount[c]; ++k)
+      if (read.elementType == vekElement32f) levels[c][k] = loadOne(read.levelsOf<float>(spec, c) + k);
+      else levels[c][k] = (float)loadOne(read.levelsOf<int32_t>(spec, c) + k);
+  return vekStatusOk;
+}
+
+#define HISTOGRAM(type, layout)                                                                                      \
+  VEK_EXPORT vekiHistogram_##type##_##layout##R(const Pixel##type* src, int32_t srcStride, VekImageSize roi,         \
+                                                ConstantFor<layout, uint32_t*> hist, const VekHistogramSpec* spec,   \
+                                                uint8_t* workBuffer) {                                               \
+    return histogram<layout, Pixel##type>({src, srcStride}, roi, pointerTo<uint32_t*>(hist), spec, workBuffer);      \
+  }
+VEK_OPAQUE_LAYOUTS(HISTOGRAM, 8u)
+VEK_OPAQUE_LAYOUTS(HISTOGRAM, 16u)
+VEK_OPAQUE_LAYOUTS(HISTOGRAM, 16s)
+VEK_OPAQUE_LAYOUTS(HISTOGRAM, 32f)

@@ -1,0 +1,234 @@
+// Sizes and initialisation of look-up tables.
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <numeric>
+
+#include "frame/exports.h"
+#include "tables/lut_spec.h"
+
+namespace vek {
+
+namespace {
+
+// --- Checks and sizes ---------------------------------------------------------------------------------------------
+
+bool isLutMethod(VekInterpolationMethod method) {
+  return method == vekInterpNearest || method == vekInterpLinear || method == vekInterpCubic;
+}
+LutMethod lutMethod(VekInterpolationMethod method) {
+  return method == vekInterpNearest ? lutNearest : method == vekInterpLinear ? lutLinear : lutCubic;
+}
+
+// How many channels have a curve; 0 for codes that there are not.
+int coloursOf(VekChannelCode layout) {
+  switch (layout) {
+    case vekChannelsC1: return 1;
+    case vekChannelsC3: case vekChannelsAC4: return 3;
+    case vekChannelsC4: return 4;
+    default: return 0;
+  }
+}
+
+Check checkCounts(const int32_t* counts, int colours) {
+  return Check().require(std::all_of(counts, counts + colours, [](int32_t n) { return n >= 2; }),
+                         vekStatusTooFewLutLevels);
+}
+
+template <class P>
+Check checkCurves(const P* const values[], const P* const levels[], const int32_t* counts, int colours) {
+  if (Check check = Check().planes(values, colours).planes(levels, colours)) return check;
+  return checkCounts(counts, colours);
+}
+
+bool allowsCubics(const int32_t* counts, int colours) {
+  return std::all_of(counts, counts + colours, [](int32_t n) { return n >= 4; });
+}
+
+// The size that callers are told, for specs of more parts than this one has.
+int64_t specSize(LutMethod method, VekElementType type, VekChannelCode layout, const int32_t* counts) {
+  const int colours = coloursOf(layout);
+  const int64_t levels = std::accumulate(counts, counts + colours, (int64_t)0), intervals = levels - colours;
+  const int64_t points = method == lutNearest && layout == vekChannelsC1 ? 8 * levels : padded(8 * levels, 64);
+  const int64_t beginning = 184;
+  if (type == vekElement8u) return beginning + 256 * colours;
+  if (type != vekElement32f) {
+    const bool hasPoints = method == lutNearest && (layout == vekChannelsC1 || layout == vekChannelsC3);
+    return beginning + 131072 * colours + (hasPoints ? points : 0);
+  }
+  if (method == lutNearest) return beginning + points;
+  return beginning + points + (method == lutCubic && allowsCubics(counts, colours) ? 24 : 8) * intervals;
+}
+
+// --- Cubics -------------------------------------------------------------------------------------------------------
+
+// The first of the four points whose cubic serves interval k.
+int32_t windowOf(int32_t k, int32_t count) { return std::min(std::max(k - 1, 0), count - 4); }
+
+// The cubic through the origin and three more points. Its operations are in this order for bits' sake.
+Cubic cubicThrough(double a, double atA, double b, double atB, double c, double atC) {
+  const double a2 = a * a, a3 = a2 * a, b2 = b * b, b3 = b2 * b, c2 = c * c, c3 = c2 * c;
+  const double m1 = b2 * a3 - a2 * b3, m2 = c2 * b3 - b2 * c3, m3 = a2 * c3 - c2 * a3;
+  const double scale = 1 / (m1 * c + (m3 * b + m2 * a));
+  return {(m1 * atC + (m3 * atB + m2 * atA)) * scale,
+          ((a3 * c - a * c3) * atB + ((b3 * a - a3 * b) * atC + (b * c3 - c * b3) * atA)) * scale,
+          ((a2 * b - b2 * a) * atC + ((c2 * a - a2 * c) * atB + (b2 * c - c2 * b) * atA)) * scale};
+}
+
+// The same for the window that starts at these points, relative to its second. Floats are subtracted as such.
+template <class P>
+Cubic cubicOf(const P* levels, const P* values) {
+  using Difference = std::conditional_t<std::is_same_v<P, float>, float, double>;
+  const auto from1 = [](const P* p, int i) { return (double)((Difference)p[i] - (Difference)p[1]); };
+  return cubicThrough(from1(levels, 0), from1(values, 0), from1(levels, 2), from1(values, 2), from1(levels, 3),
+                      from1(values, 3));
+}
+
+// --- Tables of integers -------------------------------------------------------------------------------------------
+
+// A value with the half that rounds it.
+template <class T>
+T entryFor(double y) {
+  using Limits = std::numeric_limits<T>;
+  return std::isnan(y) ? (T)0 : (T)std::floor(std::clamp<double>(y, Limits::lowest(), Limits::max()));
+}
+
+// An interval's entries from element x on: fill(x, count, entries), where `entries` may start at any address.
+template <class T>
+struct Interval {
+  const int32_t *levels, *values;
+  int32_t k, count;
+
+  void nearest(int32_t, int32_t n, T* to) const {
+    for (int32_t i = 0; i < n; ++i) storeOne(to + i, entryFor<T>(values[k]));
+  }
+
+  void linear(int32_t x, int32_t n, T* to) const {
+    const double slope = ((double)values[k + 1] - values[k]) / ((double)levels[k + 1] - levels[k]);
+    const double atZero = (values[k] + 0.5) - levels[k] * slope;
+    for (int32_t i = 0; i < n; ++i) storeOne(to + i, entryFor<T>((x + i) * slope + atZero));
+  }
+
+  void cubic(int32_t x, int32_t n, T* to) const {
+    const int32_t window = windowOf(k, count);
+    const auto [p1, p2, p3] = cubicOf(levels + window, values + window);
+    const double base = values[window + 1] + 0.5;
+    // Pairs of bytes are summed in another order, which shows where a value is halfway between two.
+    const int32_t paired = sizeof(T) == 1 ? n / 2 * 2 : 0;
+    for (int32_t i = 0; i < n; ++i) {
+      const double t = (double)(x + i) - levels[window + 1], t2 = t * t;
+      const double y = i < paired ? ((p1 * t + base) + (t * p3) * t2) + t2 * p2
+                                  : (p3 * t2 + p1) * t + (t2 * p2 + base);
+      storeOne(to + i, entryFor<T>(y));
+    }
+  }
+};
+
+// The entries of all elements. Later intervals replace earlier ones, should levels not increase.
+template <class T>
+void fillTable(LutMethod method, const int32_t* levels, const int32_t* values, int32_t count, T* table) {
+  constexpr int32_t first = std::numeric_limits<T>::lowest(), end = std::numeric_limits<T>::max() + 1;
+  T* const zero = table - first;
+  const auto keep = [=](int32_t from) { for (int32_t x = from; x < end; ++x) storeOne(zero + x, (T)x); };
+  keep(first);
+  for (int32_t k = 0; k + 1 < count; ++k) {
+    const int32_t from = std::max(levels[k], first), to = std::min(levels[k + 1], end), n = to - from;
+    if (to <= from) continue;
+    const Interval<T> interval{levels, values, k, count};
+    // A cubic may be undefined where levels are equal, but a level itself has its value.
+    if (method == lutNearest || (n == 1 && from == levels[k])) interval.nearest(from, n, zero + from);
+    else if (method == lutLinear) interval.linear(from, n, zero + from);
+    else interval.cubic(from, n, zero + from);
+  }
+  keep(std::max(levels[count - 1], first));
+}
+
+template <class T>
+void fillSpec(LutMethod method, uint32_t tag, int colours, const int32_t* const values[],
+              const int32_t* const levels[], const int32_t* counts, uint8_t* block) {
+  constexpr size_t entries = (size_t)1 << (8 * sizeof(T));
+  T* const tables = reinterpret_cast<T*>(block + lutTables);
+  for (int c = 0; c < colours; ++c) fillTable(method, levels[c], values[c], counts[c], tables + c * entries);
+  storeOne(reinterpret_cast<uint32_t*>(block), tag);
+}
+
+// --- Floats -------------------------------------------------------------------------------------------------------
+
+// Intervals that are empty get something, too: no element will ask for it.
+template <class>
+void fillSpec(LutMethod method, uint32_t tag, int colours, const float* const values[], const float* const levels[],
+              const int32_t* counts, uint8_t* block) {
+  FloatLut spec = {tag, method, {}, {}, {}, {}, {}};
+  Parts parts(lutTables);
+  for (int c = 0; c < colours; ++c) {
+    const int32_t n = spec.levelCount[c] = counts[c];
+    std::memcpy((spec.values[c] = parts.take<float>(n)).in(*block), values[c], n * sizeof(float));
+    std::memcpy((spec.levels[c] = parts.take<float>(n)).in(*block), levels[c], n * sizeof(float));
+  }
+  for (int c = 0; c < colours; ++c) {
+    const int32_t n = counts[c];
+    const float *const v = values[c], *const l = levels[c];
+    if (method == lutLinear) {
+      double* const slopes = (spec.slopes[c] = parts.take<double>(n - 1)).in(*block);
+      for (int32_t k = 0; k + 1 < n; ++k) storeOne(slopes + k, (v[k + 1] - v[k]) / (l[k + 1] - l[k]));
+    } else if (method == lutCubic) {
+      Cubic* const cubics = (spec.cubics[c] = parts.take<Cubic>(n - 1)).in(*block);
+      for (int32_t k = 0; k + 1 < n; ++k) storeOne(cubics + k, cubicOf(l + windowOf(k, n), v + windowOf(k, n)));
+    }
+  }
+  std::memcpy(block, &spec, sizeof(spec));
+}
+
+// --- The functions ------------------------------------------------------------------------------------------------
+
+// T is the images' type, and P that of the points.
+template <class T, class P>
+VekStatus init(VekInterpolationMethod interpolation, VekChannelCode layout, VekImageSize roi, const P* const values[],
+               const P* const levels[], const int32_t* counts, VekLutSpec* spec) {
+  const int colours = coloursOf(layout);
+  if (Check check = Check()
+                        .require(isLutMethod(interpolation), vekStatusUnsupportedInterpolation)
+                        .size(roi)
+                        .pointers(values, levels, counts, spec)
+                        .require(colours > 0, vekStatusUnsupportedChannel)) return check;
+
+  LutMethod method = lutMethod(interpolation);
+  const uint32_t tag = lutTag<T>(method, layout);
+  const bool oneByOne = sizeof(T) == 2 ? method == lutNearest : sizeof(T) == 4 && method != lutCubic;
+  for (int c = 0, n = oneByOne ? 1 : colours; c < colours; c += n)
+    if (Check check = checkCurves(values + c, levels + c, counts + c, n)) return check;
+
+  if (method == lutCubic && !allowsCubics(counts, colours)) method = lutLinear;
+  fillSpec<T>(method, tag, colours, values, levels, counts, reinterpret_cast<uint8_t*>(spec));
+  return vekStatusOk;
+}
+
+}  // namespace
+
+}  // namespace vek
+
+using namespace vek;
+
+VEK_EXPORT vekiLUT_GetSize(VekInterpolationMethod interpolation, VekElementType elementType,
+                           VekChannelCode channelCode, VekImageSize roi, const int32_t* levelCounts,
+                           int32_t* size) {
+  if (Check check = Check()
+                        .require(isLutMethod(interpolation), vekStatusUnsupportedInterpolation)
+                        .pointers(levelCounts, size)
+                        .size(roi)
+                        .require(coloursOf(channelCode) > 0, vekStatusUnsupportedChannel)) return check;
+  if (Check check = checkCounts(levelCounts, coloursOf(channelCode))) return check;
+  if (!isUsualElement(elementType)) return vekStatusUnsupportedDataType;
+  return report(specSize(lutMethod(interpolation), elementType, channelCode, levelCounts), size);
+}
+
+#define INIT(type, P)                                                                                                 \
+  VEK_EXPORT vekiLUT_Init_##type(VekInterpolationMethod interpolation, VekChannelCode channelCode, VekImageSize roi,  \
+                                 const P* const values[], const P* const levels[], const int32_t* levelCounts,        \
+                                 VekLutSpec* spec) {                                                                  \
+    return init<Pixel##type>(interpolation, channelCode, roi, values, levels, levelCounts, spec);                     \
+  }
+INIT(8u, int32_t)
+INIT(16u, int32_t)
+INIT(16s, int32_t)
+INIT(32f, float)

@@ -1,0 +1,48 @@
+// Complex32f images and their polar form.
+#include "transform/polar.h"
+
+#include "frame/exports.h"
+#include "frame/rows.h"
+#include "vek/polar.h"
+
+namespace vek {
+
+namespace {
+
+template <class Layout, class Op>
+VekStatus measure(Op op, Image<const Complex32f> src, Image<float> dst, VekImageSize roi) {
+  if (Check check = Check().pointers(src.data, dst.data).size(roi).strides(src.stride, dst.stride)) return check;
+  mapImage<Layout>(op, roi, dst, src);
+  return vekStatusOk;
+}
+
+template <class Layout>
+VekStatus polarToCart(Image<const float> length, Image<const float> phase, Image<Complex32f> dst, VekImageSize roi) {
+  if (Check check =
+          Check().pointers(length.data, phase.data, dst.data).size(roi).strides(length.stride, dst.stride))
+    return check;
+  mapImage<Layout>(FromPolar(), roi, dst, length, phase);
+  return vekStatusOk;
+}
+
+}  // namespace
+
+}  // namespace vek
+
+using namespace vek;
+
+#define POLAR(layout)                                                                                                 \
+  VEK_EXPORT vekiMagnitude_32fc32f_##layout##R(const Vek32fc* src, int32_t srcStride, float* dst, int32_t dstStride,  \
+                                               VekImageSize roi) {                                                    \
+    return measure<layout>(Magnitude(), complexImage(src, srcStride), {dst, dstStride}, roi);                         \
+  }                                                                                                                   \
+  VEK_EXPORT vekiPhase_32fc32f_##layout##R(const Vek32fc* src, int32_t srcStride, float* dst, int32_t dstStride,      \
+                                           VekImageSize roi) {                                                        \
+    return measure<layout>(Phase(), complexImage(src, srcStride), {dst, dstStride}, roi);                             \
+  }                                                                                                                   \
+  VEK_EXPORT vekiPolarToCart_32fc_##layout##R(const float* magnitude, const float* phase, int32_t srcStride,          \
+                                              VekImageSize roi, Vek32fc* dst, int32_t dstStride) {                    \
+    return polarToCart<layout>({magnitude, srcStride}, {phase, srcStride}, complexImage(dst, dstStride), roi);        \
+  }
+POLAR(C1)
+POLAR(C3)

@@ -1,0 +1,200 @@
+// The cubic methods of resizing volumes: along x, then y, then z, with four voxels each time. Where some of these would
+// lie outside the source, the last one inside stands for them.
+#pragma once
+
+#include "frame/spec.h"
+#include "resize/weights.h"
+#include "volume/resize_axis.h"
+#include "volume/volume.h"
+
+namespace vek {
+
+// Voxels or rows and their weights. Some that are one and the same have their weights added first, so that there may be
+// two or three.
+struct CubicTaps {
+  int32_t at[4];
+  float weight[4];
+  int count = 4;
+
+  // Around voxel i, with `w` for i - 1 and the three behind it.
+  CubicTaps(const ResizeAxis& axis, int32_t i, const float* w)
+      : at{axis.within(i - 1), axis.within(i), axis.within(i + 1), axis.within(i + 2)}, weight{w[0], w[1], w[2], w[3]} {}
+
+  void merge(int into, float sum) {  // the following ones move up
+    weight[into] = sum;
+    for (int k = into + 1; k < 3; ++k) weight[k] = weight[k + 1], at[k] = at[k + 1];
+    --count;
+  }
+  // In a source of three voxels and more.
+  static CubicTaps mergedAtStart(const ResizeAxis& axis, int32_t i, const float* w) {
+    CubicTaps taps(axis, i, w);
+    if (axis.size < 3 || i > 0) return taps;
+    taps.merge(0, w[0] + w[1]);
+    if (i < 0) taps.merge(0, taps.weight[0] + w[2]);
+    return taps;
+  }
+  static CubicTaps mergedAtBothEnds(const ResizeAxis& axis, int32_t i, const float* w) {
+    CubicTaps taps = mergedAtStart(axis, i, w);
+    if (axis.size < 3 || i <= 0 || i < axis.size - 2) return taps;
+    if (i == axis.size - 2) {
+      taps.merge(2, w[2] + w[3]);
+    } else {
+      taps.merge(1, w[1] + w[2]);
+      taps.merge(1, taps.weight[1] + w[3]);
+    }
+    return taps;
+  }
+
+  // Of floats or lanes.
+  template <class V>
+  VEK_INLINE static V sum(const V& a, const V& b) { return a + b; }
+  template <class V>
+  VEK_INLINE static V sum(const V& a, const V& b, const V& c) { return (a + b) + c; }
+  template <class V>
+  VEK_INLINE static V sum(const V& a, const V& b, const V& c, const V& d) { return (a + b) + (c + d); }
+
+  template <class T>
+  float sumOf(const T* row) const {
+    const auto part = [&](int k) { return weight[k] * (float)loadOne(row + at[k]); };
+    if (count == 2) return sum(part(0), part(1));
+    if (count == 3) return sum(part(0), part(1), part(2));
+    return sum(part(0), part(1), part(2), part(3));
+  }
+};
+
+template <class T>
+class CubicResize {
+ public:
+  static constexpr int slots = 4;
+  using Value = float;
+
+  struct Planes {
+    int32_t plane[4];
+    bool isResult;
+    std::array<float, 4> weight;
+  };
+
+  CubicResize(const ResizeAxis (&axes)[3], VekInterpolationMethod method, WorkBuffer& work)
+      : x_(axes[0]), y_(axes[1]), z_(axes[2]), weightsAt_(weightsOf(method)), columns_(innerOf(x_)), rows_(innerOf(y_)),
+        index_(work.take<int32_t>(x_.count)), xWeights_(work.take<float[4]>(x_.count, 16)),
+        yWeights_(work.take<float[4]>(y_.count, 16)) {
+    for (Value*& row : row_) row = work.take<Value>(x_.count);
+    for (int32_t i = 0; i < x_.count; ++i) index_[i] = weigh(x_, i, xWeights_[i]);
+    for (int32_t i = 0; i < y_.count; ++i) weigh(y_, i, yWeights_[i]);
+  }
+
+  Planes planesFor(int32_t k) const {
+    Planes planes = {};
+    const int32_t i = weigh(z_, k, planes.weight.data());
+    for (int p = 0; p < 4; ++p) planes.plane[p] = z_.within(i - 1 + p);
+    return planes;
+  }
+
+  void startPlane() { std::fill(held_, held_ + 4, -1); }
+
+  void makeRow(Image<const T> src, int32_t r, bool, float* to) {
+    const int32_t i = (int32_t)std::floor(y_.place(r));
+    const bool isInner = rows_.has(r);
+    const CubicTaps taps = CubicTaps::mergedAtStart(y_, i, yWeights_[r]);
+    RowSource<float> rows[4];
+    for (int k = 0; k < taps.count; ++k) rows[k] = {summedRow(src, taps.at[k], isInner)};
+    const auto& w = taps.weight;
+    if (taps.count == 2)
+      mapRow<C1, 4>([&w](const auto& a, const auto& b) { return CubicTaps::sum(a * w[0], b * w[1]); }, to, x_.count,
+                    rows[0], rows[1]);
+    else if (taps.count == 3)
+      mapRow<C1, 4>([&w](const auto& a, const auto& b, const auto& c) {
+        return CubicTaps::sum(a * w[0], b * w[1], c * w[2]);
+      }, to, x_.count, rows[0], rows[1], rows[2]);
+    else
+      mapRowFrom<C1, 4>(SumOfFour{w}, to, x_.count, rows);
+  }
+
+  void finishRow(int32_t r, const float* const (&rows)[4], const Planes& planes, T* dst) const {
+    const InnerPart inner = rows_.has(r) ? columns_ : InnerPart(x_.count);
+    const auto& w = planes.weight;
+    const auto finishOuter = [&](int32_t from, int32_t to) {
+      for (int32_t i = from; i < to; ++i)
+        storeVoxel(dst + i, roundedVoxel<T>(CubicTaps::sum(w[0] * rows[0][i], w[1] * rows[1][i], w[2] * rows[2][i],
+                                                           w[3] * rows[3][i])));
+    };
+    finishOuter(0, inner.begin);
+    finishOuter(inner.end, x_.count);
+    if (inner.begin == inner.end) return;
+    RowSource<float> sources[4];
+    for (int k = 0; k < 4; ++k) sources[k] = {rows[k] + inner.begin};
+    mapRowFrom<C1, 8>([sum = SumOfFour{w.data()}](const auto&... row) { return truncatedVoxels<T>(sum(row...)); },
+                      dst + inner.begin, inner.end - inner.begin, sources);
+  }
+
+ private:
+  using WeightsAt = std::array<float, 4>(float fraction);
+
+  struct SumOfFour {
+    float w[4];
+    explicit SumOfFour(const float* weights) : w{weights[0], weights[1], weights[2], weights[3]} {}
+    VEK_INLINE auto operator()(const auto& a, const auto& b, const auto& c, const auto& d) const {
+      return CubicTaps::sum(a * w[0], b * w[1], c * w[2], d * w[3]);
+    }
+  };
+
+  static WeightsAt* weightsOf(VekInterpolationMethod method) {
+    switch (method) {
+      case vekInterpCubicLagrange: return cubicWeightsLagrange;
+      case vekInterpCubicBSpline: return cubicCoeffsBSpline;
+      case vekInterpCubic: return cubicCoeffsCatmullRom;
+      default: return cubicCoeffsB05C03;
+    }
+  }
+  static InnerPart innerOf(const ResizeAxis& axis) {
+    return axis.size < 3 ? InnerPart(axis.count) : InnerPart(axis, 1, axis.size - 2);
+  }
+
+  // Gives the voxel that the second weight is for.
+  int32_t weigh(const ResizeAxis& axis, int32_t i, float* weights) const {
+    const double place = axis.place(i), whole = std::floor(place);
+    const std::array<float, 4> w = weightsAt_((float)(place - whole));
+    std::copy(w.begin(), w.end(), weights);
+    return (int32_t)whole;
+  }
+
+  // A row of the source with the columns of the result. Those at its ends differ between the inner rows and others.
+  const float* summedRow(Image<const T> src, int32_t i, bool isInner) {
+    const int32_t name = 2 * i + isInner;
+    float* const to = row_[i % 4];
+    if (held_[i % 4] == name) return to;
+    held_[i % 4] = name;
+    const T* row = src.row(i);
+    const auto sumOuter = [&](int32_t from, int32_t end) {
+      for (int32_t c = from; c < end; ++c)
+        to[c] = (isInner ? CubicTaps::mergedAtBothEnds(x_, index_[c], xWeights_[c])
+                         : CubicTaps(x_, index_[c], xWeights_[c])).sumOf(row);
+    };
+    sumOuter(0, columns_.begin);
+    sumOuter(columns_.end, x_.count);
+
+    const auto weighted = [&](int32_t c) {
+      return _mm_mul_ps((__m128)toFloat(load<4>(row + index_[c] - 1)).v, _mm_load_ps(xWeights_[c]));
+    };
+    int32_t c = columns_.begin;
+    for (; c + 4 <= columns_.end; c += 4)
+      _mm_storeu_ps(to + c, _mm_hadd_ps(_mm_hadd_ps(weighted(c), weighted(c + 1)),
+                                        _mm_hadd_ps(weighted(c + 2), weighted(c + 3))));
+    for (; c < columns_.end; ++c) {
+      const __m128 pairs = _mm_hadd_ps(weighted(c), weighted(c));
+      to[c] = _mm_cvtss_f32(_mm_hadd_ps(pairs, pairs));
+    }
+    return to;
+  }
+
+  const ResizeAxis &x_, &y_, &z_;
+  WeightsAt* weightsAt_;
+  InnerPart columns_, rows_;
+  int32_t* index_;
+  float (*xWeights_)[4];
+  float (*yWeights_)[4];
+  float* row_[4];
+  int32_t held_[4];
+};
+
+}  // namespace vek

@@ -1,0 +1,288 @@
+// Volumes under a kernel of integers. The sums are exact; how they are divided and rounded depends on the kernel and on
+// the width of the result, as callers know it.
+#include <algorithm>
+#include <cstdlib>
+
+#include "frame/exports.h"
+#include "frame/lanes.h"
+#include "frame/spec.h"
+#include "volume/volume.h"
+
+namespace vek {
+namespace {
+
+// Sums are taken for a strip of a row at a time. The last strip is as long as it must be for each to have 8 voxels.
+constexpr int stripLength = 64, block = 8, longestStrip = stripLength + block;
+
+struct Kernel {
+  const int32_t* values;
+  int width, height, depth;
+
+  Kernel(const int32_t* values, VekVolumeSize size)
+      : values(values), width(size.width), height(size.height), depth(size.depth) {}
+
+  size_t rows() const { return (size_t)height * depth; }
+  size_t count() const { return rows() * width; }
+  bool isCube(int side) const { return width == side && height == side && depth == side; }
+};
+
+enum class Division { ofWords, ofRowSums, ofWideSums };
+
+struct Divisor {
+  int32_t value;
+  float reciprocal;
+  int shift;  // of a power of 2; -1 for others
+
+  explicit Divisor(int32_t divisor)
+      : value(divisor), reciprocal(1.0f / (float)divisor),
+        shift(divisor > 0 && (divisor & (divisor - 1)) == 0 ? __builtin_ctz((unsigned)divisor) : -1) {}
+};
+
+Division divisionFor(const Kernel& kernel, int32_t width) {
+  int64_t sum = 0;
+  bool fits = width >= 16;
+  for (size_t i = 0; i < kernel.count(); ++i) {
+    sum += kernel.values[i];
+    fits &= kernel.values[i] >= -32767 && kernel.values[i] <= 32766;
+  }
+  fits &= sum <= 98301;
+  if (kernel.isCube(3) || kernel.isCube(5)) return fits ? Division::ofWords : Division::ofRowSums;
+  return fits && std::min({kernel.width, kernel.height, kernel.depth}) >= 3 ? Division::ofWords : Division::ofWideSums;
+}
+
+// --- Sums -----------------------------------------------------------------------------------------------------
+// `rows` are the rows of the source under the kernel, from the first voxel under the first window on. The kernel is
+// mirrored: its last row and its last element come first.
+
+// 32 bits hold every sum that such a kernel can give.
+bool hasSmallSums(const Kernel& kernel) {
+  int64_t sum = 0;
+  for (size_t i = 0; i < kernel.count(); ++i) {
+    if (kernel.values[i] != (int16_t)kernel.values[i]) return false;
+    sum += std::abs(kernel.values[i]);
+  }
+  return sum <= 65535;
+}
+
+// Pairs of neighbours in a row, four times each; a last one without a neighbour has 0 for it.
+struct PackedKernel {
+  const int32_t (*pairs)[4] = nullptr;
+  int width = 0;
+  size_t rows = 0;
+
+  PackedKernel() = default;
+  PackedKernel(const Kernel& kernel, WorkBuffer& work)
+      : width(kernel.width), rows(kernel.rows()) {
+    const auto packed = work.take<int32_t[4]>(rows * ((width + 1) / 2), 16);
+    auto to = packed;
+    const auto put = [&](int32_t first, int32_t second) {
+      std::fill_n(*to++, 4, (int32_t)((uint32_t)second << 16 | (uint16_t)first));
+    };
+    for (size_t row = rows; row-- > 0;) {
+      const int32_t* values = kernel.values + row * width;
+      int i = width;
+      for (; i >= 2; i -= 2) put(values[i - 1], values[i - 2]);
+      if (i == 1) put(values[0], 0);
+    }
+    pairs = packed;
+  }
+};
+
+// 8 * Blocks sums from voxel x on. The products of pairs that begin at even voxels belong to the even sums.
+template <int Blocks>
+VEK_INLINE void sumBlocks(const PackedKernel& kernel, const int16_t* const* rows, size_t x, int32_t* sums) {
+  __m128i even[Blocks] = {}, odd[Blocks] = {};
+  const int32_t(*pair)[4] = kernel.pairs;
+  const auto next = [&] { return _mm_load_si128(reinterpret_cast<const __m128i*>(pair++)); };
+  const auto add = [](__m128i& sum, __m128i voxels, __m128i weights) {
+    sum = _mm_add_epi32(sum, _mm_madd_epi16(voxels, weights));
+  };
+  for (size_t r = 0; r < kernel.rows; ++r) {
+    const int16_t* from = rows[r] + x;
+    int i = kernel.width;
+    for (; i >= 2; i -= 2, from += 2) {
+      const __m128i weights = next();
+      VEK_UNROLL for (int b = 0; b < Blocks; ++b) {
+        add(even[b], readRegister(from + b * block), weights);
+        add(odd[b], readRegister(from + b * block + 1), weights);
+      }
+    }
+    if (i == 1) {
+      const __m128i first = next(), second = _mm_slli_epi32(first, 16);
+      VEK_UNROLL for (int b = 0; b < Blocks; ++b) {
+        const __m128i voxels = readRegister(from + b * block);
+        add(even[b], voxels, first);
+        add(odd[b], voxels, second);
+      }
+    }
+  }
+  VEK_UNROLL for (int b = 0; b < Blocks; ++b) {
+    writeRegister(sums + b * block, _mm_unpacklo_epi32(even[b], odd[b]));
+    writeRegister(sums + b * block + 4, _mm_unpackhi_epi32(even[b], odd[b]));
+  }
+}
+
+void sumStrip(const PackedKernel& kernel, const int16_t* const* rows, size_t x, int n, int32_t* sums) {
+  int i = 0;
+  for (; i + 2 * block <= n; i += 2 * block) sumBlocks<2>(kernel, rows, x + i, sums + i);
+  if (i + block <= n) sumBlocks<1>(kernel, rows, x + i, sums + i), i += block;
+  if (i < n) sumBlocks<1>(kernel, rows, x + n - block, sums + n - block);
+}
+
+double wholeToDouble(int64_t x) { return (double)(int32_t)(x >> 32) * 4294967296.0 + (double)(uint32_t)x; }
+
+// The same for any kernel and any width.
+void sumRow(const int32_t* weights, int width, const int16_t* row, int n, int64_t* sums) {
+  for (int i = 0; i < width; ++i)
+    for (int k = 0; k < n; ++k) sums[k] += (int64_t)weights[width - 1 - i] * loadOne(row + i + k);
+}
+void sumStrip(const Kernel& kernel, const int16_t* const* rows, size_t x, int n, double* to) {
+  int64_t sums[longestStrip] = {};
+  for (size_t r = 0; r < kernel.rows(); ++r)
+    sumRow(kernel.values + (kernel.rows() - 1 - r) * kernel.width, kernel.width, rows[r] + x, n, sums);
+  std::transform(sums, sums + n, to, wholeToDouble);
+}
+
+// Each row's sum becomes a float before it is added.
+void sumStripInFloats(const Kernel& kernel, const int16_t* const* rows, size_t x, int n, float* to) {
+  std::fill_n(to, n, 0.0f);
+  for (size_t r = 0; r < kernel.rows(); ++r) {
+    int64_t sums[longestStrip] = {};
+    sumRow(kernel.values + (kernel.rows() - 1 - r) * kernel.width, kernel.width, rows[r] + x, n, sums);
+    for (int k = 0; k < n; ++k) to[k] += (float)wholeToDouble(sums[k]);
+  }
+}
+
+// --- Division -------------------------------------------------------------------------------------------------
+
+using Sums = Lanes<int32_t, block>;
+using WideSums = Lanes<double, block>;
+using Voxels = Lanes<int16_t, block>;
+
+// To the nearest, halves to even whatever the caller's mode.
+VEK_INLINE Voxels rounded(const WideSums& x) {
+  const auto limited = min(max(x, -32768.0), 32767.0);
+  return narrow<int16_t>(roundToInt(eachRegister<double>(
+      [](auto v) { return _mm_round_pd((__m128d)v, _MM_FROUND_TO_NEAREST_INT | _MM_FROUND_NO_EXC); }, limited)));
+}
+
+VEK_INLINE WideSums wide(const Sums& sums) { return toDouble(sums); }
+VEK_INLINE WideSums wide(const WideSums& sums) { return sums; }
+
+VEK_INLINE Voxels shifted(const WideSums& sums, int shift) { return rounded(sums * (1.0 / (double)(1u << shift))); }
+VEK_INLINE Voxels shifted(const Sums& sums, int shift) {
+  if (shift == 0) return narrow<int16_t>(sums);
+  const ShiftCount by(shift);
+  const auto whole = sums >> by, rest = sums - (whole << by);
+  const auto isUp = rest + (whole & 1) > broadcast<block>((int32_t)1 << (shift - 1));
+  return narrow<int16_t>(whole - isUp);
+}
+
+// The results in place of the sums' strip, which is readable up to a whole block.
+template <class S>
+void divideStrip(const S* sums, int n, Division division, const Divisor& by, int16_t* to) {
+  const auto each = [&](auto divide) {
+    for (int i = 0; i < n; i += block) store(to + i, divide(load<block>(sums + i)));
+  };
+  if (by.shift >= 0)
+    each([&](const auto& x) __attribute__((always_inline)) { return shifted(x, by.shift); });
+  else if (division == Division::ofWords)
+    each([&](const auto& x) __attribute__((always_inline)) { return saturateTo<int16_t>(toFloat(x) * by.reciprocal); });
+  else
+    each([&, divisor = (double)(float)by.value](const auto& x) __attribute__((always_inline)) { return rounded(wide(x) / divisor); });
+}
+void divideStrip(const float* sums, int n, Division, const Divisor& by, int16_t* to) {
+  for (int i = 0; i < n; i += block) store(to + i, rounded(toDouble(load<block>(sums + i) * by.reciprocal)));
+}
+
+// --- The whole ------------------------------------------------------------------------------------------------
+
+VekStatus filterSize(VekVolumeSize dstSize, VekVolumeSize kernelSize, int32_t channels, int32_t* bufferSize) {
+  if (Check check = Check()
+                        .pointers(bufferSize)
+                        .require(isVolume(dstSize) && isVolume(kernelSize), vekStatusInvalidSize)
+                        .require(channels == 1, vekStatusUnsupportedChannelCount))
+    return check;
+  // In doubles first: the product of three sizes may leave 64 bits.
+  const double rows = (double)kernelSize.height * kernelSize.depth;
+  if (rows * kernelSize.width > 1e9) return vekStatusInvalidSize;
+  const int64_t packed = ((int64_t)kernelSize.width + 1) / 2 * 32 * (int64_t)rows;
+  return report(packed + ((int64_t)dstSize.width + 15) / 16 * 64 + 64, bufferSize, vekStatusInvalidSize);
+}
+
+VekStatus filter(Volume<const int16_t> src, Volume<int16_t> dst, VekVolumeSize size, const int32_t* values,
+                 VekVolumeSize kernelSize, VekVolumePoint anchor, int32_t divisor, uint8_t* workBuffer) {
+  const ptrdiff_t left = (ptrdiff_t)kernelSize.width - 1 - anchor.x, top = (ptrdiff_t)kernelSize.height - 1 - anchor.y,
+                  before = (ptrdiff_t)kernelSize.depth - 1 - anchor.z;
+  if (Check check = Check()
+                        .require(!src.isNull() && !dst.isNull() && values, vekStatusNullPointer)
+                        .require(isVolume(size) && isVolume(kernelSize) && divisor != 0, vekStatusInvalidSize)
+                        .pointers(workBuffer))
+    return check;
+  if (!src.has(-before, (int64_t)size.depth + kernelSize.depth - 1) || !dst.has(0, size.depth))
+    return vekStatusNullPointer;
+
+  src = src.inWholeVoxels();
+  dst = dst.inWholeVoxels();
+  const Kernel kernel(values, kernelSize);
+  const Divisor by(divisor);
+  const Division division = divisionFor(kernel, size.width);
+  const bool isSmall = size.width >= block && division != Division::ofRowSums && hasSmallSums(kernel);
+
+  // The reported size has room for the pairs twice; the rows' addresses take less.
+  WorkBuffer work(workBuffer);
+  const auto rows = work.take<const int16_t*>(kernel.rows(), 16);
+  const PackedKernel packed = isSmall ? PackedKernel(kernel, work) : PackedKernel();
+
+  union {
+    alignas(16) int32_t whole[longestStrip];
+    double wide[longestStrip];
+    float floats[longestStrip];
+  } sums = {};
+  int16_t results[longestStrip];
+  for (int32_t z = 0; z < size.depth; ++z)
+    for (int32_t y = 0; y < size.height; ++y) {
+      for (int p = 0; p < kernel.depth; ++p)
+        for (int r = 0; r < kernel.height; ++r)
+          rows[(size_t)p * kernel.height + r] = src.row(y - top + r, z - before + p) - left;
+      int16_t* const to = dst.row(y, z);
+      for (int32_t x = 0, n; x < size.width; x += n) {
+        n = size.width - x <= longestStrip ? size.width - x : stripLength;
+        if (division == Division::ofRowSums) {
+          sumStripInFloats(kernel, rows, x, n, sums.floats);
+          divideStrip(sums.floats, n, division, by, results);
+        } else if (isSmall) {
+          sumStrip(packed, rows, x, n, sums.whole);
+          divideStrip(sums.whole, n, division, by, results);
+        } else {
+          sumStrip(kernel, rows, x, n, sums.wide);
+          divideStrip(sums.wide, n, division, by, results);
+        }
+        std::memcpy((void*)(to + x), results, n * sizeof(int16_t));
+      }
+    }
+  return vekStatusOk;
+}
+
+}  // namespace
+}  // namespace vek
+
+using namespace vek;
+
+VEK_EXPORT vekrFilterGetBufSize(VekVolumeSize dstSize, VekVolumeSize kernelSize, int32_t channelCount,
+                                int32_t* bufferSize) {
+  return filterSize(dstSize, kernelSize, channelCount, bufferSize);
+}
+
+VEK_EXPORT vekrFilter_16s_C1V(const int16_t* src, int32_t srcStride, int32_t srcPlaneStride, int16_t* dst,
+                              int32_t dstStride, int32_t dstPlaneStride, VekVolumeSize dstSize, const int32_t* kernel,
+                              VekVolumeSize kernelSize, VekVolumePoint anchor, int32_t divisor, uint8_t* workBuffer) {
+  return filter({src, srcStride, srcPlaneStride}, {dst, dstStride, dstPlaneStride}, dstSize, kernel, kernelSize, anchor,
+                divisor, workBuffer);
+}
+
+VEK_EXPORT vekrFilter_16s_C1PV(const int16_t* const src[], int32_t srcStride, int16_t* const dst[], int32_t dstStride,
+                               VekVolumeSize dstSize, const int32_t* kernel, VekVolumeSize kernelSize,
+                               VekVolumePoint anchor, int32_t divisor, uint8_t* workBuffer) {
+  return filter({src, srcStride}, {dst, dstStride}, dstSize, kernel, kernelSize, anchor, divisor, workBuffer);
+}

@@ -1,0 +1,230 @@
+// The linear method of resizing volumes. Along an axis on which a voxel lies outside the source, the nearest voxel of the
+// source is taken: the first and last rows of a plane are interpolated along x alone, and the first and last columns of
+// its other rows along y alone. Which formula follows is as callers know it.
+#pragma once
+
+#include "frame/spec.h"
+#include "volume/pairs.h"
+#include "volume/resize_axis.h"
+#include "volume/volume.h"
+
+namespace vek {
+
+// What two values are mixed for.
+enum class Mix {
+  outer,        // along x or y, near the sides of a plane that will be mixed with another
+  outerResult,  // the same for a plane that won't
+  columns,      // along x, with rows to follow
+  rows,
+  rowsResult,
+  outerPlanes,
+  planes,
+};
+
+template <class T>
+struct FloatMix {
+  using Value = float;
+  using Weight = float;
+  static Weight weight(double fraction) { return (float)fraction; }
+
+  template <Mix mix>
+  static constexpr bool isByDifference =
+      mix == Mix::outerResult || mix == Mix::columns || mix == Mix::rows || mix == Mix::rowsResult;
+
+  template <Mix mix>
+  static float one(float a, float b, float t) {
+    return isByDifference<mix> ? a + (b - a) * t : a * (1 - t) + b * t;
+  }
+  template <Mix mix, int N>
+  VEK_INLINE static auto lanes(const Lanes<float, N>& a, const Lanes<float, N>& b, float t) {
+    if constexpr (isByDifference<mix>) return a + (b - a) * t;
+    else return a * (1 - t) + b * t;
+  }
+
+  // Four columns from the pairs of voxels that begin at index[0], ...
+  static constexpr int columnsAtOnce = 4;
+  template <Mix mix>
+  VEK_INLINE static void mixColumns(const T* row, const int32_t* index, const float* t, float* to) {
+    __m128 a, b;
+    loadNeighbours(row + index[0], row + index[1], row + index[2], row + index[3], a, b);
+    const __m128 weight = _mm_loadu_ps(t);
+    _mm_storeu_ps(to, isByDifference<mix> ? a + (b - a) * weight : a * (1 - weight) + b * weight);
+  }
+
+  static T rounded(float x) { return roundedVoxel<T>(x); }
+  template <int N>
+  VEK_INLINE static Lanes<T, N> truncated(const Lanes<float, N>& x) { return truncatedVoxels<T>(x); }
+};
+
+// Bytes have weights in units of 1/16384, the first voxel's in the lower half; between two steps values have 6 bits
+// behind the point.
+struct ByteMix {
+  using Value = uint16_t;
+  using Weight = int32_t;
+  static Weight weight(double fraction) {
+    const int32_t second = (int32_t)(fraction * 16384 + 1e-7);
+    return second << 16 | (16384 - second);
+  }
+
+  template <Mix mix>
+  static constexpr int shift = mix == Mix::columns                              ? 8
+                               : mix == Mix::rowsResult || mix == Mix::planes ? 20
+                                                                                : 14;
+  template <Mix mix>
+  static uint16_t one(int32_t a, int32_t b, int32_t weight) {
+    return (uint16_t)((a * (weight & 0xFFFF) + b * (weight >> 16) + (1 << (shift<mix> - 1))) >> shift<mix>);
+  }
+  template <Mix mix>
+  VEK_INLINE static __m128i four(__m128i pairs, __m128i weights) {
+    return _mm_srai_epi32(_mm_add_epi32(_mm_madd_epi16(pairs, weights), _mm_set1_epi32(1 << (shift<mix> - 1))),
+                          shift<mix>);
+  }
+  template <Mix mix, int N>
+  VEK_INLINE static auto lanes(const Lanes<uint16_t, N>& a, const Lanes<uint16_t, N>& b, int32_t weight) {
+    return eachRegister<uint16_t>([weights = _mm_set1_epi32(weight)](auto x, auto y) {
+      return _mm_packus_epi32(four<mix>(_mm_unpacklo_epi16((__m128i)x, (__m128i)y), weights),
+                              four<mix>(_mm_unpackhi_epi16((__m128i)x, (__m128i)y), weights));
+    }, a, b);
+  }
+
+  static constexpr int columnsAtOnce = 8;
+  template <Mix mix>
+  VEK_INLINE static void mixColumns(const uint8_t* row, const int32_t* index, const int32_t* weights, uint16_t* to) {
+    const auto pair = [&](int i) { return loadPair(row + index[i]); };
+    __m128i pairs = _mm_cvtsi32_si128(pair(0));
+    pairs = _mm_insert_epi16(pairs, pair(1), 1);
+    pairs = _mm_insert_epi16(pairs, pair(2), 2);
+    pairs = _mm_insert_epi16(pairs, pair(3), 3);
+    pairs = _mm_insert_epi16(pairs, pair(4), 4);
+    pairs = _mm_insert_epi16(pairs, pair(5), 5);
+    pairs = _mm_insert_epi16(pairs, pair(6), 6);
+    pairs = _mm_insert_epi16(pairs, pair(7), 7);
+    writeRegister(to, _mm_packus_epi32(
+        four<mix>(_mm_cvtepu8_epi16(pairs), readRegister(weights)),
+        four<mix>(_mm_unpackhi_epi8(pairs, _mm_setzero_si128()), readRegister(weights + 4))));
+  }
+
+  static uint8_t rounded(uint16_t x) { return (uint8_t)x; }
+  template <int N>
+  VEK_INLINE static Lanes<uint8_t, N> truncated(const Lanes<uint16_t, N>& x) { return narrow<uint8_t>(x); }
+};
+
+template <class T>
+class LinearResize {
+  using M = std::conditional_t<sizeof(T) == 1, ByteMix, FloatMix<T>>;
+  using Weight = typename M::Weight;
+  static constexpr int atOnce = 8;
+
+ public:
+  static constexpr int slots = 2;
+  using Value = typename M::Value;
+
+  // Two planes, or one that is the result.
+  struct Planes {
+    int32_t plane[2];
+    bool isResult;
+    Weight weight;
+  };
+
+  LinearResize(const ResizeAxis (&axes)[3], VekInterpolationMethod, WorkBuffer& work)
+      : x_(axes[0]), y_(axes[1]), z_(axes[2]), columns_(x_, 0, x_.size - 1), rows_(y_, 0, y_.size - 1),
+        index_(work.take<int32_t>(x_.count)), weights_(work.take<Weight>(x_.count)) {
+    for (Value*& row : row_) row = work.take<Value>(x_.count);
+    for (int32_t i = 0; i < x_.count; ++i) {
+      const double place = x_.place(i), whole = std::floor(place);
+      index_[i] = (int32_t)whole;
+      weights_[i] = M::weight(place - whole);
+    }
+  }
+
+  Planes planesFor(int32_t k) const {
+    const double place = z_.place(k);
+    if (place < 0) return {{0, 0}, true, {}};
+    if (place >= z_.size - 1) return {{z_.size - 1, z_.size - 1}, true, {}};
+    const int32_t i = (int32_t)place;
+    return {{i, i + 1}, false, M::weight(place - i)};
+  }
+
+  void startPlane() { held_[0] = held_[1] = -1; }
+
+  // Row r of those written, from one plane of the source. Rows come from top to bottom.
+  void makeRow(Image<const T> src, int32_t r, bool isResult, Value* to) {
+    if (isResult) makeRow<Mix::outerResult, Mix::rowsResult>(src, r, to);
+    else makeRow<Mix::outer, Mix::rows>(src, r, to);
+  }
+
+  void finishRow(int32_t r, const Value* const (&rows)[2], const Planes& planes, T* dst) const {
+    const InnerPart inner = rows_.has(r) ? columns_ : InnerPart(x_.count);
+    const Value *a = rows[0], *b = rows[1];
+    const auto finishOuter = [&](int32_t from, int32_t to) {
+      for (int32_t i = from; i < to; ++i)
+        storeVoxel(dst + i, M::rounded(planes.isResult ? a[i] : M::template one<Mix::outerPlanes>(a[i], b[i], planes.weight)));
+    };
+    finishOuter(0, inner.begin);
+    finishOuter(inner.end, x_.count);
+    if (inner.begin == inner.end) return;
+    const size_t n = inner.end - inner.begin;
+    const RowSource<Value> first{a + inner.begin}, second{b + inner.begin};
+    if (planes.isResult)
+      mapRow<C1, atOnce>([](const auto& x) { return M::truncated(x); }, dst + inner.begin, n, first);
+    else
+      mapRow<C1, atOnce>([weight = planes.weight](const auto& x, const auto& y) {
+        return M::truncated(M::template lanes<Mix::planes>(x, y, weight));
+      }, dst + inner.begin, n, first, second);
+  }
+
+ private:
+  template <Mix outer, Mix rows>
+  void makeRow(Image<const T> src, int32_t r, Value* to) {
+    const double place = y_.place(r);
+    if (!rows_.has(r)) {
+      const T* row = src.row(place < 0 ? 0 : y_.size - 1);
+      const auto fill = [&](int32_t from, int32_t end, T voxel) {
+        for (int32_t i = from; i < end; ++i) to[i] = M::template one<outer>(voxel, voxel, weights_[i]);
+      };
+      fill(0, columns_.begin, loadOne(row));
+      fill(columns_.end, x_.count, loadOne(row + x_.size - 1));
+      mixColumns<outer>(row, to);
+      return;
+    }
+    const int32_t i = (int32_t)place;
+    const Weight weight = M::weight(place - i);
+    const auto side = [&](int32_t column) {
+      return M::template one<outer>(loadOne(src.row(i) + column), loadOne(src.row(i + 1) + column), weight);
+    };
+    std::fill(to, to + columns_.begin, side(0));
+    std::fill(to + columns_.end, to + x_.count, side(x_.size - 1));
+    if (columns_.begin == columns_.end) return;
+    const Value *above = mixedRow(src, i), *below = mixedRow(src, i + 1);
+    mapRow<C1, atOnce>([weight](const auto& a, const auto& b) { return M::template lanes<rows>(a, b, weight); },
+                       to + columns_.begin, columns_.end - columns_.begin, RowSource<Value>{above + columns_.begin},
+                       RowSource<Value>{below + columns_.begin});
+  }
+
+  const Value* mixedRow(Image<const T> src, int32_t i) {
+    if (held_[i % 2] != i) {
+      mixColumns<Mix::columns>(src.row(i), row_[i % 2]);
+      held_[i % 2] = i;
+    }
+    return row_[i % 2];
+  }
+
+  // The inner columns.
+  template <Mix mix>
+  void mixColumns(const T* row, Value* to) const {
+    int32_t i = columns_.begin;
+    for (; i + M::columnsAtOnce <= columns_.end; i += M::columnsAtOnce)
+      M::template mixColumns<mix>(row, index_ + i, weights_ + i, to + i);
+    for (; i < columns_.end; ++i)
+      to[i] = M::template one<mix>(loadOne(row + index_[i]), loadOne(row + index_[i] + 1), weights_[i]);
+  }
+
+  const ResizeAxis &x_, &y_, &z_;
+  InnerPart columns_, rows_;
+  int32_t* index_;
+  Weight* weights_;
+  Value* row_[2];         // rows of the source with the columns of the result
+  int32_t held_[2];       // which
+};
+
+}  // namespace vek

@@ -1,0 +1,56 @@
+// One axis of a resized volume, and what the methods of resizing share.
+#pragma once
+
+#include <algorithm>
+#include <cmath>
+
+#include "frame/rows.h"
+
+namespace vek {
+
+struct ResizeAxis {
+  int32_t size;            // of the source
+  int32_t first, count;    // voxels written
+  double inverse, offset;  // voxels are boxes: u in the destination is u * inverse + offset in the source
+
+  // The place of written voxel i among the source's, whose centres are at whole numbers: a voxel outside at most.
+  double place(int32_t i) const {
+    return std::min(std::max(-1.0, ((double)first + i + 0.5) * inverse + (offset - 0.5)), (double)size);
+  }
+  // The voxel that holds its centre; the lower one on a border.
+  int32_t nearest(int32_t i) const {
+    return (int32_t)std::min(std::max(0.0, (((double)first + i + 0.5) * inverse + offset) - 1e-10), size - 1.0);
+  }
+  int32_t within(int32_t voxel) const { return std::clamp(voxel, 0, size - 1); }
+};
+
+// The written voxels that have source voxels on both sides, from `begin` to before `end`.
+struct InnerPart {
+  int32_t begin, end;
+
+  explicit InnerPart(int32_t count) : begin(count), end(count) {}  // none
+  // Those at places from `low` to before `high`.
+  InnerPart(const ResizeAxis& axis, double low, double high) : begin(0), end(axis.count) {
+    while (begin < end && axis.place(begin) < low) ++begin;
+    while (end > begin && axis.place(end - 1) >= high) --end;
+  }
+  bool has(int32_t i) const { return i >= begin && i < end; }
+};
+
+// Voxels are rounded near the faces of the source and truncated within. What is added there first is less than any step
+// that counts, and more than what rounding of the sums takes from a flat volume.
+template <class T>
+inline constexpr float flatness = sizeof(T) == 1 ? 1.0f / 4096 : 1.0f / 16;
+
+template <class T>
+T roundedVoxel(float x) {
+  if constexpr (std::is_same_v<T, float>) return x;
+  else return (T)std::clamp((int32_t)(x + 0.5000001), 0, (int32_t)std::numeric_limits<T>::max());
+}
+template <class T, int N>
+VEK_INLINE Lanes<T, N> truncatedVoxels(const Lanes<float, N>& x) {
+  if constexpr (std::is_same_v<T, float>) return x;
+  else return saturateTo<T>(truncateToInt(x + flatness<T>));
+}
+
+}  // namespace vek

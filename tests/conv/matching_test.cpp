@@ -1,0 +1,290 @@
+#include <cmath>
+
+#include "kit/picture.h"
+#include "vek/convolution.h"
+#include "vek/fourier.h"
+
+namespace {
+
+using kit::GuardedMemory;
+using kit::Picture;
+
+constexpr auto ends = GuardedMemory::endsAtGuard, begins = GuardedMemory::beginsAtGuard;
+
+// --- The eight functions ------------------------------------------------------------------------------------------
+
+template <class T, class D>
+using Run = VekStatus(VEK_CALL*)(const T*, int32_t, VekImageSize, const T*, int32_t, VekImageSize, D*, int32_t,
+                                 VekAlgorithmMode, uint8_t*);
+using Query = VekStatus(VEK_CALL*)(VekImageSize, VekImageSize, VekAlgorithmMode, int32_t*);
+
+struct Family {
+  Query query;
+  Run<uint8_t, float> run8u;
+  Run<uint16_t, float> run16u;
+  Run<float, float> run32f;
+  VekStatus(VEK_CALL* toBytes)(const uint8_t*, int32_t, VekImageSize, const uint8_t*, int32_t, VekImageSize, uint8_t*,
+                               int32_t, int32_t, VekAlgorithmMode, uint8_t*);
+};
+const Family correlation = {vekiCrossCorrNormGetBufferSize, vekiCrossCorrNorm_8u32f_C1R, vekiCrossCorrNorm_16u32f_C1R,
+                            vekiCrossCorrNorm_32f_C1R, vekiCrossCorrNorm_8u_C1RSfs};
+const Family distance = {vekiSqrDistanceNormGetBufferSize, vekiSqrDistanceNorm_8u32f_C1R,
+                         vekiSqrDistanceNorm_16u32f_C1R, vekiSqrDistanceNorm_32f_C1R, vekiSqrDistanceNorm_8u_C1RSfs};
+
+Run<uint8_t, float> runOf(const Family& family, uint8_t) { return family.run8u; }
+Run<uint16_t, float> runOf(const Family& family, uint16_t) { return family.run16u; }
+Run<float, float> runOf(const Family& family, float) { return family.run32f; }
+
+VekImageSize resultSize(VekImageSize image, VekImageSize window, VekAlgorithmMode mode) {
+  const int more = mode & vekShapeValid ? -1 : mode & vekShapeSame ? 0 : 1;
+  return {image.width + more * (window.width - 1), image.height + more * (window.height - 1)};
+}
+
+template <class T, class D, class F>
+Picture<D> match(Query query, const Picture<T>& image, const Picture<T>& window, VekAlgorithmMode mode, F run) {
+  const VekImageSize size = resultSize(image.shape().size(), window.shape().size(), mode);
+  const auto before = Picture<D>::random({size.width, size.height, image.shape().gap, image.shape().edge}, 1, 3);
+  auto dst = before, gaps = before;
+  int32_t workSize = 0;
+  EXPECT_EQ(query(image.shape().size(), window.shape().size(), mode, &workSize), vekStatusOk);
+  const GuardedMemory work(workSize, image.shape().edge);
+  EXPECT_EQ(run(dst.data(), dst.stride(), work.begin()), vekStatusOk);
+  gaps.forEach([&](int x, int y, int c, D& value) { value = dst(x, y, c); });
+  EXPECT_EQ(gaps, dst) << "something else was written";
+  return dst;
+}
+
+template <class T>
+Picture<float> match(const Family& family, const Picture<T>& image, const Picture<T>& window, VekAlgorithmMode mode) {
+  return match<T, float>(family.query, image, window, mode, [&](float* dst, int32_t stride, uint8_t* work) {
+    return runOf(family, T())(image.data(), image.stride(), image.shape().size(), window.data(), window.stride(),
+                              window.shape().size(), dst, stride, mode, work);
+  });
+}
+
+Picture<uint8_t> matchToBytes(const Family& family, const Picture<uint8_t>& image, const Picture<uint8_t>& window,
+                              int32_t scaleShift, VekAlgorithmMode mode) {
+  return match<uint8_t, uint8_t>(family.query, image, window, mode, [&](uint8_t* dst, int32_t stride, uint8_t* work) {
+    return family.toBytes(image.data(), image.stride(), image.shape().size(), window.data(), window.stride(),
+                          window.shape().size(), dst, stride, scaleShift, mode, work);
+  });
+}
+
+// --- The model ----------------------------------------------------------------------------------------------------
+
+// A window and the template: sums of products and squares, as they are and less the means.
+struct Sums {
+  double products = 0, window = 0, ofTemplate = 0, products0 = 0, window0 = 0, template0 = 0;
+};
+
+template <class T>
+Sums sumsAt(const Picture<T>& image, const Picture<T>& window, VekAlgorithmMode mode, int x, int y) {
+  const int w = window.shape().width, h = window.shape().height;
+  if (!(mode & vekShapeValid)) x -= mode & vekShapeSame ? w / 2 : w - 1, y -= mode & vekShapeSame ? h / 2 : h - 1;
+  const auto at = [&](int i, int j) {
+    const bool isInside = x + i >= 0 && x + i < image.shape().width && y + j >= 0 && y + j < image.shape().height;
+    return isInside ? (double)image(x + i, y + j) : 0;
+  };
+  double meanOfWindow = 0, meanOfTemplate = 0;
+  for (int j = 0; j < h; ++j)
+    for (int i = 0; i < w; ++i) meanOfWindow += at(i, j) / (w * h), meanOfTemplate += (double)window(i, j) / (w * h);
+  Sums sums;
+  for (int j = 0; j < h; ++j)
+    for (int i = 0; i < w; ++i) {
+      const double s = at(i, j), t = window(i, j), s0 = s - meanOfWindow, t0 = t - meanOfTemplate;
+      sums.products += s * t;
+      sums.window += s * s;
+      sums.ofTemplate += t * t;
+      sums.products0 += s0 * t0;
+      sums.window0 += s0 * s0;
+      sums.template0 += t0 * t0;
+    }
+  return sums;
+}
+
+double resultOf(const Family& family, const Sums& sums, VekAlgorithmMode mode) {
+  const double norms = std::sqrt(sums.window) * std::sqrt(sums.ofTemplate);
+  const double distance = sums.window - 2 * sums.products + sums.ofTemplate;
+  if (&family == &::distance) {
+    if (!(mode & vekCorrNormalized)) return distance;
+    return norms > 0 ? distance / norms : distance * 8388608;
+  }
+  if (mode & vekCorrNormalized) return norms > 0 ? sums.products / norms : 0;
+  if (!(mode & vekCorrZeroMean)) return sums.products;
+  return sums.window0 > 1e-9 * sums.window ? sums.products0 / std::sqrt(sums.window0 * sums.template0) : 0;
+}
+
+template <class T>
+void expectMatch(const Family& family, const kit::Shape& imageShape, const kit::Shape& windowShape,
+                 VekAlgorithmMode mode) {
+  SCOPED_TRACE(testing::Message() << (&family == &distance ? "distance" : "correlation") << " of " << sizeof(T)
+                                  << "-byte pixels, " << imageShape << ", with " << windowShape.width << " x "
+                                  << windowShape.height << ", mode " << std::hex << mode);
+  const auto image = Picture<T>::random(imageShape, 1, 1), window = Picture<T>::random(windowShape, 1, 2);
+  const auto dst = match(family, image, window, mode);
+  double largest = 0;
+  for (int y = 0; y < dst.shape().height; ++y)
+    for (int x = 0; x < dst.shape().width; ++x) {
+      const Sums sums = sumsAt(image, window, mode, x, y);
+      largest = std::max(largest, std::sqrt(sums.window * sums.ofTemplate));
+    }
+  for (int y = 0; y < dst.shape().height; ++y)
+    for (int x = 0; x < dst.shape().width; ++x) {
+      const Sums sums = sumsAt(image, window, mode, x, y);
+      const double expected = resultOf(family, sums, mode);
+      double error = largest * 0x1p-20 * (&family == &distance ? 2 : 1) + std::abs(expected) * 1e-6;
+      if (mode & vekCorrNormalized) error /= std::max(std::sqrt(sums.window * sums.ofTemplate), 1e-7);
+      if (mode & vekCorrZeroMean) error /= std::max(std::sqrt(sums.window0 * sums.template0), 1e-7);
+      ASSERT_NEAR(dst(x, y), expected, error + 1e-6 * std::abs(expected)) << "at " << x << ", " << y;
+    }
+}
+
+TEST(Matching, ComparesWithEveryWindow) {
+  const std::pair<kit::Shape, kit::Shape> pairs[] = {
+      {{1, 1, 0, ends}, {1, 1, 0, ends}},     {{10, 10, 1, begins}, {3, 3, 0, ends}},
+      {{30, 7, 3, ends}, {4, 5, 0, begins}},  {{70, 20, 0, begins}, {16, 16, 0, ends}},
+      {{40, 45, 0, ends}, {20, 19, 0, ends}}, {{100, 1, 0, ends}, {70, 1, 0, ends}},
+      {{21, 20, 5, ends}, {21, 20, 1, ends}}, {{130, 9, 0, ends}, {2, 3, 0, ends}}};
+  for (const auto& [image, window] : pairs)
+    for (const int32_t shape : {vekShapeFull, vekShapeValid, vekShapeSame})
+      for (const int32_t normalization : {vekCorrPlain, vekCorrNormalized, vekCorrZeroMean})
+        for (const int32_t method : {vekMethodAuto, vekMethodFourier})
+          for (const Family* family : {&correlation, &distance}) {
+            // A single pixel has no deviation.
+            if (normalization == vekCorrZeroMean && (family == &distance || window.width == 1)) continue;
+            expectMatch<uint8_t>(*family, image, window, shape | normalization | method);
+            expectMatch<uint16_t>(*family, image, window, shape | normalization | method);
+            expectMatch<float>(*family, image, window, shape | normalization | method);
+          }
+}
+
+// --- Bytes --------------------------------------------------------------------------------------------------------
+
+TEST(Matching, ScalesBytes) {
+  const auto image = Picture<uint8_t>::random({90, 12, 1, ends}, 1, 1);
+  Picture<uint8_t> window({6, 5, 0, ends}, 1);
+  window.forEach([&](int x, int y, int, uint8_t& value) { value = image(x + 7, y + 2); });
+  // Sums of products and squared differences are whole numbers here.
+  for (const Family* family : {&correlation, &distance})
+    for (const int32_t scaleShift : {0, 9, 13, 17}) {
+      const auto dst = matchToBytes(*family, image, window, scaleShift, vekShapeValid);
+      auto expected = dst;
+      expected.forEach([&](int x, int y, int, uint8_t& value) {
+        const double result = resultOf(*family, sumsAt(image, window, vekShapeValid, x, y), 0);
+        value = (uint8_t)std::min(std::rint(std::ldexp(result, -scaleShift)), 255.0);
+      });
+      ASSERT_EQ(dst, expected) << scaleShift;
+    }
+  for (const int32_t mode : {vekCorrNormalized | 0, vekCorrZeroMean | 0, vekCorrZeroMean | vekMethodFourier})
+    EXPECT_EQ(matchToBytes(correlation, image, window, -7, vekShapeValid | mode)(7, 2), 128) << mode;
+  EXPECT_EQ(matchToBytes(distance, image, window, -7, vekShapeValid | vekCorrNormalized)(7, 2), 0);
+}
+
+// Halves go up where there are few windows, and to the even number elsewhere.
+TEST(Matching, RoundsCoefficients) {
+  const auto stripes = [](int width, uint8_t light) {
+    Picture<uint8_t> picture({width, 1, 0, ends}, 1);
+    picture.forEach([=](int x, int, int, uint8_t& value) { value = x & 2 ? light : 0; });
+    return picture;
+  };
+  for (const int width : {20, 200}) {
+    const auto dst =
+        matchToBytes(correlation, stripes(width, 100), stripes(4, 200), 1, vekShapeValid | vekCorrZeroMean);
+    EXPECT_EQ(dst(0, 0), width == 20 ? 1 : 0);
+    EXPECT_EQ(dst(2, 0), 0);
+  }
+}
+
+// --- Windows without a pattern ------------------------------------------------------------------------------------
+
+template <class T>
+void expectNoneOnFlat(double brightness, int32_t method) {
+  for (const int size : {7, 40}) {
+    Picture<T> image({size * 5, size * 2, 0, ends}, 1);
+    image.forEach([&](int x, int, int, T& value) {
+      value = (T)(x < size * 2 ? brightness * (x % 7) / 7 : brightness);
+    });
+    Picture<T> window({size, size, 0, ends}, 1);  // of low contrast
+    window.forEach([&](int x, int y, int, T& value) {
+      value = (T)(brightness - ((x + y) % 3 == 0 ? brightness / 80 : 0));
+    });
+    const auto dst = match(correlation, image, window, vekShapeValid | vekCorrZeroMean | method);
+    for (int x = size * 2; x < size * 4; ++x)
+      for (int y = 0; y <= size; ++y) ASSERT_EQ(dst(x, y), 0) << size << ", at " << x << ", " << y << ", " << sizeof(T);
+  }
+}
+
+TEST(Matching, FindsNothingInOneColour) {
+  for (const int32_t method : {vekMethodAuto, vekMethodFourier}) {
+    expectNoneOnFlat<uint8_t>(255, method);
+    expectNoneOnFlat<uint16_t>(65535, method);
+    expectNoneOnFlat<float>(255, method);
+    expectNoneOnFlat<float>(0.1, method);
+  }
+}
+
+TEST(Matching, GuardsItsDivisors) {
+  Picture<float> zero({9, 9, 0, ends}, 1), one({3, 3, 0, ends}, 1);
+  zero.forEach([](int, int, int, float& value) { value = 0; });
+  one.forEach([](int, int, int, float& value) { value = 1; });
+  const Picture<float> window({3, 3, 0, ends}, 1);
+  for (const int32_t shape : {vekShapeFull, vekShapeValid, vekShapeSame}) {
+    EXPECT_EQ(match(correlation, zero, one, shape | vekCorrNormalized)(1, 1), 0);
+    EXPECT_EQ(match(correlation, zero, one, shape | vekCorrZeroMean)(1, 1), 0);
+    EXPECT_EQ(match(distance, zero, one, shape | vekCorrNormalized)(1, 1), 9 * 8388608.0f);
+  }
+}
+
+// --- Sizes and statuses -------------------------------------------------------------------------------------------
+
+TEST(Matching, TellsSizes) {
+  const auto sizeOf = [](Query query, VekImageSize image, VekImageSize window, VekAlgorithmMode mode) {
+    int32_t size = 0;
+    EXPECT_EQ(query(image, window, mode, &size), vekStatusOk);
+    return size;
+  };
+  // `spare` holds a float for each pixel of a tile.
+  const auto sizeWith = [](int32_t orderX, int32_t orderY, int32_t spare) {
+    int32_t spec, init, work;
+    vekiFFTGetSize_R_32f(orderX, orderY, vekScaleInverseByN, 0, &spec, &init, &work);
+    return spec + init + work + (spare * 4 + 63) / 64 * 64 + 2 * std::max(4 << orderX << orderY, 64) + 64;
+  };
+  EXPECT_EQ(sizeOf(distance.query, {100, 100}, {10, 10}, vekShapeValid), sizeWith(6, 6, 55 * 55));
+  EXPECT_EQ(sizeOf(distance.query, {20, 20}, {5, 5}, vekShapeFull), sizeWith(5, 5, 24 * 24));
+  EXPECT_EQ(sizeOf(distance.query, {90, 9}, {90, 9}, vekShapeValid), sizeWith(8, 5, (256 - 89) * (32 - 8)));
+  for (const int32_t method : {0, 1, 2}) {
+    EXPECT_EQ(sizeOf(correlation.query, {10, 10}, {3, 3}, vekShapeValid | method), sizeWith(3, 3, 0));
+    EXPECT_EQ(sizeOf(correlation.query, {10, 10}, {3, 3}, vekShapeSame | vekCorrZeroMean | method),
+              sizeWith(4, 4, 14 * 14));
+    EXPECT_EQ(sizeOf(correlation.query, {90, 9}, {90, 9}, vekShapeValid | method), sizeWith(7, 5, 0));
+  }
+  EXPECT_EQ(sizeOf(correlation.query, {900, 900}, {33, 1}, vekShapeValid), sizeWith(7, 2, 0));
+}
+
+TEST(Matching, RefusesWhatItCannotMatch) {
+  const uint8_t image[9] = {};
+  float dst[25] = {};
+  uint8_t work[1];
+  for (const Family* family : {&correlation, &distance}) {
+    int32_t size = -1;
+    EXPECT_EQ(family->query({3, 3}, {4, 3}, 3, nullptr), vekStatusNullPointer);
+    EXPECT_EQ(family->query({3, 3}, {4, 3}, 3, &size), vekStatusInvalidSize);
+    EXPECT_EQ(family->query({3, 3}, {0, 3}, 3, &size), vekStatusInvalidSize);
+    for (const int32_t mode : {3, 0x300, 0x30000, 0xFF, family == &distance ? vekCorrZeroMean : 0xFF00})
+      EXPECT_EQ(family->query({3, 3}, {3, 3}, mode, &size), vekStatusUnknownAlgorithmBits);
+    EXPECT_EQ(size, -1);
+    EXPECT_EQ(family->query({40000, 40000}, {15000, 9000}, 0, &size), vekStatusBufferSizeTooLarge);
+    EXPECT_EQ(family->query({3, 3}, {3, 3}, 0x7F000000, &size), vekStatusOk);
+
+    const auto run = [&](const uint8_t* src, VekImageSize size, int32_t stride, VekAlgorithmMode mode, uint8_t* work) {
+      return family->run8u(src, stride, {3, 3}, image, 3, size, dst, 20, mode, work);
+    };
+    EXPECT_EQ(run(nullptr, {4, 3}, 0, 3, nullptr), vekStatusNullPointer);
+    EXPECT_EQ(run(image, {4, 3}, 0, 3, nullptr), vekStatusInvalidSize);
+    EXPECT_EQ(run(image, {3, 3}, 0, 3, nullptr), vekStatusInvalidStep);
+    EXPECT_EQ(run(image, {3, 3}, 3, 3, nullptr), vekStatusNullPointer);
+    EXPECT_EQ(run(image, {3, 3}, 3, 3, work), vekStatusUnknownAlgorithmBits);
+  }
+}
+
+}  // namespace

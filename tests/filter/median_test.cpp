@@ -1,0 +1,389 @@
+#include <algorithm>
+#include <cmath>
+
+#include "border_filter.h"
+#include "vek/median.h"
+
+namespace {
+
+using kit::GuardedMemory;
+using kit::Picture;
+
+// Floats in the order of their medians: -0 below +0, NaNs at the ends.
+template <class T>
+bool isLess(T a, T b) {
+  const auto end = [](T x) { return std::isnan(x) ? std::signbit(x) ? -1 : 1 : 0; };
+  if constexpr (std::is_floating_point_v<T>) {
+    if (end(a) != end(b)) return end(a) < end(b);
+    if (a == b) return std::signbit(a) > std::signbit(b);
+  }
+  return a < b;
+}
+
+template <class T>
+T medianOf(std::vector<T>& window) {
+  const auto middle = window.begin() + window.size() / 2;
+  std::nth_element(window.begin(), middle, window.end(), isLess<T>);
+  return *middle;
+}
+
+// --- With borders -----------------------------------------------------------------------------------------------
+
+const BorderFilter<uint8_t> filters8u[] = {BORDER_FILTERS(Median, 8u, uint8_t)};
+const BorderFilter<uint16_t> filters16u[] = {BORDER_FILTERS(Median, 16u, uint16_t)};
+const BorderFilter<int16_t> filters16s[] = {BORDER_FILTERS(Median, 16s, int16_t)};
+const BorderFilter<float> filters32f[] = {BORDER_FILTER(Median, 32f, float, C1, 1, 1)};
+
+template <class F>
+void forEachFilter(F f) {
+  for (const auto& filter : filters8u) f(filter);
+  for (const auto& filter : filters16u) f(filter);
+  for (const auto& filter : filters16s) f(filter);
+  for (const auto& filter : filters32f) f(filter);
+}
+
+void expectMedians(const kit::Shape& shape, VekImageSize mask, VekBorderMode mode) {
+  forEachFilter([&]<class T>(const BorderFilter<T>& filter) {
+    const bool aligned = shape.gap % sizeof(T) == 0;
+    const kit::Shape one = {shape.width, shape.height, aligned ? shape.gap : 0, shape.edge};
+    expectChosen<T>(filter, vekiFilterMedianBorderGetBufferSize, filter.channels == 1 ? one : shape, mask, mode,
+                    filter.channels == 1, medianOf<T>);
+  });
+}
+
+TEST(FilterMedianBorder, FindsMediansInTheWorkBufferItAskedFor) {
+  int i = 0;
+  for (int width : {1, 2, 3, 6, 15})
+    for (int height : {1, 2, 3, 9})
+      for (int maskWidth : {1, 3, 5, 7, 13})
+        for (int maskHeight : {1, 3, 5, 9}) {
+          const auto edge = ++i % 2 ? GuardedMemory::endsAtGuard : GuardedMemory::beginsAtGuard;
+          expectMedians({width, height, i % 3 * 4, edge}, {maskWidth, maskHeight}, i % 16 * 0x10 + i % 3 % 2);
+        }
+}
+
+TEST(FilterMedianBorder, FindsMediansInEveryWidth) {
+  const VekImageSize masks[] = {{1, 3}, {1, 5}, {3, 1}, {5, 1}, {3, 3}, {5, 5}, {7, 7}, {5, 3}, {1, 7}, {9, 1}, {3, 5}};
+  int i = 0;
+  for (const kit::Shape& shape : kit::shapes()) {
+    expectMedians(shape, masks[i % 11], i % 7 == 0 ? vekBorderFromMemory : vekBorderReplicate);
+    ++i;
+  }
+}
+
+TEST(FilterMedianBorder, FindsMediansUnderLargeMasks) {
+  for (const VekImageSize mask : {VekImageSize{7, 7}, {15, 15}, {31, 17}, {99, 3}, {119, 1}})
+    expectMedians({21, 40, 0, GuardedMemory::endsAtGuard}, mask, vekBorderReplicate);
+  expectMedians({2, 530, 0, GuardedMemory::endsAtGuard}, {1, 515}, vekBorderReplicate);
+}
+
+// What sorts all rows of zeros and ones sorts everything. A column of a sorted mask is told by the number of its ones.
+TEST(FilterMedianBorder, FindsTheMiddleOfAllCombinationsOfColumns) {
+  for (const int side : {3, 5}) {
+    const int width = (int)std::pow(side + 1, side) * side;
+    std::vector<uint8_t> src(width * side), dst(width * side), work(40 * width);
+    std::vector<int> ones(width);
+    for (int x = 0; x < width; ++x) {
+      ones[x] = x / side / (int)std::pow(side + 1, x % side) % (side + 1);
+      for (int y = 0; y < ones[x]; ++y) src[(y + x) % side * width + x] = 1;
+    }
+    ASSERT_EQ(vekiFilterMedianBorder_8u_C1R(src.data(), width, dst.data(), width, {width, side}, {side, side},
+                                            vekBorderReplicate, 0, work.data()), vekStatusOk);
+    for (int x = side / 2; x < width - side / 2; ++x) {
+      int sum = 0;
+      for (int i = -side / 2; i <= side / 2; ++i) sum += ones[x + i];
+      ASSERT_EQ(dst[side / 2 * width + x], sum > side * side / 2) << side << ", " << x;
+    }
+  }
+}
+
+// A NaN changes no window that it is not in, and -0 is smaller than +0.
+TEST(FilterMedianBorder, OrdersNansAndZerosUnderMasksOfOtherSizes) {
+  for (const VekImageSize mask : {VekImageSize{7, 3}, {1, 9}, {7, 1}, {17, 15}}) {
+    const VekImageSize roi = {40, 30};
+    std::vector<float> src(40 * 30), dst(src.size()), window;
+    for (size_t i = 0; i < src.size(); ++i) src[i] = i % 37 == 0 ? NAN : i % 41 == 0 ? -NAN : i % 3 ? 0.0f : -0.0f;
+    int32_t size = 0;
+    vekiFilterMedianBorderGetBufferSize(roi, mask, vekElement32f, 1, &size);
+    std::vector<uint8_t> work(size);
+    vekiFilterMedianBorder_32f_C1R(src.data(), 160, dst.data(), 160, roi, mask, vekBorderReplicate, 0, work.data());
+    for (int y = 0; y < roi.height; ++y)
+      for (int x = 0; x < roi.width; ++x) {
+        window.clear();
+        for (int i = y - mask.height / 2; i <= y + mask.height / 2; ++i)
+          for (int j = x - mask.width / 2; j <= x + mask.width / 2; ++j)
+            window.push_back(src[std::clamp(i, 0, roi.height - 1) * 40 + std::clamp(j, 0, roi.width - 1)]);
+        const float median = medianOf(window);
+        ASSERT_EQ(std::memcmp(&median, &dst[y * 40 + x], 4), 0) << x << ", " << y;
+      }
+  }
+}
+
+TEST(FilterMedianBorder, TakesImagesUpsideDown) {
+  for (const VekImageSize mask : {VekImageSize{3, 3}, {3, 7}})
+    forEachFilter([&](const auto& filter) { expectSameUpsideDown(filter, mask); });
+}
+
+TEST(FilterMedianBorder, ChecksPointersSizesStridesMaskModeAndValueInThisOrder) {
+  forEachFilter([]<class T>(const BorderFilter<T>& filter) {
+    T image[16] = {};
+    uint8_t work[1024];
+    const auto run = [&](const T* src, int32_t stride, VekImageSize roi, VekImageSize mask, VekBorderMode mode,
+                         const T* value) {
+      return filter.run(src, stride, image, sizeof(image), roi, mask, mode, value, work);
+    };
+    EXPECT_EQ(run(nullptr, 1, {0, 0}, {0, 0}, 2, image), vekStatusNullPointer);
+    EXPECT_EQ(filter.run(image, 1, image, 1, {1, 1}, {1, 1}, 1, image, nullptr), vekStatusNullPointer);
+    EXPECT_EQ(run(image, 1, {1, 0}, {0, 0}, 2, image), vekStatusInvalidSize);
+    EXPECT_EQ(run(image, 1, {1, 1}, {2, 1}, 2, image),
+              filter.channels == 1 && sizeof(T) > 1 ? vekStatusMisalignedStep : vekStatusInvalidMask);
+    EXPECT_EQ(run(image, 0, {1, 1}, {1, -1}, 2, image), vekStatusInvalidMask);
+    for (const VekBorderMode mode : {2, 3, 7, 0x102, 0xF3})
+      EXPECT_EQ(run(image, 0, {1, 1}, {1, 1}, mode, image), vekStatusBadBorderType);
+    EXPECT_EQ(run(image, 0, {1, 1}, {1, 1}, 0x100, image), vekStatusOk);
+    if (filter.channels == 1) return;
+    EXPECT_EQ(run(image, 0, {1, 1}, {1, 1}, vekBorderTopFromMemory, nullptr), vekStatusNullPointer);
+    EXPECT_EQ(run(image, 0, {1, 1}, {1, 1}, 0xF0, nullptr), vekStatusOk);
+  });
+}
+
+TEST(FilterMedianBorderGetBufferSize, TellsTheSizeOrRefuses) {
+  const struct { VekImageSize roi, mask; VekElementType type; int channels, status, size; } cases[] = {
+      {{100, 80}, {3, 3}, vekElement8u, 1, vekStatusOk, 1632},
+      {{100, 80}, {7, 5}, vekElement16s, 1, vekStatusOk, 6016},
+      {{100, 80}, {9, 9}, vekElement32f, 1, vekStatusOk, 45024},
+      {{100, 80}, {25, 25}, vekElement32f, 1, vekStatusOk, 90240},
+      {{5, 80}, {5, 3}, vekElement8u, 1, vekStatusOk, 832},
+      {{100, 80}, {3, 3}, vekElement8u, 3, vekStatusOk, 24608},
+      {{100, 80}, {7, 5}, vekElement16u, 4, vekStatusOk, 68984},
+      {{0, 1}, {2, 2}, vekElement8u, 1, vekStatusInvalidSize, 5},
+      {{1, 1}, {2, 1}, vekElement8u, 2, vekStatusInvalidMask, 5},
+      {{1, 1}, {1, 1}, vekElement32f, 2, vekStatusUnsupportedChannelCount, 5},
+      {{1, 1}, {1, 1}, vekElement32f, 3, vekStatusUnsupportedDataType, 5},
+      {{16384, 16384}, {3, 3}, vekElement16u, 4, vekStatusBufferSizeTooLarge, 5},
+  };
+  for (const auto& c : cases) {
+    int32_t size = 5;
+    EXPECT_EQ(vekiFilterMedianBorderGetBufferSize(c.roi, c.mask, c.type, c.channels, &size), c.status);
+    EXPECT_EQ(size, c.size);
+  }
+  EXPECT_EQ(vekiFilterMedianBorderGetBufferSize({0, 0}, {0, 0}, 0, 0, nullptr), vekStatusNullPointer);
+}
+
+// --- Around each pixel, from memory -----------------------------------------------------------------------------
+
+// Runs a filter on many shapes, in whose sources the first window begins at the first pixel. Channels that are not
+// filtered stay.
+template <class T>
+void expectFiltered(int channels, int colours, VekImageSize mask, VekImagePoint anchor, auto filter, auto model) {
+  int i = 0;
+  for (const kit::Shape& shape : kit::shapes()) {
+    if (++i % 3 != 0) continue;
+    const auto src = Picture<T>::random({shape.width + mask.width - 1, shape.height + mask.height - 1, shape.gap,
+                                         shape.edge}, channels, i);
+    auto dst = Picture<T>::random(shape, channels, 2), expected = dst;
+    expected.forEach([&](int x, int y, int c, T& value) { if (c < colours) value = model(src, x, y, c); });
+    ASSERT_EQ(filter(src.data(anchor.x, anchor.y), src.stride(), dst.data(), dst.stride(), shape.size()), vekStatusOk);
+    ASSERT_EQ(dst, expected) << shape << ", mask " << mask.width << " x " << mask.height << ", " << channels;
+  }
+}
+
+template <class T>
+void expectAnchored(auto filter, auto sizeOf, int channels) {
+  for (const VekImageSize mask : {VekImageSize{1, 1}, {3, 1}, {5, 1}, {1, 3}, {1, 5}, {3, 3}, {5, 5}, {3, 5}, {1, 9},
+                                  {7, 7}, {13, 11}}) {
+    const VekImagePoint anchor = channels == 3 ? VekImagePoint{0, 0} : VekImagePoint{mask.width - 1, mask.height / 2};
+    int32_t size = 0;
+    ASSERT_EQ(sizeOf({1, 1}, mask, channels, &size), vekStatusOk);
+    const GuardedMemory work(size, GuardedMemory::endsAtGuard);
+    expectFiltered<T>(
+        channels, channels, mask, anchor,
+        [&](const T* src, int32_t srcStride, T* dst, int32_t dstStride, VekImageSize roi) {
+          return filter(src, srcStride, dst, dstStride, roi, mask, anchor, work.begin());
+        },
+        [&](const Picture<T>& src, int x, int y, int c) {
+          std::vector<T> window;
+          for (int i = 0; i < mask.height; ++i)
+            for (int j = 0; j < mask.width; ++j) window.push_back(src(x + j, y + i, c));
+          return medianOf(window);
+        });
+    }
+}
+
+TEST(FilterMedian, FindsMediansAroundAnAnchor) {
+  expectAnchored<float>(vekiFilterMedian_32f_C3R, vekiFilterMedianGetBufferSize_32f, 3);
+  expectAnchored<float>(vekiFilterMedian_32f_C4R, vekiFilterMedianGetBufferSize_32f, 4);
+  expectAnchored<double>(vekiFilterMedian_64f_C1R, vekiFilterMedianGetBufferSize_64f, 1);
+}
+
+TEST(FilterMedian, ChecksItsArgumentsInTheirOrder) {
+  float image[64] = {}, dst[64];
+  uint8_t work[256];
+  const auto run = [&](int32_t stride, VekImageSize roi, VekImageSize mask, VekImagePoint anchor, uint8_t* buffer) {
+    return vekiFilterMedian_32f_C3R(image + 32, stride, dst, 64, roi, mask, anchor, buffer);
+  };
+  EXPECT_EQ(vekiFilterMedian_32f_C3R(nullptr, 0, dst, 0, {0, 0}, {0, 0}, {9, 9}, work), vekStatusNullPointer);
+  EXPECT_EQ(run(0, {0, 1}, {2, 1}, {9, 9}, work), vekStatusInvalidSize);
+  EXPECT_EQ(run(0, {1, 1}, {2, 1}, {9, 9}, work), vekStatusInvalidStep);
+  EXPECT_EQ(run(1, {1, 1}, {4, 3}, {9, 9}, work), vekStatusInvalidMask);
+  EXPECT_EQ(run(1, {1, 1}, {3, 1}, {3, 0}, work), vekStatusAnchorOutsideMask);
+  EXPECT_EQ(run(35, {1, 1}, {3, 1}, {2, 0}, work), vekStatusInvalidStep);
+  EXPECT_EQ(run(36, {1, 1}, {3, 1}, {2, 0}, nullptr), vekStatusOk);
+  EXPECT_EQ(run(36, {1, 1}, {3, 1}, {-1, 0}, nullptr), vekStatusAnchorOutsideMask);
+  EXPECT_EQ(run(96, {1, 1}, {7, 1}, {0, 0}, nullptr), vekStatusNullPointer);
+  double doubles[3] = {}, median;
+  EXPECT_EQ(vekiFilterMedian_64f_C1R(doubles, 8, &median, 8, {0, 0}, {3, 1}, {0, 0}, nullptr), vekStatusNullPointer);
+  EXPECT_EQ(vekiFilterMedian_64f_C1R(doubles, 8, &median, 8, {1, 1}, {3, 1}, {0, 0}, work), vekStatusOk);
+}
+
+TEST(FilterMedianGetBufferSize, TellsTheSizeOrRefuses) {
+  int32_t size = 5;
+  for (const auto query : {vekiFilterMedianGetBufferSize_32f, vekiFilterMedianGetBufferSize_64f}) {
+    EXPECT_EQ(query({0, 0}, {2, 2}, 2, nullptr), vekStatusNullPointer);
+    EXPECT_EQ(query({0, 0}, {2, 2}, 2, &size), vekStatusInvalidSize);
+    EXPECT_EQ(query({1, 1}, {2, 2}, 2, &size), vekStatusInvalidMask);
+    EXPECT_EQ(query({1, 1}, {3, 3}, 2, &size), vekStatusUnsupportedChannelCount);
+    EXPECT_EQ(query({1, 1}, {46341, 46341}, 1, &size), vekStatusBufferSizeTooLarge);
+    EXPECT_EQ(size, 5);
+  }
+  vekiFilterMedianGetBufferSize_32f({1, 1}, {3, 3}, 4, &size);
+  EXPECT_EQ(size, 36);
+  for (const auto& [side, expected] : {std::pair(1, 272), {3, 1360}, {5, 3536}}) {
+    vekiFilterMedianGetBufferSize_64f({1, 1}, {side, side}, 1, &size);
+    EXPECT_EQ(size, expected);
+  }
+}
+
+template <class T>
+void expectCross(auto filter, int channels, int colours) {
+  for (const int reach : {1, 2}) {
+    const int side = 2 * reach + 1;
+    expectFiltered<T>(
+        channels, colours, {side, side}, {reach, reach},
+        [&](const T* src, int32_t srcStride, T* dst, int32_t dstStride, VekImageSize roi) {
+          return filter(src, srcStride, dst, dstStride, roi, side * 11);
+        },
+        [&](const Picture<T>& src, int x, int y, int c) {
+          std::vector<T> window = {src(x + reach, y + reach, c)};
+          for (int i = 0; i < side; ++i)
+            if (i != reach) window.push_back(src(x + i, y + reach, c)), window.push_back(src(x + reach, y + i, c));
+          return medianOf(window);
+        });
+  }
+}
+
+TEST(FilterMedianCross, FindsMediansOfCrosses) {
+  expectCross<uint8_t>(vekiFilterMedianCross_8u_C1R, 1, 1);
+  expectCross<uint8_t>(vekiFilterMedianCross_8u_C3R, 3, 3);
+  expectCross<uint8_t>(vekiFilterMedianCross_8u_AC4R, 4, 3);
+  expectCross<uint16_t>(vekiFilterMedianCross_16u_C1R, 1, 1);
+  expectCross<uint16_t>(vekiFilterMedianCross_16u_C3R, 3, 3);
+  expectCross<uint16_t>(vekiFilterMedianCross_16u_AC4R, 4, 3);
+  expectCross<int16_t>(vekiFilterMedianCross_16s_C1R, 1, 1);
+  expectCross<int16_t>(vekiFilterMedianCross_16s_C3R, 3, 3);
+  expectCross<int16_t>(vekiFilterMedianCross_16s_AC4R, 4, 3);
+}
+
+// The corners around a cross need not exist: here it ends and begins with its image.
+TEST(FilterMedianCross, ReadsNoCorners) {
+  for (const auto edge : {GuardedMemory::endsAtGuard, GuardedMemory::beginsAtGuard}) {
+    const GuardedMemory memory(5 * 7 - 4, edge);
+    std::memset(memory.begin(), 9, memory.size());
+    uint8_t median = 0;
+    EXPECT_EQ(vekiFilterMedianCross_8u_C1R(memory.begin() + 2 * 7, 7, &median, 1, {1, 1}, vekMask5x5), vekStatusOk);
+    EXPECT_EQ(median, 9);
+  }
+}
+
+// --- Colours ------------------------------------------------------------------------------------------------------
+
+template <class T>
+T nearestToAll(const Picture<T>& src, int side, int x, int y, int c) {
+  const auto at = [&](int i, int channel) { return src(x + i % side, y + i / side, channel); };
+  double least = INFINITY;
+  T result{};
+  for (int i = 0; i < side * side; ++i) {
+    double sum = 0;
+    for (int j = 0; j < side * side; ++j)
+      for (int k = 0; k < 3; ++k) sum += std::abs(at(i, k) - at(j, k));
+    if (sum < least) least = sum, result = at(i, c);
+  }
+  return result;
+}
+
+template <class T>
+void expectColour(auto filter, int channels) {
+  for (const int side : {3, 5})
+    expectFiltered<T>(
+        channels, 3, {side, side}, {side / 2, side / 2},
+        [&](const T* src, int32_t srcStride, T* dst, int32_t dstStride, VekImageSize roi) {
+          return filter(src, srcStride, dst, dstStride, roi, side * 11);
+        },
+        [&](const Picture<T>& src, int x, int y, int c) { return nearestToAll(src, side, x, y, c); });
+}
+
+TEST(FilterMedianColor, FindsTheNearestToAllOthers) {
+  expectColour<uint8_t>(vekiFilterMedianColor_8u_C3R, 3);
+  expectColour<uint8_t>(vekiFilterMedianColor_8u_AC4R, 4);
+  expectColour<int16_t>(vekiFilterMedianColor_16s_C3R, 3);
+  expectColour<int16_t>(vekiFilterMedianColor_16s_AC4R, 4);
+  expectColour<float>(vekiFilterMedianColor_32f_C3R, 3);
+  expectColour<float>(vekiFilterMedianColor_32f_AC4R, 4);
+}
+
+// Of colours with few values, many are as near as each other. One that is no number, or too bright, changes no window
+// that it is not in.
+TEST(FilterMedianColor, TakesTheFirstOfTheNearestAndForgetsWhatIsPast) {
+  for (const float past : {3e38f, INFINITY, NAN})
+    for (const int side : {3, 5}) {
+      auto src = Picture<float>::random({70, side, 0, GuardedMemory::endsAtGuard}, 3, 1);
+      src.forEach([](int, int, int, float& value) { value = (float)((int)value & 1); });
+      src.set(0, 1, 0, past);
+      Picture<float> dst({70 - side + 1, 1, 0, GuardedMemory::endsAtGuard}, 3);
+      ASSERT_EQ(vekiFilterMedianColor_32f_C3R(src.data(side / 2, side / 2), src.stride(), dst.data(), dst.stride(),
+                                              dst.shape().size(), side * 11), vekStatusOk);
+      dst.forEach([&](int x, int, int c, float& value) {
+        if (x > 0) EXPECT_EQ(value, nearestToAll(src, side, x, 0, c)) << x << " after " << past;
+        else EXPECT_EQ(std::abs(value), std::abs(value) == 1) << "a pixel with " << past;
+      });
+    }
+}
+
+// --- The middle pixel counts several times ----------------------------------------------------------------------
+
+TEST(FilterMedianWeightedCenter, CountsTheMiddleSoManyTimes) {
+  for (const int weight : {1, 3, 5, 7, 9, 11})
+    expectFiltered<uint8_t>(
+        1, 1, {3, 3}, {1, 1},
+        [&](const uint8_t* src, int32_t srcStride, uint8_t* dst, int32_t dstStride, VekImageSize roi) {
+          std::vector<uint8_t> other(roi.width * roi.height);
+          EXPECT_EQ(vekiFilterMedianWeightedCenter3x3_8u_C1R(src, srcStride, other.data(), roi.width, roi, weight + 1),
+                    vekStatusEvenWeightWarning);
+          const auto status = vekiFilterMedianWeightedCenter3x3_8u_C1R(src, srcStride, dst, dstStride, roi, weight);
+          for (int y = 0; y < roi.height; ++y)
+            EXPECT_EQ(std::memcmp(&other[y * roi.width], dst + y * dstStride, roi.width), 0);
+          return status;
+        },
+        [&](const Picture<uint8_t>& src, int x, int y, int) {
+          std::vector<uint8_t> window(weight - 1, src(x + 1, y + 1));
+          for (int i = 0; i < 9; ++i) window.push_back(src(x + i % 3, y + i / 3));
+          return medianOf(window);
+        });
+}
+
+TEST(FilterMedianFromMemory, ChecksPointersSizesStridesAndMaskInThisOrder) {
+  int16_t a[64] = {}, b[64];
+  for (const auto f : {vekiFilterMedianCross_16s_C3R, vekiFilterMedianColor_16s_C3R}) {
+    EXPECT_EQ(f(a, 0, nullptr, 0, {0, 0}, 0), vekStatusNullPointer);
+    EXPECT_EQ(f(a, 0, b, 0, {0, 1}, 0), vekStatusInvalidSize);
+    EXPECT_EQ(f(a, 1, b, 0, {1, 1}, 0), vekStatusInvalidStep);
+    for (const VekFixedMask mask : {13, 31, 35}) EXPECT_EQ(f(a, 1, b, 1, {1, 1}, mask), vekStatusInvalidMask);
+  }
+  uint8_t c[9] = {}, d;
+  EXPECT_EQ(vekiFilterMedianWeightedCenter3x3_8u_C1R(c, 0, nullptr, 0, {0, 0}, 0), vekStatusNullPointer);
+  EXPECT_EQ(vekiFilterMedianWeightedCenter3x3_8u_C1R(c, 0, &d, 0, {0, 0}, 0), vekStatusInvalidSize);
+  EXPECT_EQ(vekiFilterMedianWeightedCenter3x3_8u_C1R(c, 0, &d, 0, {1, 1}, 0), vekStatusInvalidStep);
+  EXPECT_EQ(vekiFilterMedianWeightedCenter3x3_8u_C1R(c + 4, 3, &d, 1, {1, 1}, 0), vekStatusWeightTooSmall);
+}
+
+}  // namespace

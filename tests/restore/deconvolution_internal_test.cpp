@@ -1,0 +1,220 @@
+#include <algorithm>
+#include <cmath>
+#include <complex>
+#include <functional>
+#include <numbers>
+
+#include "kit/picture.h"
+#include "restore/extended_image.h"
+#include "vek/deconvolution.h"
+
+namespace {
+
+constexpr auto atEnd = kit::GuardedMemory::endsAtGuard;
+
+// Values of one channel in a grid.
+struct Grid {
+  int width, height;
+  std::vector<double> values;
+
+  Grid(int width, int height) : width(width), height(height), values(width * height) {}
+  double& at(int x, int y) { return values[y * width + x]; }
+  double orZero(int x, int y) const {
+    return x < 0 || y < 0 || x >= width || y >= height ? 0 : values[y * width + x];
+  }
+};
+
+using Kernel = std::vector<float>;
+
+Grid extend(const kit::Picture<float>& src, int c, const Kernel& kernel, int size, float threshold) {
+  const vek::ExtendedImage extended(src.shape().size(), kernel.data(), size, threshold);
+  Grid grid(extended.width(), extended.height());
+  std::vector<float> memory(2 * size);
+  extended.make([&](int x, int y) { return src(x, y, c); }, [&](int x, int y, float v) { grid.at(x, y) = v; },
+                memory.data());
+  return grid;
+}
+
+// A kernel that no exchange of rows, columns or corners leaves as it is.
+Kernel unevenKernel(int size, int channel) {
+  Kernel kernel;
+  float sum = 0;
+  for (int i = 0; i < size * size; ++i) kernel.push_back(1 + (i * 7 + channel * 3) % 5 + (i == size + 1 ? 20 : 0));
+  for (const float k : kernel) sum += k;
+  for (float& k : kernel) k /= sum;
+  return kernel;
+}
+
+Kernel sideBySide(const std::vector<Kernel>& planes) {
+  Kernel kernel;
+  for (size_t i = 0; i < planes[0].size(); ++i)
+    for (const Kernel& plane : planes) kernel.push_back(plane[i]);
+  return kernel;
+}
+
+TEST(ExtendedImage, WeighsTheEdgeByTheKernel) {
+  kit::Picture<float> pixel({1, 1, 0, atEnd}, 1);
+  pixel.set(0, 0, 0, 8);
+  const Grid grid = extend(pixel, 0, Kernel(9, 1.0f), 3, 0);
+  EXPECT_EQ(grid.values, (std::vector<double>{2, 4, 2, 4, 8, 4, 2, 4, 2}));
+
+  // 1 2 3    Columns of the row above lie mirrored; beyond the upper right corner the part grows outward.
+  // 4 5 6
+  // 7 8 9
+  const Kernel kernel = {1, 2, 3, 4, 5, 6, 7, 8, 9};
+  kit::Picture<float> two({2, 1, 0, atEnd}, 1);
+  two.set(0, 0, 0, 1);
+  two.set(1, 0, 0, 1);
+  const Grid wide = extend(two, 0, kernel, 3, 0);
+  const auto expectRow = [&](int y, std::vector<double> row) {
+    for (int x = 0; x < 4; ++x) EXPECT_FLOAT_EQ(wide.values[y * 4 + x], row[x]) << x << ", " << y;
+  };
+  expectRow(0, {9.0 / 28, 15.0 / 28, 17.0 / 24, 7.0 / 24});
+  expectRow(1, {6.0 / 11, 1, 1, 4.0 / 9});
+  expectRow(2, {3.0 / 16, 3.0 / 16, 5.0 / 12, 1.0 / 12});
+}
+
+TEST(ExtendedImage, PartsOfNothingCountAsOne) {
+  kit::Picture<float> pixel({1, 1, 0, atEnd}, 1);
+  pixel.set(0, 0, 0, 8);
+  for (const double v : extend(pixel, 0, {0, 0, 0, 0, 1, 0, 0, 0, 0}, 3, 0).values) EXPECT_TRUE(std::isfinite(v));
+  EXPECT_TRUE(std::isfinite(extend(pixel, 0, {1, 0, 0, 0, 0, 0, 0, 0, 0}, 3, 0).values[0]));
+}
+
+std::vector<std::complex<double>> transform(const std::vector<std::complex<double>>& from, int side, int sign) {
+  std::vector<std::complex<double>> to(from.size());
+  for (int v = 0; v < side; ++v)
+    for (int u = 0; u < side; ++u)
+      for (int y = 0; y < side; ++y)
+        for (int x = 0; x < side; ++x)
+          to[v * side + u] += from[y * side + x] * std::polar(1.0, sign * 2 * std::numbers::pi * (u * x + v * y) / side);
+  return to;
+}
+
+template <class Spec>
+struct Block {
+  std::vector<uint8_t> memory;
+  Spec* spec() { return reinterpret_cast<Spec*>(memory.data()); }
+};
+
+TEST(DeconvFft, DividesBySpectrum) {
+  const int order = 4, side = 16, size = 3;
+  const float threshold = 1e-3f;
+  const kit::Shape shape = {9, 7, 4, atEnd};
+  for (const int channels : {1, 3}) {
+    std::vector<Kernel> planes;
+    for (int c = 0; c < channels; ++c) planes.push_back(unevenKernel(size, c));
+    int32_t specSize = 0;
+    ASSERT_EQ(vekiDeconvFFTGetSize_32f(channels, size, order, &specSize), vekStatusOk);
+    Block<VekDeconvFftSpec> block{std::vector<uint8_t>(specSize)};
+    const auto init = channels == 1 ? vekiDeconvFFTInit_32f_C1R : vekiDeconvFFTInit_32f_C3R;
+    const auto deconvolve = channels == 1 ? vekiDeconvFFT_32f_C1R : vekiDeconvFFT_32f_C3R;
+    ASSERT_EQ(init(block.spec(), sideBySide(planes).data(), size, order, threshold), vekStatusOk);
+
+    const auto src = kit::Picture<float>::random(shape, channels, 1);
+    auto dst = kit::Picture<float>::random(shape, channels, 2);
+    ASSERT_EQ(deconvolve(src.data(), src.stride(), dst.data(), dst.stride(), shape.size(), block.spec()), vekStatusOk);
+    for (int c = 0; c < channels; ++c) {
+      Grid grid = extend(src, c, planes[c], size, threshold);
+      std::vector<std::complex<double>> image(side * side), kernel(side * side);
+      for (int y = 0; y < grid.height; ++y)
+        for (int x = 0; x < grid.width; ++x) image[y * side + x] = grid.at(x, y);
+      for (int y = 0; y < size; ++y)
+        for (int x = 0; x < size; ++x) kernel[y * side + x] = planes[c][y * size + x];
+      auto spectrum = transform(image, side, -1);
+      const auto blur = transform(kernel, side, -1);
+      for (int i = 0; i < side * side; ++i) spectrum[i] /= blur[i];
+      const auto restored = transform(spectrum, side, 1);
+      for (int y = 0; y < shape.height; ++y)
+        for (int x = 0; x < shape.width; ++x)
+          ASSERT_NEAR(dst(x, y, c), restored[y * side + x].real() / (side * side), 0.1) << x << ", " << y << ", " << c;
+    }
+  }
+}
+
+TEST(DeconvLr, CorrectsWithTheAdjointOfTheBlur) {
+  const kit::Shape shape = {9, 7, 4, atEnd};
+  const float threshold = 1e-6f;
+  for (const int channels : {1, 3})
+    for (const int size : {1, 3, 4}) {
+      std::vector<Kernel> planes;
+      for (int c = 0; c < channels; ++c) planes.push_back(unevenKernel(size, c));
+      const VekImageSize maxRoi = {shape.width + size - 1, shape.height + size + 2};
+      int32_t specSize = 0;
+      ASSERT_EQ(vekiDeconvLRGetSize_32f(channels, size, maxRoi, &specSize), vekStatusOk);
+      Block<VekDeconvLrSpec> block{std::vector<uint8_t>(specSize)};
+      const auto init = channels == 1 ? vekiDeconvLRInit_32f_C1R : vekiDeconvLRInit_32f_C3R;
+      const auto deconvolve = channels == 1 ? vekiDeconvLR_32f_C1R : vekiDeconvLR_32f_C3R;
+      ASSERT_EQ(init(block.spec(), sideBySide(planes).data(), size, maxRoi, threshold), vekStatusOk);
+
+      auto image = kit::Picture<float>::random(shape, channels, 1);
+      image.forEach([](int, int, int, float& value) { value = std::abs(value) + 1; });
+      const auto src = image;
+      ASSERT_EQ(deconvolve(image.data(), image.stride(), image.data(), image.stride(), shape.size(), 5, block.spec()),
+                vekStatusOk);
+      for (int c = 0; c < channels; ++c) {
+        const Grid observed = extend(src, c, planes[c], size, threshold);
+        const int behind = (size - 1) / 2, before = size - 1 - behind;
+        Grid estimate = observed;
+        // sign 1 lays the kernel on the image mirrored, -1 as it is
+        const auto filter = [&](const Grid& from, int sign) {
+          Grid to = from;
+          for (int y = 0; y < to.height; ++y)
+            for (int x = 0; x < to.width; ++x) {
+              to.at(x, y) = 0;
+              for (int v = 0; v < size; ++v)
+                for (int u = 0; u < size; ++u)
+                  to.at(x, y) += planes[c][v * size + u] *
+                                 from.orZero(x + sign * (behind - u), y + sign * (behind - v));
+            }
+          return to;
+        };
+        for (int i = 0; i < 5; ++i) {
+          Grid ratio = filter(estimate, 1);
+          for (size_t j = 0; j < ratio.values.size(); ++j) ratio.values[j] = observed.values[j] / ratio.values[j];
+          const Grid correction = filter(ratio, -1);
+          for (size_t j = 0; j < ratio.values.size(); ++j) estimate.values[j] *= correction.values[j];
+        }
+        for (int y = 0; y < shape.height; ++y)
+          for (int x = 0; x < shape.width; ++x)
+            ASSERT_NEAR(image(x, y, c) / estimate.at(before + x, before + y), 1, 1e-4) << x << ", " << y << ", " << size;
+      }
+    }
+}
+
+TEST(Deconvolution, RefusesInOrder) {
+  int32_t size = 7;
+  EXPECT_EQ(vekiDeconvFFTGetSize_32f(2, 0, 3, &size), vekStatusInvalidSize);
+  EXPECT_EQ(vekiDeconvFFTGetSize_32f(2, 9, 3, &size), vekStatusUnsupportedChannelCount);
+  EXPECT_EQ(vekiDeconvFFTGetSize_32f(1, 9, 3, &size), vekStatusInvalidSize);
+  EXPECT_EQ(vekiDeconvFFTGetSize_32f(1, 1, -1, &size), vekStatusInvalidSize);
+  EXPECT_EQ(vekiDeconvFFTGetSize_32f(1, 1, 14, &size), vekStatusTransformOrderTooLarge);
+  EXPECT_EQ(vekiDeconvFFTGetSize_32f(3, 1, 40, &size), vekStatusTransformOrderTooLarge);
+  EXPECT_EQ(vekiDeconvLRGetSize_32f(2, 4, {3, 9}, &size), vekStatusInvalidSize);
+  EXPECT_EQ(vekiDeconvLRGetSize_32f(2, 3, {3, 9}, &size), vekStatusUnsupportedChannelCount);
+  EXPECT_EQ(vekiDeconvLRGetSize_32f(1, 3, {1 << 20, 1 << 20}, &size), vekStatusInvalidSize);
+  EXPECT_EQ(size, 7);
+
+  const float kernel[3] = {2, 2, 2}, src[9] = {1, 2, 3};
+  float dst[9] = {};
+  ASSERT_EQ(vekiDeconvFFTGetSize_32f(3, 1, 2, &size), vekStatusOk);
+  Block<VekDeconvFftSpec> fft{std::vector<uint8_t>(size)};
+  EXPECT_EQ(vekiDeconvFFTInit_32f_C3R(fft.spec(), kernel, 1, 2, -1), vekStatusInvalidArgument);
+  EXPECT_EQ(vekiDeconvFFT_32f_C3R(src, 12, dst, 12, {1, 1}, fft.spec()), vekStatusSpecMismatch);
+  ASSERT_EQ(vekiDeconvFFTInit_32f_C3R(fft.spec(), kernel, 1, 2, 0), vekStatusOk);
+  EXPECT_EQ(vekiDeconvFFT_32f_C1R(src, 4, dst, 4, {1, 1}, fft.spec()), vekStatusSpecMismatch);
+  EXPECT_EQ(vekiDeconvFFT_32f_C3R(src, 0, dst, 12, {5, 1}, fft.spec()), vekStatusInvalidSize);
+  EXPECT_EQ(vekiDeconvFFT_32f_C3R(src, 11, dst, 12, {1, 1}, fft.spec()), vekStatusInvalidStep);
+  EXPECT_EQ(vekiDeconvFFT_32f_C3R(src, 13, dst, 12, {1, 1}, fft.spec()), vekStatusMisalignedStep);
+  EXPECT_EQ(vekiDeconvFFT_32f_C3R(src, 12, dst, 12, {1, 1}, fft.spec()), vekStatusOk);
+  for (int c = 0; c < 3; ++c) EXPECT_FLOAT_EQ(dst[c], src[c] / 2);
+
+  ASSERT_EQ(vekiDeconvLRGetSize_32f(1, 1, {2, 2}, &size), vekStatusOk);
+  Block<VekDeconvLrSpec> lr{std::vector<uint8_t>(size)};
+  ASSERT_EQ(vekiDeconvLRInit_32f_C1R(lr.spec(), kernel, 1, {2, 2}, 0), vekStatusOk);
+  EXPECT_EQ(vekiDeconvLR_32f_C3R(src, 12, dst, 12, {1, 1}, 1, lr.spec()), vekStatusSpecMismatch);
+  EXPECT_EQ(vekiDeconvLR_32f_C1R(src, 12, dst, 12, {3, 1}, 0, lr.spec()), vekStatusInvalidSize);
+  EXPECT_EQ(vekiDeconvLR_32f_C1R(src, 8, dst, 8, {2, 1}, 0, lr.spec()), vekStatusInvalidArgument);
+}
+
+}  // namespace

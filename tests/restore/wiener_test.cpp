@@ -1,0 +1,246 @@
+#include "vek/wiener.h"
+
+#include <cmath>
+#include <limits>
+
+#include "kit/picture.h"
+
+namespace {
+
+template <class T>
+using Filter = VekStatus(VEK_CALL*)(const T*, int32_t, T*, int32_t, VekImageSize, VekImageSize, VekImagePoint, float*,
+                                    uint8_t*);
+
+template <class T>
+struct Form {
+  Filter<T> filter;
+  int channels, colours;
+};
+#define FORMS(type)                                                                                      \
+  {{vekiFilterWiener_##type##_C1R, 1, 1}, {vekiFilterWiener_##type##_C3R, 3, 3},                         \
+   {vekiFilterWiener_##type##_C4R, 4, 4}, {vekiFilterWiener_##type##_AC4R, 4, 3}}
+const Form<uint8_t> forms8u[] = FORMS(8u);
+const Form<int16_t> forms16s[] = FORMS(16s);
+const Form<float> forms32f[] = FORMS(32f);
+
+struct Window {
+  VekImageSize size;
+  VekImagePoint anchor;
+};
+const Window windows[] = {{{2, 2}, {0, 0}}, {{3, 3}, {1, 1}}, {{5, 2}, {4, 0}}, {{9, 7}, {2, 6}}, {{140, 3}, {70, 1}}};
+
+// The source has just the pixels that windows reach beyond the image. Floats are eighths, so that sums are exact.
+template <class T>
+kit::Picture<T> sourceFor(kit::Shape shape, int channels, const Window& window) {
+  shape.width += window.size.width - 1;
+  shape.height += window.size.height - 1;
+  auto src = kit::Picture<T>::random(shape, channels, 1);
+  if constexpr (std::is_same_v<T, float>)
+    src.forEach([](int, int, int, float& value) { value = std::round(value * 8) / 8; });
+  return src;
+}
+template <class T>
+T* firstPixel(const kit::Picture<T>& src, const Window& window) {
+  return src.data(window.size.width - 1 - window.anchor.x, window.size.height - 1 - window.anchor.y);
+}
+
+template <class T>
+VekStatus filter(const Form<T>& form, const kit::Picture<T>& src, const kit::Picture<T>& dst, const Window& window,
+                 float* noise) {
+  int32_t size = 0;
+  vekiFilterWienerGetBufferSize(dst.shape().size(), window.size, form.channels, &size);
+  const kit::GuardedMemory work(size, kit::GuardedMemory::endsAtGuard);
+  return form.filter(firstPixel(src, window), src.stride(), dst.data(), dst.stride(), dst.shape().size(), window.size,
+                     window.anchor, noise, work.begin());
+}
+
+struct Statistics {
+  float mean, spread;
+};
+template <class T>
+Statistics statistics(const kit::Picture<T>& src, int x, int y, int c, VekImageSize window) {
+  double sum = 0, squares = 0;
+  for (int v = 0; v < window.height; ++v)
+    for (int u = 0; u < window.width; ++u) {
+      const double value = src(x + u, y + v, c);
+      sum += value;
+      squares += value * value;
+    }
+  const float inverseArea = 1.0f / (float)(window.width * window.height), s = (float)sum;
+  return {s * inverseArea, (float)squares - s * s * inverseArea};
+}
+
+template <class T>
+float squaredRange(const kit::Picture<T>& src, int colours) {
+  if (sizeof(T) == 1) return 255.0f * 255;
+  if (sizeof(T) == 2) return 65535.0f * 65535;
+  float low = INFINITY, high = -INFINITY;
+  kit::Picture<T>(src).forEach([&](int, int, int c, T& value) {
+    if (c < colours) low = std::min(low, (float)value), high = std::max(high, (float)value);
+  });
+  return (high - low) * (high - low);
+}
+
+template <class T>
+T limited(float value) {
+  if constexpr (std::is_same_v<T, float>) return value;
+  else return (T)std::min<float>(std::max<float>(std::nearbyint(value), std::numeric_limits<T>::min()),
+                                 std::numeric_limits<T>::max());
+}
+
+template <class T>
+void expectFiltered(const Form<T>& form) {
+  for (const Window& window : windows)
+    for (size_t i = 0; i < kit::shapes().size(); i += 7) {
+      const kit::Shape& shape = kit::shapes()[i];
+      const auto src = sourceFor<T>(shape, form.channels, window);
+      auto dst = kit::Picture<T>::random(shape, form.channels, 2), expected = dst;
+      float noise[] = {0.05f, 0.1f, 0.08f, 0.02f};
+      ASSERT_EQ(filter(form, src, dst, window, noise), vekStatusOk);
+      const float unit = squaredRange(src, form.colours);
+      expected.forEach([&](int x, int y, int c, T& value) {
+        if (c >= form.colours) return;
+        const auto [mean, spread] = statistics(src, x, y, c, window.size);
+        const float power = noise[c] * unit * (float)window.size.width * (float)window.size.height;
+        const float varies = std::max(spread, power);
+        const T here = src(x + window.size.width - 1 - window.anchor.x, y + window.size.height - 1 - window.anchor.y, c);
+        value = limited<T>(mean + (varies - power) / varies * ((float)here - mean));
+      });
+      ASSERT_EQ(dst, expected) << shape << ", window " << window.size.width << " x " << window.size.height;
+      EXPECT_EQ(noise[0], 0.05f);
+    }
+}
+
+TEST(Wiener, MovesPixelsTowardsTheMeanOfTheirWindow) {
+  for (const auto& form : forms8u) expectFiltered(form);
+  for (const auto& form : forms16s) expectFiltered(form);
+  for (const auto& form : forms32f) expectFiltered(form);
+}
+
+template <class T>
+void expectEstimate(const Form<T>& form, int width) {
+  const Window window = {{3, 2}, {1, 0}};
+  const kit::Shape shape = {width, 2, 0, kit::GuardedMemory::endsAtGuard};
+  const auto src = sourceFor<T>(shape, form.channels, window);
+  const auto dst = kit::Picture<T>::random(shape, form.channels, 2);
+  float noise[] = {0.5f, 0.5f, 0.5f, 0.5f};
+  noise[form.colours / 2] = 0;
+  ASSERT_EQ(filter(form, src, dst, window, noise), vekStatusOk);
+  for (int c = 0; c < form.colours; ++c) {
+    double sum = 0;
+    for (int y = 0; y < 2; ++y)
+      for (int x = 0; x < width; ++x) sum += statistics(src, x, y, c, window.size).spread;
+    const double expected = sum / (2 * width) / 6 / squaredRange(src, form.colours);
+    EXPECT_NEAR(noise[c], expected, expected * 1e-5) << "channel " << c << " of " << width << " pixels";
+  }
+  if (form.colours < form.channels) {
+    EXPECT_EQ(noise[3], 0.5f);
+  }
+}
+
+TEST(Wiener, EstimatesAllLevelsWhereOneIsMissing) {
+  for (const int width : {1, 7, 46, 33003}) {
+    for (const auto& form : forms8u) expectEstimate(form, width);
+    for (const auto& form : forms16s) expectEstimate(form, width);
+    for (const auto& form : forms32f) expectEstimate(form, width);
+  }
+}
+
+// All windows of a chessboard vary as much as the estimate says: nothing is left but their mean.
+TEST(Wiener, FiltersWithItsEstimate) {
+  const Window window = {{2, 2}, {0, 0}};
+  const kit::Shape shape = {20, 5, 0, kit::GuardedMemory::endsAtGuard};
+  auto src = sourceFor<uint8_t>(shape, 1, window), dst = kit::Picture<uint8_t>(shape, 1), expected = dst;
+  src.forEach([](int x, int y, int, uint8_t& value) { value = (x + y) % 2 * 100; });
+  expected.forEach([](int, int, int, uint8_t& value) { value = 50; });
+  float noise = 0;
+  ASSERT_EQ(filter(forms8u[0], src, dst, window, &noise), vekStatusOk);
+  EXPECT_EQ(dst, expected);
+  EXPECT_FLOAT_EQ(noise, 2500 / 65025.0f);
+}
+
+TEST(Wiener, FlatImagesStayAsTheyAre) {
+  const Window window = {{3, 3}, {1, 1}};
+  const kit::Shape shape = {13, 4, 0, kit::GuardedMemory::endsAtGuard};
+  for (const float level : {0.0f, 0.1f}) {
+    auto src = sourceFor<float>(shape, 3, window), dst = kit::Picture<float>(shape, 3), expected = dst;
+    src.forEach([](int, int, int, float& value) { value = 0.1f; });
+    expected.forEach([](int, int, int, float& value) { value = 0.1f; });
+    float noise[] = {level, level, level};
+    ASSERT_EQ(filter(forms32f[1], src, dst, window, noise), vekStatusOk);
+    EXPECT_EQ(dst, expected);
+    EXPECT_EQ(noise[2], level);
+  }
+}
+
+// Large windows, whose sums of squares pass 32 bits.
+TEST(Wiener, LargeWindows) {
+  const Window window = {{300, 250}, {299, 249}};
+  const kit::Shape shape = {5, 3, 0, kit::GuardedMemory::endsAtGuard};
+  auto src = sourceFor<uint8_t>(shape, 1, window), dst = kit::Picture<uint8_t>(shape, 1), expected = dst;
+  src.forEach([](int, int, int, uint8_t& value) { value = 255; });
+  expected.forEach([](int, int, int, uint8_t& value) { value = 255; });
+  float noise = 0.01f;
+  ASSERT_EQ(filter(forms8u[0], src, dst, window, &noise), vekStatusOk);
+  EXPECT_EQ(dst, expected);
+}
+
+TEST(Wiener, NaNsStayWithTheirWindows) {
+  const Window window = {{3, 3}, {1, 1}};
+  const kit::Shape shape = {40, 9, 0, kit::GuardedMemory::endsAtGuard};
+  auto src = sourceFor<float>(shape, 1, window), dst = kit::Picture<float>(shape, 1), expected = dst;
+  float noise = 0.01f;
+  src.set(8, 3, 0, 0);
+  ASSERT_EQ(filter(forms32f[0], src, expected, window, &noise), vekStatusOk);
+  src.set(8, 3, 0, NAN);
+  ASSERT_EQ(filter(forms32f[0], src, dst, window, &noise), vekStatusOk);
+  expected.forEach([&](int x, int y, int, float& value) {
+    if (x >= 6 && x <= 8 && y >= 1 && y <= 3) EXPECT_TRUE(std::isnan(dst(x, y))) << x << ", " << y;
+    else EXPECT_EQ(dst(x, y), value) << x << ", " << y;
+  });
+}
+
+TEST(Wiener, BufferSizes) {
+  int32_t size = 7;
+  const auto query = [&](VekImageSize roi, VekImageSize mask, int channels) {
+    return vekiFilterWienerGetBufferSize(roi, mask, channels, &size);
+  };
+  EXPECT_EQ(vekiFilterWienerGetBufferSize({0, 1}, {1, 1}, 2, nullptr), vekStatusNullPointer);
+  EXPECT_EQ(query({0, 1}, {1, 1}, 2), vekStatusInvalidSize);
+  EXPECT_EQ(query({1, 1}, {1, 3}, 2), vekStatusUnsupportedChannelCount);
+  EXPECT_EQ(query({1, 1}, {3, 1}, 1), vekStatusInvalidMask);
+  EXPECT_EQ(query({1 << 27, 1}, {2, 2}, 1), vekStatusInvalidSize);
+  EXPECT_EQ(size, 7);
+  const struct { VekImageSize roi, mask; int channels, size; } sizes[] = {
+      {{10, 10}, {3, 3}, 1, 271},     {{10, 10}, {3, 3}, 3, 591},     {{10, 10}, {3, 3}, 4, 719},
+      {{640, 480}, {5, 5}, 1, 10383}, {{640, 480}, {5, 5}, 3, 30799}, {{640, 480}, {5, 5}, 4, 41039}};
+  for (const auto& s : sizes) {
+    EXPECT_EQ(query(s.roi, s.mask, s.channels), vekStatusOk);
+    EXPECT_EQ(size, s.size);
+  }
+}
+
+TEST(Wiener, RefusesInOrder) {
+  const uint8_t src[27] = {};
+  uint8_t dst[3] = {7, 7, 7}, work[200];
+  const auto run = [&](VekImageSize roi, VekImageSize mask, VekImagePoint anchor, int stride, float level,
+                       uint8_t* buffer) {
+    float noise[] = {0.1f, 0.1f, level};
+    const VekStatus status = vekiFilterWiener_8u_C3R(src, 9, dst, stride, roi, mask, anchor, noise, buffer);
+    EXPECT_TRUE(noise[2] == level || level != level);
+    return status;
+  };
+  EXPECT_EQ(run({0, 1}, {1, 1}, {3, 0}, 0, 1, nullptr), vekStatusNullPointer);
+  EXPECT_EQ(run({0, 1}, {1, 1}, {3, 0}, 0, 1, work), vekStatusInvalidSize);
+  EXPECT_EQ(run({1, 1}, {5, 1}, {5, 0}, 0, 1, work), vekStatusInvalidMask);
+  EXPECT_EQ(run({1, 1}, {3, 3}, {3, 0}, 0, 1, work), vekStatusAnchorOutsideMask);
+  EXPECT_EQ(run({1, 1}, {3, 3}, {0, -1}, 0, 1, work), vekStatusAnchorOutsideMask);
+  EXPECT_EQ(run({1, 1}, {3, 3}, {2, 2}, 0, 1, work), vekStatusInvalidStep);
+  for (const float level : {1.0f, -0.1f, NAN})
+    EXPECT_EQ(run({1, 1}, {3, 3}, {2, 2}, 3, level, work), vekStatusBadNoiseLevel);
+  EXPECT_EQ(run({1, 1}, {3, 3}, {2, 2}, 3, 0.1f, reinterpret_cast<uint8_t*>(UINTPTR_MAX)), vekStatusBadWorkBuffer);
+  for (const uint8_t value : dst) EXPECT_EQ(value, 7);
+  EXPECT_EQ(run({1, 1}, {3, 3}, {2, 2}, 3, 0.1f, work), vekStatusOk);
+}
+
+}  // namespace

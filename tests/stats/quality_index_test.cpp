@@ -1,0 +1,90 @@
+#include <cmath>
+
+#include "kit/picture.h"
+#include "vek/statistics.h"
+
+namespace {
+
+template <class T, int channels>
+void expectIndex(VekElementType type, VekChannelCode code, auto qualityIndex) {
+  for (const kit::Shape& shape : kit::shapes()) {
+    const auto a = kit::Picture<T>::random(shape, channels, 1);
+    auto b = kit::Picture<T>::random(shape, channels, 2);
+    // Partly the same, and away from 0.
+    auto c = a;
+    c.forEach([&](int x, int y, int channel, T& value) {
+      if constexpr (std::is_integral_v<T>) value = (T)(value / 2 + b(x, y, channel) / 8);
+      else value = value / 2 + b(x, y, channel) / 8 + 500;
+    });
+    int32_t size;
+    ASSERT_EQ(vekiQualityIndexGetBufferSize(type, code, shape.size(), &size), vekStatusOk);
+    kit::GuardedMemory buffer(size, kit::GuardedMemory::endsAtGuard);
+    float index[5] = {7, 7, 7, 7, 7};
+    const VekStatus status =
+        qualityIndex(a.data(), a.stride(), c.data(), c.stride(), shape.size(), index, buffer.begin());
+    const int colours = std::min(channels, 3), count = shape.width * shape.height;
+    EXPECT_EQ(status, count > 1 ? vekStatusOk : vekStatusQualityUndefined);
+    for (int k = 0; k < colours; ++k) {
+      double m1 = 0, m2 = 0, s11 = 0, s22 = 0, s12 = 0;
+      const auto each = [&](auto f) {
+        for (int y = 0; y < shape.height; ++y) for (int x = 0; x < shape.width; ++x) f(a(x, y, k), c(x, y, k));
+      };
+      each([&](double x, double y) { m1 += x / count, m2 += y / count; });
+      each([&](double x, double y) {
+        s11 += (x - m1) * (x - m1), s22 += (y - m2) * (y - m2), s12 += (x - m1) * (y - m2);
+      });
+      if (count > 1) ASSERT_NEAR(index[k], 4 * s12 * m1 * m2 / ((s11 + s22) * (m1 * m1 + m2 * m2)), 1e-4) << shape;
+      else ASSERT_TRUE(std::isnan(index[k]) && std::signbit(index[k]));
+    }
+    EXPECT_EQ(index[colours], 7);
+  }
+}
+
+TEST(QualityIndex, OfEveryTypeAndLayout) {
+  expectIndex<uint8_t, 1>(vekElement8u, vekChannelsC1, vekiQualityIndex_8u32f_C1R);
+  expectIndex<uint8_t, 3>(vekElement8u, vekChannelsC3, vekiQualityIndex_8u32f_C3R);
+  expectIndex<uint8_t, 4>(vekElement8u, vekChannelsAC4, vekiQualityIndex_8u32f_AC4R);
+  expectIndex<uint16_t, 1>(vekElement16u, vekChannelsC1, vekiQualityIndex_16u32f_C1R);
+  expectIndex<uint16_t, 3>(vekElement16u, vekChannelsC3, vekiQualityIndex_16u32f_C3R);
+  expectIndex<uint16_t, 4>(vekElement16u, vekChannelsAC4, vekiQualityIndex_16u32f_AC4R);
+  expectIndex<float, 1>(vekElement32f, vekChannelsC1, vekiQualityIndex_32f_C1R);
+  expectIndex<float, 3>(vekElement32f, vekChannelsC3, vekiQualityIndex_32f_C3R);
+  expectIndex<float, 4>(vekElement32f, vekChannelsAC4, vekiQualityIndex_32f_AC4R);
+}
+
+TEST(QualityIndex, AnUndefinedChannelLeavesTheOthers) {
+  const uint8_t image[6] = {1, 5, 2, 3, 5, 9};
+  std::vector<uint8_t> buffer(496);
+  float index[3];
+  EXPECT_EQ(vekiQualityIndex_8u32f_C3R(image, 6, image, 6, {2, 1}, index, buffer.data()), vekStatusQualityUndefined);
+  EXPECT_NEAR(index[0], 1, 1e-6);
+  EXPECT_TRUE(std::isnan(index[1]));
+  EXPECT_NEAR(index[2], 1, 1e-6);
+}
+
+TEST(QualityIndex, SizesAndChecks) {
+  const struct { VekElementType type; VekChannelCode channels; int width; VekStatus status; int32_t size; } cases[] = {
+      {vekElement8u, vekChannelsC1, 1, vekStatusOk, 192},
+      {vekElement8u, vekChannelsC3, 1, vekStatusOk, 496},
+      {vekElement16u, vekChannelsC3, 1, vekStatusOk, 544},
+      {vekElement32f, vekChannelsAC4, 1, vekStatusOk, 448},
+      {vekElement8u, vekChannelsAC4, 17, vekStatusOk, 928},
+      {vekElement16s, 2, 1, vekStatusUnsupportedDataType, -7},
+      {vekElement8u, vekChannelsC4, 1, vekStatusUnsupportedChannel, -7},
+      {vekElement8u, vekChannelsC4, 0, vekStatusInvalidSize, -7},
+      {vekElement16u, vekChannelsC3, 80000000, vekStatusBufferSizeTooLarge, -7},
+  };
+  for (const auto& c : cases) {
+    int32_t size = -7;
+    EXPECT_EQ(vekiQualityIndexGetBufferSize(c.type, c.channels, {c.width, 1}, &size), c.status);
+    EXPECT_EQ(size, c.size);
+  }
+  const float image[1] = {};
+  float index;
+  uint8_t buffer[192];
+  EXPECT_EQ(vekiQualityIndex_32f_C1R(image, 4, image, 0, {0, 1}, &index, nullptr), vekStatusNullPointer);
+  EXPECT_EQ(vekiQualityIndex_32f_C1R(image, 4, image, 0, {0, 1}, &index, buffer), vekStatusInvalidSize);
+  EXPECT_EQ(vekiQualityIndex_32f_C1R(image, 4, image, 0, {1, 1}, &index, buffer), vekStatusInvalidStep);
+}
+
+}  // namespace

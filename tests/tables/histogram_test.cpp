@@ -1,0 +1,296 @@
+#include "vek/histogram.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+#include <limits>
+#include <numeric>
+
+#include "kit/picture.h"
+
+namespace {
+
+constexpr float infinity = std::numeric_limits<float>::infinity();
+using Levels = std::vector<std::vector<float>>;
+
+struct Arguments {
+  const float* levels[4] = {};
+  int32_t counts[4] = {}, channels;
+
+  explicit Arguments(const Levels& all) : channels((int32_t)all.size()) {
+    for (int c = 0; c < channels; ++c) {
+      levels[c] = all[c].data();
+      counts[c] = (int32_t)all[c].size();
+    }
+  }
+};
+
+// A spec and a work buffer of just the sizes asked for, at whatever addresses that gives.
+class Histogram {
+ public:
+  Histogram(VekElementType type, const Levels& levels) : Histogram(type, Arguments(levels)) {}
+
+  operator const VekHistogramSpec*() const { return (const VekHistogramSpec*)spec_.begin(); }
+  uint8_t* buffer() const { return buffer_.size() == 0 ? nullptr : buffer_.begin(); }
+
+  Levels levels() const {
+    Levels found;
+    float* to[4];
+    for (int c = 0; c < channels_; ++c) found.emplace_back(counts_[c]);
+    for (int c = 0; c < channels_; ++c) to[c] = found[c].data();
+    EXPECT_EQ(vekiHistogramGetLevels(*this, to), vekStatusOk);
+    return found;
+  }
+
+ private:
+  Histogram(VekElementType type, const Arguments& a)
+      : Histogram(type, a, [&] {
+          std::pair<int32_t, int32_t> sizes;
+          EXPECT_EQ(vekiHistogramGetBufferSize(type, {1, 1}, a.counts, a.channels, 0, &sizes.first, &sizes.second),
+                    vekStatusOk);
+          return sizes;
+        }()) {}
+  Histogram(VekElementType type, const Arguments& a, std::pair<int32_t, int32_t> sizes)
+      : spec_(sizes.first, kit::GuardedMemory::endsAtGuard), buffer_(sizes.second, kit::GuardedMemory::endsAtGuard),
+        channels_(a.channels), counts_(a.counts, a.counts + a.channels) {
+    EXPECT_EQ(vekiHistogramInit(type, a.levels, a.counts, a.channels, (VekHistogramSpec*)spec_.begin()), vekStatusOk);
+  }
+
+  kit::GuardedMemory spec_, buffer_;
+  int32_t channels_;
+  std::vector<int32_t> counts_;
+};
+
+// --- Counts -------------------------------------------------------------------------------------------------------
+
+// Counts pictures of every shape, or one picture, and compares with a search among the levels.
+template <class T, int channels>
+void expectCounts(VekElementType type, const Levels& levels, auto function, auto... picture) {
+  const Histogram histogram(type, levels);
+  const Levels stored = histogram.levels();
+  const auto expectFor = [&](const kit::Picture<T>& src) {
+    std::vector<std::vector<uint32_t>> expected, found;
+    for (int c = 0; c < channels; ++c) expected.emplace_back(stored[c].size() - 1);
+    for (const auto& bins : expected) found.emplace_back(bins.size() + 1, 77);
+    for (int y = 0; y < src.shape().height; ++y)
+      for (int x = 0; x < src.shape().width; ++x)
+        for (int c = 0; c < channels; ++c) {
+          const float value = src(x, y, c);
+          const auto& l = stored[c];
+          if (value >= l.front() && value < l.back())
+            ++expected[c][std::upper_bound(l.begin(), l.end(), value) - l.begin() - 1];
+        }
+    uint32_t* bins[channels];
+    for (int c = 0; c < channels; ++c) bins[c] = found[c].data();
+    EXPECT_EQ(function(src.data(), src.stride(), src.shape().size(), kit::perChannel<channels>(bins), histogram,
+                       histogram.buffer()), vekStatusOk);
+    for (int c = 0; c < channels; ++c) {
+      EXPECT_EQ(found[c].back(), 77u) << "beyond the last bin";
+      found[c].pop_back();
+    }
+    ASSERT_EQ(found, expected) << src.shape();
+  };
+  if constexpr (sizeof...(picture) > 0) (expectFor(picture), ...);
+  else for (const kit::Shape& shape : kit::shapes()) expectFor(kit::Picture<T>::random(shape, channels, 1));
+}
+
+std::vector<float> evenly(float first, float last, int count) {
+  std::vector<float> levels;
+  for (int k = 0; k < count; ++k) levels.push_back(first + (last - first) * k / (count - 1));
+  return levels;
+}
+
+TEST(Histogram, Bytes) {
+  const Levels levels = {evenly(0, 256, 257), {-5, 3, 128.5f, 300, 400}, {10, 20}, evenly(0, 250, 11)};
+  expectCounts<uint8_t, 1>(vekElement8u, levels, vekiHistogram_8u_C1R);
+  expectCounts<uint8_t, 3>(vekElement8u, levels, vekiHistogram_8u_C3R);
+  expectCounts<uint8_t, 4>(vekElement8u, levels, vekiHistogram_8u_C4R);
+}
+
+TEST(Histogram, Words) {
+  const Levels levels = {evenly(0, 65536, 257), {-40000, -32768, 0, 32768, 70000}, {-1.5f, -0.5f, 0.5f, 900}, {10, 20}};
+  const kit::Shape some = {53, 4, 3, kit::GuardedMemory::endsAtGuard};
+#define EXPECT_COUNTS(T, type, channels)                                                                    \
+  expectCounts<T, channels>(vekElement##type, levels, vekiHistogram_##type##_C##channels##R,                \
+                            kit::Picture<T>::random(some, channels, 1));
+  EXPECT_COUNTS(uint16_t, 16u, 1)
+  EXPECT_COUNTS(uint16_t, 16u, 3)
+  EXPECT_COUNTS(uint16_t, 16u, 4)
+  EXPECT_COUNTS(int16_t, 16s, 1)
+  EXPECT_COUNTS(int16_t, 16s, 3)
+  EXPECT_COUNTS(int16_t, 16s, 4)
+}
+
+TEST(Histogram, Floats) {
+  const Levels levels = {evenly(-800, 900, 257), {-infinity, 0, infinity}, {-1000, -999.5f, 0, 1, 2, 3}, {5, 6}};
+  expectCounts<float, 1>(vekElement32f, levels, vekiHistogram_32f_C1R);
+  expectCounts<float, 3>(vekElement32f, levels, vekiHistogram_32f_C3R);
+  expectCounts<float, 4>(vekElement32f, levels, vekiHistogram_32f_C4R);
+}
+
+// Levels of every kind, and pixels that are levels, lie beside them, or are no numbers.
+TEST(Histogram, FloatsAtTheLevels) {
+  const float largest = std::numeric_limits<float>::max(), smallest = std::numeric_limits<float>::denorm_min();
+  std::vector<float> powers, crowd = evenly(0, 1, 400);
+  for (int e = -149; e < 128; e += 3) powers.push_back(std::ldexp(1.0f, e));
+  crowd.push_back(1e6f);
+  std::vector<float> open = evenly(0, 1, 256);
+  open.insert(open.begin(), -infinity);
+  open.push_back(infinity);
+  const Levels cases = {{0, 1},
+                        {-infinity, infinity},
+                        {-infinity, 3, infinity},
+                        {-largest, largest},
+                        {-largest, -1, 0, largest, infinity},
+                        {-smallest, 0, smallest},
+                        {16777216, 16777218, 16777220},
+                        evenly(-3, 5, 3000),
+                        powers,
+                        crowd,
+                        open};
+  for (const auto& levels : cases) {
+    SCOPED_TRACE(testing::Message() << levels.size() << " levels from " << levels[0] << " to " << levels.back());
+    std::vector<float> pixels = {-infinity, infinity, NAN, -NAN, -0.0f, 0.0f, largest, -largest};
+    for (const float level : levels)
+      pixels.insert(pixels.end(), {level, std::nextafter(level, -infinity), std::nextafter(level, infinity)});
+    for (const int height : {1, 7}) {  // few pixels are looked up in another way
+      kit::Picture<float> src({(int)pixels.size(), height, 1, kit::GuardedMemory::endsAtGuard}, 1);
+      src.forEach([&](int x, int, int, float& value) { value = pixels[x]; });
+      expectCounts<float, 1>(vekElement32f, {levels}, vekiHistogram_32f_C1R, src);
+    }
+  }
+}
+
+// --- Levels -------------------------------------------------------------------------------------------------------
+
+TEST(HistogramSpec, GivenLevels) {
+  const float last = 2147483648.0f;
+  const Levels given = {{-1.5f, -0.5f, 0.5f, 1.5f}, {-infinity, 0, 3e9f}, {1, 2}};
+  EXPECT_EQ(Histogram(vekElement16s, given).levels(), (Levels{{-1, 0, 0, 1}, {-last, 0, last}, {1, 2}}));
+  EXPECT_EQ(Histogram(vekElement32f, given).levels(), given);
+}
+
+TEST(HistogramSpec, EvenLevels) {
+  const float largest = std::numeric_limits<float>::max();
+  const struct {
+    VekElementType type;
+    float first, last;
+    std::vector<float> levels;
+    VekStatus status;
+  } cases[] = {
+      {vekElement8u, 0, 256, {0, 64, 128, 192, 256}, vekStatusOk},
+      {vekElement8u, 0, 2, {0, 0, 1, 2}, vekStatusRegionClippedWarning},
+      {vekElement16s, -10.5f, 10.5f, {-10, 0, 10}, vekStatusOk},
+      {vekElement16u, 100, infinity, {100, 2147483648.0f}, vekStatusOk},
+      {vekElement32f, 0.1f, 0.7f, {0.1f, 0.7f}, vekStatusOk},
+      {vekElement32f, 0, 2, {0, 0.5f, 1, 1.5f, 2}, vekStatusOk},
+      {vekElement32f, -largest, largest, {-largest, 0, largest}, vekStatusOk},
+      {vekElement32f, -infinity, infinity, {-infinity, infinity}, vekStatusOk},
+      // The step is 0.1 in single precision.
+      {vekElement32f, 0, 1, {0, 0.1f, 0.2f, (float)(3 * (double)0.1f), 0.4f, 0.5f, (float)(6 * (double)0.1f),
+                             (float)(7 * (double)0.1f), 0.8f, (float)(9 * (double)0.1f), 1}, vekStatusOk},
+  };
+  for (const auto& c : cases) {
+    const int32_t count = (int32_t)c.levels.size();
+    std::vector<uint8_t> memory(48 + 4 * count);
+    std::vector<float> levels(count);
+    float* const to = levels.data();
+    EXPECT_EQ(vekiHistogramUniformInit(c.type, &c.first, &c.last, &count, 1, (VekHistogramSpec*)memory.data()),
+              c.status);
+    EXPECT_EQ(vekiHistogramGetLevels((const VekHistogramSpec*)memory.data(), &to), vekStatusOk);
+    EXPECT_EQ(levels, c.levels);
+  }
+}
+
+// --- Sizes and checks ---------------------------------------------------------------------------------------------
+
+TEST(HistogramSpec, Sizes) {
+  const int32_t counts[4] = {5, 2, 3, 4}, tooFew[3] = {5, 2, 1}, many[4] = {INT32_MAX, INT32_MAX, 2, 2};
+  const struct {
+    VekElementType type;
+    VekImageSize roi;
+    const int32_t* counts;
+    int32_t channels;
+    VekStatus status;
+    int32_t specSize, bufferSize;
+  } cases[] = {
+      {vekElement8u, {9, 9}, counts, 3, vekStatusOk, 88, 3072},
+      {vekElement16u, {9, 9}, counts, 1, vekStatusOk, 68, 262144},
+      {vekElement16s, {9, 9}, counts, 4, vekStatusOk, 104, 1048576},
+      {vekElement32f, {9, 9}, counts, 3, vekStatusOk, 88, 0},
+      {vekElement64f, {9, 9}, counts, 3, vekStatusUnsupportedDataType, 88, 0},
+      {vekElement64f, {9, 9}, many, 4, vekStatusBufferSizeTooLarge, -1, -1},
+      {vekElement64f, {9, 9}, tooFew, 3, vekStatusTooFewHistogramLevels, -1, -1},
+      {vekElement64f, {9, 9}, tooFew, 2, vekStatusUnsupportedChannelCount, -1, -1},
+      {vekElement64f, {0, 9}, tooFew, 2, vekStatusInvalidSize, -1, -1},
+      {vekElement64f, {0, 9}, nullptr, 2, vekStatusNullPointer, -1, -1},
+  };
+  for (const auto& c : cases) {
+    int32_t specSize = -1, bufferSize = -1;
+    EXPECT_EQ(vekiHistogramGetBufferSize(c.type, c.roi, c.counts, c.channels, 0, &specSize, &bufferSize), c.status);
+    EXPECT_EQ(specSize, c.specSize) << c.status;
+    EXPECT_EQ(bufferSize, c.bufferSize) << c.status;
+  }
+}
+
+// A failed initialisation leaves what was there.
+TEST(HistogramSpec, ChecksOfTheInitialisations) {
+  uint8_t memory[48 + 4 * 9], before[sizeof(memory)];
+  auto* const spec = (VekHistogramSpec*)memory;
+  const float up[3] = {1, 2, 3}, same[3] = {1, 2, 2}, noNumber[3] = {1, NAN, 3};
+  const float *good[4] = {up, up, up}, *noSecond[4] = {up, nullptr, up}, *equal[4] = {up, same, up},
+              *undefined[4] = {up, up, noNumber};
+  const int32_t counts[3] = {3, 3, 3}, tooFew[3] = {3, 3, 1};
+  ASSERT_EQ(vekiHistogramInit(vekElement16s, good, counts, 3, spec), vekStatusOk);
+  std::memcpy(before, memory, sizeof(memory));
+
+  EXPECT_EQ(vekiHistogramInit(vekElement64f, nullptr, counts, 2, spec), vekStatusUnsupportedDataType);
+  EXPECT_EQ(vekiHistogramInit(vekElement16s, nullptr, counts, 2, spec), vekStatusNullPointer);
+  EXPECT_EQ(vekiHistogramInit(vekElement16s, good, counts, 2, spec), vekStatusUnsupportedChannelCount);
+  EXPECT_EQ(vekiHistogramInit(vekElement16s, noSecond, tooFew, 3, spec), vekStatusNullPointer);
+  EXPECT_EQ(vekiHistogramInit(vekElement16s, equal, tooFew, 3, spec), vekStatusLowerAboveUpper);
+  EXPECT_EQ(vekiHistogramInit(vekElement16s, good, tooFew, 3, spec), vekStatusTooFewHistogramLevels);
+  EXPECT_EQ(vekiHistogramInit(vekElement32f, undefined, counts, 3, spec), vekStatusLowerAboveUpper);
+
+  const float lower[3] = {-infinity, 2, 3}, upper[3] = {7, 8, 3};
+  EXPECT_EQ(vekiHistogramUniformInit(vekElement64f, nullptr, upper, counts, 2, spec), vekStatusUnsupportedDataType);
+  EXPECT_EQ(vekiHistogramUniformInit(vekElement8u, lower, nullptr, counts, 2, spec), vekStatusNullPointer);
+  EXPECT_EQ(vekiHistogramUniformInit(vekElement8u, lower, upper, counts, 2, spec), vekStatusUnsupportedChannelCount);
+  EXPECT_EQ(vekiHistogramUniformInit(vekElement8u, up, upper, tooFew, 3, spec), vekStatusTooFewHistogramLevels);
+  EXPECT_EQ(vekiHistogramUniformInit(vekElement8u, up, upper, counts, 3, spec), vekStatusLowerAboveUpper);
+  EXPECT_EQ(vekiHistogramUniformInit(vekElement32f, lower, upper, counts, 1, spec), vekStatusLowerAboveUpper);
+  EXPECT_EQ(vekiHistogramUniformInit(vekElement32f, noNumber + 1, upper, counts, 1, spec), vekStatusLowerAboveUpper);
+  EXPECT_EQ(std::memcmp(memory, before, sizeof(memory)), 0);
+
+  float* levels[3] = {};
+  std::memset(memory, 0, sizeof(memory));
+  EXPECT_EQ(vekiHistogramGetLevels(spec, nullptr), vekStatusNullPointer);
+  EXPECT_EQ(vekiHistogramGetLevels(spec, levels), vekStatusInvalidArgument);
+}
+
+TEST(Histogram, Checks) {
+  const Histogram bytes(vekElement8u, {{0, 256}, {0, 256}, {0, 256}}), floats(vekElement32f, {{0, 256}});
+  uint8_t image[12] = {}, buffer[4096];
+  uint32_t bin[4] = {77, 77, 77, 77};
+  uint32_t *bins[4] = {bin, bin + 1, bin + 2, bin + 3}, *noThird[4] = {bin, bin, nullptr, bin};
+  const VekImageSize one = {1, 1}, none = {1, 0};
+  EXPECT_EQ(vekiHistogram_8u_C3R(image, 2, none, noThird, bytes, buffer), vekStatusNullPointer);
+  EXPECT_EQ(vekiHistogram_8u_C3R(image, 2, none, bins, bytes, nullptr), vekStatusNullPointer);
+  EXPECT_EQ(vekiHistogram_8u_C3R(image, 2, none, bins, bytes, buffer), vekStatusInvalidSize);
+  EXPECT_EQ(vekiHistogram_8u_C3R(image, 2, one, bins, floats, buffer), vekStatusInvalidStep);
+  EXPECT_EQ(vekiHistogram_8u_C1R(image, 2, one, nullptr, bytes, buffer), vekStatusNullPointer);
+  EXPECT_EQ(vekiHistogram_8u_C1R(image, 2, one, bin, floats, buffer), vekStatusInvalidArgument);
+  EXPECT_EQ(vekiHistogram_8u_C4R(image, 4, one, bins, bytes, buffer), vekStatusInvalidArgument);
+  EXPECT_EQ(vekiHistogram_32f_C1R((float*)image, 4, one, bin, bytes, nullptr), vekStatusInvalidArgument);
+  EXPECT_EQ(bin[0], 77u);
+  EXPECT_EQ(vekiHistogram_8u_C1R(image, 2, one, bin, bytes, buffer), vekStatusOk);
+  EXPECT_EQ(vekiHistogram_32f_C1R((float*)image, 4, one, bin + 1, floats, nullptr), vekStatusOk);
+  EXPECT_EQ(bin[0], 1u);
+  EXPECT_EQ(bin[1], 1u);
+  // Specs for one kind of integers serve the others.
+  std::vector<uint8_t> large(262144);
+  EXPECT_EQ(vekiHistogram_16u_C1R((uint16_t*)image, 2, one, bin + 2, bytes, large.data()), vekStatusOk);
+  EXPECT_EQ(bin[2], 1u);
+}
+
+}  // namespace
