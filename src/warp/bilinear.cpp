@@ -236,7 +236,9 @@ class BlockSampler {
     };
     convert(points.x, w.x0, w.x1, x);
     convert(points.y, w.y0, w.y1, y);
-    (*mapping_)(x, y, count, dst);
+    const MapSampler<float>& sampler = mapping_->sampler;
+    if (isInside_ && !sampler.sampleEdge) sampler.sample(mapping_->src, x, y, count, dst);
+    else (*mapping_)(x, y, count, dst);
   }
 
  private:

@@ -123,13 +123,6 @@ namespace {
 
 using Four = Lanes<double, 4>;
 
-// Neighbouring values of a sum, each from the one before.
-void step(double& sum, double by, int count, double* to) {
-  double next = sum;
-  for (int i = 0; i < count; ++i, next += by) to[i] = next;
-  sum = next;
-}
-
 }  // namespace
 
 int InverseRows::Run::next(PointBlock& block) {
@@ -137,9 +130,19 @@ int InverseRows::Run::next(PointBlock& block) {
   const int count = std::min(left_, PointBlock::size);
   const auto parallel = inverse.parallel_;
   double divisor[PointBlock::size + 4];
-  step(p_, inverse.p_.x, count, divisor);
-  step(q_, inverse.q_.x, count, block.x);
-  step(r_, inverse.r_.x, count, block.y);
+  // Each value comes from the one before, so the sums go on side by side.
+  double p = p_, q = q_, r = r_;
+  for (int i = 0; i < count; ++i) {
+    divisor[i] = p;
+    block.x[i] = q;
+    block.y[i] = r;
+    p += inverse.p_.x;
+    q += inverse.q_.x;
+    r += inverse.r_.x;
+  }
+  p_ = p;
+  q_ = q;
+  r_ = r;
   left_ -= count;
   // What stands behind the last raises no exceptions.
   store(divisor + count, broadcast<4>(1.0));

@@ -42,6 +42,15 @@ int PointRun::next(PointBlock& block) {
   const int count = std::min(left_, PointBlock::size);
   if (isPerspective_) {
     perspective(block, count);
+  } else if (steps_ == Steps::ones) {
+    // Each value comes from the one before, so both sums go on side by side.
+    double x = x_.next.lo.v[0], y = y_.next.lo.v[0];
+    for (int i = 0; i < count; ++i, x += x_.one, y += y_.one) {
+      block.x[i] = x;
+      block.y[i] = y;
+    }
+    x_.next.lo.v[0] = x;
+    y_.next.lo.v[0] = y;
   } else {
     affine(x_, block.x, count);
     affine(y_, block.y, count);
@@ -51,11 +60,7 @@ int PointRun::next(PointBlock& block) {
 }
 
 void PointRun::affine(Sum& sum, double* to, int count) {
-  if (steps_ == Steps::ones) {
-    double next = sum.next.lo.v[0];
-    for (int i = 0; i < count; ++i, next += sum.one) to[i] = next;
-    sum.next.lo.v[0] = next;
-  } else if (steps_ == Steps::pairs) {
+  if (steps_ == Steps::pairs) {
     const auto two = broadcast<2>(sum.two);
     auto next = sum.next.lo;
     for (int i = 0; i < count; i += 2, next += two) store(to + i, next);
