@@ -100,7 +100,7 @@ void fillSpatialWeights(float* to, int32_t radius, float factor, bool byGroups) 
 
 // So many pixels at a time; as many as fit the registers with their sums.
 template <class T, int channels>
-inline constexpr int groupOf = std::is_same_v<T, uint8_t> && channels == 1 ? 8 : 4;
+inline constexpr int groupOf = channels == 1 ? 8 : 4;
 
 // Each kind of pixels has
 //   Group(from), one(from)   groupOf pixels from memory, or so many times the same one
@@ -144,10 +144,10 @@ struct Group<uint8_t, 3> {
 
 template <>
 struct Group<float, 1> {
-  Lanes<float, 4> value;
+  Lanes<float, 8> value;
 
-  VEK_INLINE static Group at(const float* from) { return {load<4>(from)}; }
-  VEK_INLINE static Group one(const float* from) { return {broadcast<4>(loadOne(from))}; }
+  VEK_INLINE static Group at(const float* from) { return {load<8>(from)}; }
+  VEK_INLINE static Group one(const float* from) { return {broadcast<8>(loadOne(from))}; }
   VEK_INLINE auto channel(int) const { return value; }
   VEK_INLINE auto distance(const Group& centre) const { return value - centre.value; }  // of either sign
 };
@@ -181,7 +181,7 @@ VEK_INLINE void writeGroup(uint8_t* to, const Lanes<int32_t, 4> (&x)[3]) {
   store(to, Lanes<uint8_t, 8>{(Vector<uint8_t>)bytes});
   store(to + 8, Lanes<uint8_t, 4>{(Vector<uint8_t>)_mm_srli_si128(bytes, 8)});
 }
-VEK_INLINE void writeGroup(float* to, const Lanes<float, 4> (&x)[1]) { store(to, x[0]); }
+VEK_INLINE void writeGroup(float* to, const Lanes<float, 8> (&x)[1]) { store(to, x[0]); }
 VEK_INLINE void writeGroup(float* to, const Lanes<float, 4> (&x)[3]) {
   const __m128 a = x[0].v, b = x[1].v, c = x[2].v;
   const __m128 low = _mm_unpacklo_ps(a, b), high = _mm_unpackhi_ps(a, b);  // a0 b0 a1 b1, a2 b2 a3 b3
@@ -221,6 +221,9 @@ VEK_INLINE Lanes<float, N> weightsOf(const Lanes<float, N>& distance, const floa
   const auto exponent = distance * distance * loadOne(factor);
   const auto counts = bitsAs<float>(exponent > -25.0f);
   return exponential(exponent & counts) & counts;
+}
+inline Lanes<float, 8> anyWeightsOf(const Lanes<float, 8>& distance, const float* factor) {
+  return {anyWeightsOf(distance.lo, factor), anyWeightsOf(distance.hi, factor)};
 }
 
 // --- Sums of weighted pixels ------------------------------------------------------------------------------------
