@@ -33,6 +33,9 @@ const uint8_t* headerOf(const VekBilateralSpec* spec) {
   return start + *start;
 }
 
+template <class T>
+inline constexpr VekElementType elementOf = std::is_same_v<T, float> ? vekElement32f : vekElement8u;
+
 // For 8u, weights by difference in colour come first; for 32f, the factor of their exponents. Spatial weights follow.
 constexpr int32_t intensityEntries(VekElementType type, int32_t channels) {
   return type == vekElement8u ? 256 * channels : 1;
@@ -100,7 +103,7 @@ void fillSpatialWeights(float* to, int32_t radius, float factor, bool byGroups) 
 
 // So many pixels at a time; as many as fit the registers with their sums.
 template <class T, int channels>
-inline constexpr int groupOf = std::is_same_v<T, uint8_t> && channels == 1 ? 8 : 4;
+inline constexpr int groupOf = channels == 1 ? 8 : 4;
 
 // Each kind of pixels has
 //   Group(from), one(from)   groupOf pixels from memory, or so many times the same one
@@ -144,10 +147,10 @@ struct Group<uint8_t, 3> {
 
 template <>
 struct Group<float, 1> {
-  Lanes<float, 4> value;
+  Lanes<float, 8> value;
 
-  VEK_INLINE static Group at(const float* from) { return {load<4>(from)}; }
-  VEK_INLINE static Group one(const float* from) { return {broadcast<4>(loadOne(from))}; }
+  VEK_INLINE static Group at(const float* from) { return {load<8>(from)}; }
+  VEK_INLINE static Group one(const float* from) { return {broadcast<8>(loadOne(from))}; }
   VEK_INLINE auto channel(int) const { return value; }
   VEK_INLINE auto distance(const Group& centre) const { return value - centre.value; }  // of either sign
 };
@@ -181,7 +184,7 @@ VEK_INLINE void writeGroup(uint8_t* to, const Lanes<int32_t, 4> (&x)[3]) {
   store(to, Lanes<uint8_t, 8>{(Vector<uint8_t>)bytes});
   store(to + 8, Lanes<uint8_t, 4>{(Vector<uint8_t>)_mm_srli_si128(bytes, 8)});
 }
-VEK_INLINE void writeGroup(float* to, const Lanes<float, 4> (&x)[1]) { store(to, x[0]); }
+VEK_INLINE void writeGroup(float* to, const Lanes<float, 8> (&x)[1]) { store(to, x[0]); }
 VEK_INLINE void writeGroup(float* to, const Lanes<float, 4> (&x)[3]) {
   const __m128 a = x[0].v, b = x[1].v, c = x[2].v;
   const __m128 low = _mm_unpacklo_ps(a, b), high = _mm_unpackhi_ps(a, b);  // a0 b0 a1 b1, a2 b2 a3 b3
@@ -222,6 +225,9 @@ VEK_INLINE Lanes<float, N> weightsOf(const Lanes<float, N>& distance, const floa
   const auto counts = bitsAs<float>(exponent > -25.0f);
   return exponential(exponent & counts) & counts;
 }
+inline Lanes<float, 8> anyWeightsOf(const Lanes<float, 8>& distance, const float* factor) {
+  return {anyWeightsOf(distance.lo, factor), anyWeightsOf(distance.hi, factor)};
+}
 
 // --- Sums of weighted pixels ------------------------------------------------------------------------------------
 
@@ -242,9 +248,77 @@ struct Sums {
   }
 };
 
-// What is around a group of pixels in a row. `One` reads a single pixel in their place: for narrow images, and for floats
-// with a variance below 0.
-template <class T, int channels, bool One>
+// --- Weights of pairs -------------------------------------------------------------------------------------------
+
+// Two pixels weigh the same for each other. In small discs that is worked out once, for the upper or left one of them,
+// and kept for the other: in a strip of columns, for as many rows as the disc reaches up. Only floats gain by it, whose
+// weights are exponentials.
+class PairWeights {
+ public:
+  static constexpr int32_t largestRadius = 4;
+
+  explicit PairWeights(int32_t radius) : radius_(radius) {}
+
+  // row(y) + distance(radius, dx, dy) has the weights of row y, from the strip's first column on, for the pixels that
+  // lie dx to the right and dy below. Those for the next dx follow after `pitch`.
+  float* row(int32_t y) { return memory_ + (y + radius_) % (radius_ + 1) * pairs[radius_] * pitch(radius_) + radius_; }
+  static constexpr int32_t distance(int32_t radius, int32_t dx, int32_t dy) {
+    return (middle[radius][dy] + dx) * pitch(radius);
+  }
+  static constexpr int32_t pitch(int32_t radius) { return room / (pairs[radius] * (radius + 1)) / 8 * 8; }
+
+  int32_t stripWidth() const { return (pitch(radius_) - 2 * radius_) / 8 * 8; }
+
+ private:
+  // The half of the disc that begins with the pixel itself, row by row: how many there are, and which is in the middle.
+  static constexpr int32_t pairs[5] = {1, 3, 7, 15, 25};
+  static constexpr int32_t middle[5][5] = {{0}, {0, 2}, {0, 4, 6}, {0, 6, 11, 14}, {0, 8, 15, 21, 24}};
+  static constexpr int32_t room = 10080;
+
+  int32_t radius_;
+  float memory_[room];
+};
+
+// Part of an image's rows: the columns from `first` to `end`.
+template <class T>
+struct Strip {
+  BorderedRows<T>& source;
+  int32_t radius;
+  const float* tables;
+  PairWeights* pairs;
+  int32_t first, end;
+};
+
+// Fills in row y, for pairs with rows from `top` on.
+template <int channels, class T>
+[[gnu::noinline, gnu::flatten]] void weighPairs(const Strip<T>& strip, int32_t y, int32_t top) {
+  constexpr int N = groupOf<T, channels>;
+  using Pixels = Group<T, channels>;
+  const int32_t r = strip.radius;
+  const T* const here = strip.source[y];
+  forEachRowOfDisc(r, [&](int32_t dy, int32_t reach) {
+    if (dy < 0 || y + dy < top) return;
+    const T* const there = strip.source[y + dy];
+    for (int32_t dx = dy == 0 ? 0 : -reach; dx <= reach; ++dx) {
+      float* const to = strip.pairs->row(y) + PairWeights::distance(r, dx, dy);
+      const int32_t end = strip.end + std::max(-dx, 0);
+      for (int32_t x = strip.first - std::max(dx, 0); x < end; x += N) {
+        const ptrdiff_t start = std::min(x, end - N);
+        const auto distance = Pixels::at(there + (start + dx) * channels).distance(Pixels::at(here + start * channels));
+        store(to + (start - strip.first), weightsOf(distance, strip.tables));
+      }
+    }
+  });
+}
+
+// --- Sums around pixels -----------------------------------------------------------------------------------------
+
+// Weights by colour are those of pairs, or worked out for each pixel. `alone` does so for one pixel at a time: for
+// narrow images, and for floats with a variance below 0.
+enum class Weighing { ofPairs, direct, alone };
+
+// What is around a group of pixels in a row. `fixedRadius` is 1, 2, or 0 for any.
+template <class T, int channels, Weighing weighing, int fixedRadius>
 struct Surroundings {
   static constexpr int N = groupOf<T, channels>;
   using Pixels = Group<T, channels>;
@@ -253,35 +327,51 @@ struct Surroundings {
   static constexpr int32_t farthest = 8;  // rows that are looked up once and not for each group
 
   BorderedRows<T>& rows;
-  int32_t y, radius;
+  int32_t y, radius, firstColumn;
   const float *intensity, *spatial;
   const T* near[2 * farthest + 1];
-  ptrdiff_t start = 0;
+  const float* pairs[PairWeights::largestRadius + 1];  // of this row and those above
+  ptrdiff_t column = 0;
   Pixels centre = {};
 
-  Surroundings(BorderedRows<T>& rows, int32_t y, int32_t radius, const float* tables)
-      : rows(rows), y(y), radius(radius), intensity(tables),
-        spatial(tables + intensityEntries(sizeof(T) == 1 ? vekElement8u : vekElement32f, channels)) {
+  Surroundings(const Strip<T>& strip, int32_t y)
+      : rows(strip.source), y(y), radius(fixedRadius > 0 ? fixedRadius : strip.radius), firstColumn(strip.first),
+        intensity(strip.tables), spatial(intensity + intensityEntries(elementOf<T>, channels)) {
     const int32_t reach = std::min(radius, farthest);
     for (int32_t i = -reach; i <= reach; ++i) near[farthest + i] = rows[y + i];
+    if constexpr (weighing == Weighing::ofPairs)
+      for (int32_t i = 0; i <= radius; ++i) pairs[i] = strip.pairs->row(y - i);
   }
 
   VEK_INLINE const T* row(int32_t dy) const {
-    if (radius > farthest) [[unlikely]] return rows[y + dy];
+    if (weighing != Weighing::ofPairs && radius > farthest) [[unlikely]] return rows[y + dy];
     return near[farthest + dy];
   }
   VEK_INLINE void moveTo(int32_t x) {
-    start = (ptrdiff_t)x * channels;
+    column = x;
     centre = read(near[farthest], 0);
   }
   VEK_INLINE Pixels read(const T* row, int32_t x) const {
-    const T* const from = row + start + (ptrdiff_t)x * channels;
-    return One ? Pixels::one(from) : Pixels::at(from);
+    const T* const from = row + (column + x) * channels;
+    return weighing == Weighing::alone ? Pixels::one(from) : Pixels::at(from);
   }
 
-  VEK_INLINE auto weightOf(const Pixels& pixels) const {
-    if constexpr (One && std::is_same_v<T, float>) return anyWeightsOf(pixels.distance(centre), intensity);
-    else return weightsOf(pixels.distance(centre), intensity);
+  // Where the pairs' weights are for the pixels at this distance, of which the upper or left ones have them.
+  VEK_INLINE const float* placeOf(int32_t x, int32_t y) const {
+    const int32_t r = fixedRadius > 0 ? fixedRadius : radius;
+    const bool isFirst = y < 0 || (y == 0 && x < 0);
+    return isFirst ? pairs[-y] + PairWeights::distance(r, -x, -y) + (column - firstColumn + x)
+                   : pairs[0] + PairWeights::distance(r, x, y) + (column - firstColumn);
+  }
+  // By colour alone, of the pixels at this distance.
+  VEK_INLINE auto weightOf(const Pixels& pixels, int32_t x, int32_t y) const {
+    if constexpr (weighing == Weighing::ofPairs) {
+      return load<N>(placeOf(x, y));
+    } else if constexpr (weighing == Weighing::alone && std::is_same_v<T, float>) {
+      return anyWeightsOf(pixels.distance(centre), intensity);
+    } else {
+      return weightsOf(pixels.distance(centre), intensity);
+    }
   }
   VEK_INLINE static Sum weighted(const Lanes<float, N>& weight, const Pixels& pixels) {
     Sum sum = {weight, {}};
@@ -296,13 +386,13 @@ struct Surroundings {
   // A neighbour weighted by its colour.
   VEK_INLINE Sum at(int x, int y) const {
     const auto pixels = read(near[farthest + y], x);
-    return weighted(weightOf(pixels), pixels);
+    return weighted(weightOf(pixels, x, y), pixels);
   }
   // The same by distance, too, in a disc of radius 2.
   VEK_INLINE Sum near2(int x, int y) const {
     const auto pixels = read(near[farthest + y], x);
     const int square = x * x + y * y;
-    return weighted(weightOf(pixels) * loadOne(spatial + (square == 4 ? 0 : square == 2 ? 1 : 2)), pixels);
+    return weighted(weightOf(pixels, x, y) * loadOne(spatial + (square == 4 ? 0 : square == 2 ? 1 : 2)), pixels);
   }
 
   VEK_INLINE Sum disc() const {
@@ -310,9 +400,20 @@ struct Surroundings {
     const float* weight = spatial;
     forEachRowOfDisc(radius, [&](int32_t dy, int32_t reach) {
       const T* const from = row(dy);
-      for (int32_t x = -reach; x <= reach; ++x) {
+      const auto add = [&](int32_t x, const auto& weightByColour) {
         const auto pixels = read(from, x);
-        sum = sum + weighted(weightOf(pixels) * loadOne(weight++), pixels);
+        sum = sum + weighted(weightByColour(pixels) * loadOne(weight++), pixels);
+      };
+      if constexpr (weighing == Weighing::ofPairs) {
+        const auto addPairs = [&](int32_t first, int32_t end, ptrdiff_t step) {
+          const float* place = placeOf(first, dy);
+          for (int32_t x = first; x < end; ++x, place += step) add(x, [=](const Pixels&) { return load<N>(place); });
+        };
+        const int32_t pitch = PairWeights::pitch(radius), second = dy < 0 ? reach + 1 : dy == 0 ? 0 : -reach;
+        if (dy <= 0) addPairs(-reach, second, 1 - pitch);
+        if (dy >= 0) addPairs(second, reach + 1, pitch);
+      } else {
+        for (int32_t x = -reach; x <= reach; ++x) add(x, [&](const Pixels& pixels) { return weightOf(pixels, x, dy); });
       }
     });
     return sum;
@@ -323,8 +424,8 @@ struct Surroundings {
 enum class Place { inner, side };
 
 // `radius` is 3 for all from there on.
-template <int radius, Place place, class T, int channels, bool One>
-VEK_INLINE auto sumAround(const Surroundings<T, channels, One>& s) {
+template <int radius, Place place, class T, int channels, Weighing weighing, int fixedRadius>
+VEK_INLINE auto sumAround(const Surroundings<T, channels, weighing, fixedRadius>& s) {
   constexpr bool isFloat = std::is_same_v<T, float>;
   const auto itself = s.itself();
   if constexpr (radius > 2) {
@@ -360,10 +461,10 @@ VEK_INLINE auto sumAround(const Surroundings<T, channels, One>& s) {
   }
 }
 
-// Floats of three channels, for any radius: four neighbours at the same distance share a spatial weight and are added up
-// first; the weights of the first of each four are added up alone, as are those of the others.
-template <bool One>
-VEK_INLINE Sums<3, 4> sumGroups(const Surroundings<float, 3, One>& s) {
+// Floats of three channels, for any radius: four neighbours at the same distance share a spatial weight and are added
+// up first; the weights of the first of each four are added up alone, as are those of the others.
+template <Weighing weighing>
+VEK_INLINE Sums<3, 4> sumGroups(const Surroundings<float, 3, weighing, 0>& s) {
   struct Neighbour {
     int32_t x, y;
   };
@@ -374,7 +475,7 @@ VEK_INLINE Sums<3, 4> sumGroups(const Surroundings<float, 3, One>& s) {
     Sums<3, 4> sum[4];
     VEK_UNROLL for (int i = 0; i < 4; ++i) {
       const auto pixels = s.read(s.row(group[i].y), group[i].x);
-      sum[i] = s.weighted(s.weightOf(pixels) * spatial, pixels);
+      sum[i] = s.weighted(s.weightOf(pixels, group[i].x, group[i].y) * spatial, pixels);
       weight[i] += sum[i].weight;
     }
     VEK_UNROLL for (int c = 0; c < 3; ++c)
@@ -402,21 +503,14 @@ VEK_INLINE Sums<3, 4> sumGroups(const Surroundings<float, 3, One>& s) {
 
 // --- Rows -------------------------------------------------------------------------------------------------------
 
-template <class T>
-struct Row {
-  BorderedRows<T>& source;
-  T* dst;
-  int32_t y, width, radius;
-  const float* tables;
-};
-
-// Pixels from `first` to `end`. One at a time for the reasons given above.
-template <int radius, Place place, int channels, bool One, class T>
-[[gnu::noinline, gnu::flatten]] void filterPixels(const Row<T>& row, int32_t first, int32_t end) {
-  constexpr int N = groupOf<T, channels>, step = One ? 1 : N;
-  Surroundings<T, channels, One> s(row.source, row.y, row.radius, row.tables);
+// The strip's pixels from `first` to `end` in row y.
+template <int radius, Place place, int channels, Weighing weighing, class T>
+[[gnu::noinline, gnu::flatten]] void filterPixels(const Strip<T>& strip, int32_t y, T* dst, int32_t first,
+                                                  int32_t end) {
+  constexpr int N = groupOf<T, channels>, step = weighing == Weighing::alone ? 1 : N;
+  Surroundings<T, channels, weighing, radius == 1 || radius == 2 ? radius : 0> s(strip, y);
   for (int32_t x = first; x < end; x += step) {
-    const int32_t start = std::min(x, row.width - step), count = std::min(step, end - x);
+    const int32_t start = std::min(x, strip.end - step), count = std::min(step, end - x);
     s.moveTo(start);
     Lanes<std::conditional_t<std::is_same_v<T, float>, float, int32_t>, N> result[channels];
     if constexpr (std::is_same_v<T, float> && channels == 3) {
@@ -435,7 +529,7 @@ template <int radius, Place place, int channels, bool One, class T>
       }
     }
 
-    T* const to = row.dst + (ptrdiff_t)x * channels;
+    T* const to = dst + (ptrdiff_t)x * channels;
     if (start == x && count == N) {
       writeGroup(to, result);
     } else {
@@ -447,50 +541,70 @@ template <int radius, Place place, int channels, bool One, class T>
 }
 
 template <class T>
-using PixelFilter = void (*)(const Row<T>& row, int32_t first, int32_t end);
+using PixelFilter = void (*)(const Strip<T>& strip, int32_t y, T* dst, int32_t first, int32_t end);
 
-template <Place place, int channels, bool One, class T>
+template <Place place, int channels, Weighing weighing, class T>
 PixelFilter<T> filterFor(int32_t radius) {
-  if constexpr (std::is_same_v<T, float> && channels == 3) return filterPixels<0, place, channels, One, T>;
-  else return radius == 1   ? filterPixels<1, place, channels, One, T>
-              : radius == 2 ? filterPixels<2, place, channels, One, T>
-                            : filterPixels<3, place, channels, One, T>;
+  if constexpr (std::is_same_v<T, float> && channels == 3) return filterPixels<0, place, channels, weighing, T>;
+  else return radius == 1   ? filterPixels<1, place, channels, weighing, T>
+              : radius == 2 ? filterPixels<2, place, channels, weighing, T>
+                            : filterPixels<3, place, channels, weighing, T>;
 }
 
-template <int channels>
-void filterRows(Row<float> row, Image<float> dst, VekImageSize roi, VekBorderMode) {
-  const bool one = roi.width < groupOf<float, channels> || loadOne(row.tables) > 0;
-  const auto filter = one ? filterFor<Place::inner, channels, true, float>(row.radius)
-                          : filterFor<Place::inner, channels, false, float>(row.radius);
-  for (; row.y < roi.height; ++row.y) {
-    row.dst = dst.row(row.y);
-    filter(row, 0, roi.width);
-  }
-}
+// Columns whose pixels count as inner ones, in rows from `top` to `bottom`; in the others all do.
+struct Inner {
+  int32_t first, end, top, bottom;
+};
 
-template <int channels>
-void filterRows(Row<uint8_t> row, Image<uint8_t> dst, VekImageSize roi, VekBorderMode mode) {
-  const int32_t r = row.radius;
+template <class T>
+Inner innerPixels(VekImageSize roi, int32_t r, VekBorderMode mode) {
   const bool inMemory = isAllInMemory(mode);
-  const bool isSmall = roi.width < 16 || (!inMemory && 2 * r + 1 > std::min(roi.width, roi.height));
-  const auto filter = filterFor<Place::inner, channels, false, uint8_t>(r);
-  const auto filterSide = roi.width < groupOf<uint8_t, channels> ? filterFor<Place::side, channels, true, uint8_t>(r)
-                                                                 : filterFor<Place::side, channels, false, uint8_t>(r);
-  // A side whose border is made takes the pixels that see it, but for those that see one above or below.
-  const int32_t firstSide = mode & vekBorderTopFromMemory ? 0 : r;
-  const int32_t endSide = mode & vekBorderBottomFromMemory ? roi.height : roi.height - r;
-  for (; row.y < roi.height; ++row.y) {
-    row.dst = dst.row(row.y);
-    if (isSmall) {
-      filterSide(row, 0, roi.width);
-      continue;
+  if (std::is_same_v<T, float>) return {0, roi.width, 0, roi.height};
+  if (roi.width < 16 || (!inMemory && 2 * r + 1 > std::min(roi.width, roi.height))) return {0, 0, 0, roi.height};
+  const auto made = [=](int side) { return inMemory || (mode & side) ? 0 : r; };
+  return {made(vekBorderLeftFromMemory), roi.width - made(vekBorderRightFromMemory), made(vekBorderTopFromMemory),
+          roi.height - made(vekBorderBottomFromMemory)};
+}
+
+template <int channels, class T>
+void filterRows(BorderedRows<T>& rows, int32_t keptRows, Image<T> dst, VekImageSize roi, int32_t r, const float* tables,
+                const Inner& inner) {
+  constexpr int N = groupOf<T, channels>;
+  constexpr bool isFloat = std::is_same_v<T, float>;
+  constexpr Place outer = isFloat ? Place::inner : Place::side;
+  const bool alone = roi.width < N || (isFloat && loadOne(tables) > 0);
+  const bool ofPairs = isFloat && !alone && r <= PairWeights::largestRadius;
+  const auto filterAlone = filterFor<outer, channels, Weighing::alone, T>(r);
+  const auto filterSide = alone ? filterAlone : filterFor<outer, channels, Weighing::direct, T>(r);
+  auto filter = alone ? filterAlone : filterFor<Place::inner, channels, Weighing::direct, T>(r);
+  if constexpr (isFloat)
+    if (ofPairs) filter = filterFor<Place::inner, channels, Weighing::ofPairs, T>(r);
+  PairWeights pairs(ofPairs ? r : 1);
+  const Strip<T> whole = {rows, r, tables, &pairs, 0, roi.width};
+  const int32_t height = ofPairs ? keptRows - 2 * r : 1, width = ofPairs ? pairs.stripWidth() : roi.width;
+  for (int32_t top = 0, bottom; top < roi.height; top = bottom) {
+    bottom = std::min(roi.height - top, height) + top;
+    rows[bottom - 1 + r];  // before anything is written, which may be the source
+    const auto columns = [&](int32_t y) {
+      return inner.top <= y && y < inner.bottom ? std::pair(inner.first, inner.end) : std::pair(0, roi.width);
+    };
+    for (int32_t y = top; y < bottom; ++y) {
+      const auto [first, end] = columns(y);
+      if (first > 0) filterSide(whole, y, dst.row(y), 0, first);
+      if (end < roi.width) filterSide(whole, y, dst.row(y), end, roi.width);
     }
-    const bool hasSides = !inMemory && firstSide <= row.y && row.y < endSide;
-    const int32_t first = hasSides && !(mode & vekBorderLeftFromMemory) ? r : 0;
-    const int32_t end = hasSides && !(mode & vekBorderRightFromMemory) ? roi.width - r : roi.width;
-    filterSide(row, 0, first);
-    filter(row, first, end);
-    filterSide(row, end, roi.width);
+    for (int32_t x = 0; x < roi.width; x += std::min(width, roi.width - x)) {
+      Strip<T> strip = whole;
+      strip.end = std::min(roi.width - x, width) + x;
+      strip.first = std::min(x, strip.end - N);
+      for (int32_t y = ofPairs ? top - r : top; y < bottom; ++y) {
+        if constexpr (isFloat)
+          if (ofPairs) weighPairs<channels>(strip, y, top);
+        if (y < top) continue;
+        const auto [first, end] = columns(y);
+        filter(strip, y, dst.row(y), std::max(first, x), std::min(end, strip.end));
+      }
+    }
   }
 }
 
@@ -506,15 +620,18 @@ VekStatus filterBilateral(Image<const T> src, Image<T> dst, VekImageSize roi, Ve
                                  vekStatusBadBorderType)) return check;
   const auto header = loadOne(reinterpret_cast<const BilateralHeader*>(headerOf(spec)));
   if (header.tag != bilateralTag || header.kind != vekBilateralGaussian || header.distance != vekNormKindL1 ||
-      header.type != (std::is_same_v<T, float> ? vekElement32f : vekElement8u) || header.channels != channels)
+      header.type != elementOf<T> || header.channels != channels)
     return vekStatusSpecMismatch;
 
   const int32_t r = header.radius;
   const auto* const tables = reinterpret_cast<const float*>(headerOf(spec) + sizeof(BilateralHeader));
   const BorderPixel<Layout, T> pixel(kind == vekBorderConstant ? value : nullptr);
-  BorderedRows<T> rows(src, roi, channels, {r, r, r, r}, {mode, pixel.channel}, workBuffer);
-
-  filterRows<channels>(Row<T>{rows, nullptr, 0, roi.width, r, tables}, dst, roi, mode);
+  // All that there is room for.
+  const int64_t rowSize = ((int64_t)roi.width + 2 * r) * channels * (int)sizeof(T);
+  const int64_t room = BilateralSizes(roi, r, header.type, channels).buffer / rowSize;
+  const int32_t keptRows = (int32_t)std::min(room, (int64_t)roi.height + 2 * r);
+  BorderedRows<T> rows(src, roi, channels, {r, r, r, r}, {mode, pixel.channel}, workBuffer, keptRows);
+  filterRows<channels>(rows, keptRows, dst, roi, r, tables, innerPixels<T>(roi, r, mode));
   return vekStatusOk;
 }
 

@@ -52,8 +52,9 @@ inline constexpr float largestPlainExponent = 87.33654022216797f;
 }
 
 // For exponents no larger than the largest plain one.
-VEK_INLINE Lanes<float, 4> plainExponential(const Lanes<float, 4>& x) {
-  const ExponentialParts<Lanes<float, 4>> parts(x);
+template <int N>
+VEK_INLINE Lanes<float, N> plainExponential(const Lanes<float, N>& x) {
+  const ExponentialParts<Lanes<float, N>> parts(x);
   const auto& r = parts.rest;
   const auto p = ((((r * 0.008291719481348991f + 0.041873522102832794f) * r + 0.16667431592941284f) * r +
                    0.4999939203262329f) * r + 0.9999998807907104f) * r + 1.0f;

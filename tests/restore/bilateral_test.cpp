@@ -116,6 +116,15 @@ TEST(FilterBilateralBorder, WeighsTheDiscByDistanceAndColour) {
         });
 }
 
+TEST(FilterBilateralBorder, FiltersLargeImages) {
+  const struct { int width, height, radius; } cases[] = {
+      {1650, 9, 1}, {470, 16, 2}, {150, 30, 3}, {150, 40, 4}, {40, 40, 9}};
+  for (const auto& c : cases)
+    forEachFilter([&](const auto& filter) {
+      expectFilters(filter, {c.width, c.height, 3, GuardedMemory::endsAtGuard}, c.radius, vekBorderReplicate);
+    });
+}
+
 // Rows whose second difference is 3, and neighbours of half the weight: each mean lies half way to the next integer.
 TEST(FilterBilateralBorder, RoundsHalvesUpOnlyAtTheSidesAndInSmallImages) {
   const struct { int width, height; VekBorderMode mode; int sides; } cases[] = {
@@ -153,7 +162,8 @@ TEST(FilterBilateralBorder, LeavesPixelsThatNoOthersResemble) {
         src.forEach([](int x, int y, int, T& value) { value = (T)(x * 9 + y); });
         const Prepared prepared(filter, shape.size(), radius, variances);
         prepared.run(filter, src.data(), src.stride(), dst.data(), dst.stride(), shape.size(), vekBorderConstant);
-        ASSERT_EQ(dst, src) << "radius " << radius << ", variances " << variances.intensity << ", " << variances.spatial;
+        ASSERT_EQ(dst, src) << "radius " << radius << ", variances " << variances.intensity << ", "
+                            << variances.spatial;
       }
   });
 }
