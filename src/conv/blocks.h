@@ -65,7 +65,7 @@ class Blocks {
   // The image's pixels from (x, y) on, not more than the region's, at the corner of a block of zeros. Returns the rows
   // that have any; the others are left as they were.
   template <class T>
-  RowRange fill(Image<float> block, const ZeroBordered<T>& image, int64_t x, int64_t y, VekImageSize region) const {
+  DataRows fill(Image<float> block, const ZeroBordered<T>& image, int64_t x, int64_t y, VekImageSize region) const {
     const Span rows = image.rowsFrom(y, region.height);
     for (int32_t r = rows.first; r < rows.end; ++r) {
       image.read(x, (int32_t)(y + r), region.width, block.row(r));
@@ -75,12 +75,12 @@ class Blocks {
     return {rows.first, rows.end};
   }
 
-  void transformKernel(RowRange rows) const { forwardReal<Layout>(*spec_, kernel_, kernel_, rows, work_); }
+  void transformKernel(DataRows rows) const { forwardReal<Layout>(*spec_, kernel_, kernel_, rows, work_); }
 
   // The image's block, which has these rows, becomes its product with the kernel, which is convolution; or with the
   // conjugate of the kernel, which is correlation. Both go around the edges. Only the wanted rows are found.
-  void convolve(RowRange rows, RowRange wanted) const { run(rows, wanted, multiply()); }
-  void correlate(RowRange rows, RowRange wanted) const { run(rows, wanted, vekiMulPackConj_32f_C1R); }
+  void convolve(DataRows rows, DataRows wanted) const { run(rows, wanted, multiply()); }
+  void correlate(DataRows rows, DataRows wanted) const { run(rows, wanted, vekiMulPackConj_32f_C1R); }
 
  private:
   static auto multiply() {
@@ -89,7 +89,7 @@ class Blocks {
     else if constexpr (Layout::colours == 4) return vekiMulPack_32f_C4R;
     else return vekiMulPack_32f_AC4R;
   }
-  void run(RowRange rows, RowRange wanted, decltype(multiply()) multiply) const {
+  void run(DataRows rows, DataRows wanted, decltype(multiply()) multiply) const {
     forwardReal<Layout>(*spec_, image_, image_, rows, work_);
     const auto stride = (int32_t)image_.stride;
     multiply(image_.data, stride, kernel_.data, stride, image_.data, stride, size_);

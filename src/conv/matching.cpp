@@ -157,7 +157,7 @@ class Matching {
 
   [[gnu::noinline]] void run() {
     if (std::is_same_v<T, uint8_t> && (isSmall() || areaOf(plan_.window) <= 256)) return matchBytes();
-    const RowRange rows = blocks_.fill(blocks_.kernel(), template_, 0, 0, plan_.window);
+    const DataRows rows = blocks_.fill(blocks_.kernel(), template_, 0, 0, plan_.window);
     if (normalizationOf(plan_.mode) == vekCorrZeroMean) takeMean();
     if (std::is_same_v<T, float> && isSmall()) return matchFloats();
     if (!std::is_same_v<T, float> || !filter()) matchBlocks(rows);
@@ -177,7 +177,7 @@ class Matching {
   // With that of the blocks.
   int64_t wholeMemorySize() const { return memorySize() + 8 * plan_.blocks.area(); }
 
-  void matchBlocks(RowRange rowsOfTemplate) {
+  void matchBlocks(DataRows rowsOfTemplate) {
     const BlockPlan& blocks = plan_.blocks;
     blocks_.transformKernel(rowsOfTemplate);
     forEachTile(plan_.result, blocks.tile, [&](int32_t x, int32_t y, VekImageSize tile) {

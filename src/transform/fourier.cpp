@@ -94,7 +94,7 @@ void transformComplex(const FourierSpec& spec, Image<const float> src, Image<flo
 }
 
 template <class Layout>
-void forwardReal(const FourierSpec& spec, Image<const float> src, Image<float> dst, RowRange dataRows,
+void forwardReal(const FourierSpec& spec, Image<const float> src, Image<float> dst, DataRows dataRows,
                  void* workBuffer) {
   float* const work = alignUp<float>(workBuffer, 64);
   const Scales scales = scalesOf(spec, false);
@@ -114,7 +114,7 @@ void forwardReal(const FourierSpec& spec, Image<const float> src, Image<float> d
 }
 
 template <class Layout>
-void inverseReal(const FourierSpec& spec, Image<const float> src, Image<float> dst, RowRange wantedRows,
+void inverseReal(const FourierSpec& spec, Image<const float> src, Image<float> dst, DataRows wantedRows,
                  void* workBuffer) {
   float* const work = alignUp<float>(workBuffer, 64);
   const Scales scales = scalesOf(spec, true);
@@ -130,8 +130,8 @@ void inverseReal(const FourierSpec& spec, Image<const float> src, Image<float> d
 }
 
 #define INSTANCES(layout)                                                                                             \
-  template void forwardReal<layout>(const FourierSpec&, Image<const float>, Image<float>, RowRange, void*);           \
-  template void inverseReal<layout>(const FourierSpec&, Image<const float>, Image<float>, RowRange, void*);
+  template void forwardReal<layout>(const FourierSpec&, Image<const float>, Image<float>, DataRows, void*);           \
+  template void inverseReal<layout>(const FourierSpec&, Image<const float>, Image<float>, DataRows, void*);
 INSTANCES(C1) INSTANCES(C3) INSTANCES(C4) INSTANCES(AC4)
 
 namespace {
@@ -322,7 +322,7 @@ VekStatus realOperation(Image<const float> src, Image<float> dst, const Spec* ca
                         uint8_t* workBuffer) {
   if (Check check = checkImages(src, dst, caller, tag, workBuffer)) return check;
   const FourierSpec& spec = fourierSpec(caller);
-  const RowRange rows = {0, spec.height};
+  const DataRows rows = {0, spec.height};
   if (inverse) inverseReal<Layout>(spec, src, dst, rows, workBuffer);
   else forwardReal<Layout>(spec, src, dst, rows, workBuffer);
   return vekStatusOk;

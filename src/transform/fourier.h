@@ -25,12 +25,12 @@ inline const FourierSpec& fourierSpec(const VekDftSpec* caller) { return *alignU
 
 // A real image to its packed spectrum. Only rows of `dataRows` are read; the others count as zeros.
 template <class Layout>
-void forwardReal(const FourierSpec& spec, Image<const float> src, Image<float> dst, RowRange dataRows,
+void forwardReal(const FourierSpec& spec, Image<const float> src, Image<float> dst, DataRows dataRows,
                  void* workBuffer);
 
 // And back. Rows outside `wantedRows` hold nothing of use then.
 template <class Layout>
-void inverseReal(const FourierSpec& spec, Image<const float> src, Image<float> dst, RowRange wantedRows,
+void inverseReal(const FourierSpec& spec, Image<const float> src, Image<float> dst, DataRows wantedRows,
                  void* workBuffer);
 
 // A complex image to its spectrum and back, with the parts of a value side by side. `inverse` also exchanges the

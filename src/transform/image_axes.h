@@ -8,7 +8,7 @@
 namespace vek {
 
 // Rows from `first` up to `end`.
-struct RowRange {
+struct DataRows {
   int32_t first, end;
 };
 
@@ -32,7 +32,7 @@ class SequenceMemory {
 
 // f(sequences of src, sequences of dst) for the real values of each row and channel.
 template <class Layout, class F>
-void forRealRows(Image<const float> src, Image<float> dst, RowRange rows, int lanes, F f) {
+void forRealRows(Image<const float> src, Image<float> dst, DataRows rows, int lanes, F f) {
   constexpr ptrdiff_t next = 4 * Layout::channels;
   if (lanes == 1) {
     for (int32_t y = rows.first; y < rows.end; ++y)

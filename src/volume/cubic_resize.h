@@ -17,7 +17,7 @@ struct CubicTaps {
   int count = 4;
 
   // Around voxel i, with `w` for i - 1 and the three behind it.
-  CubicTaps(const ResizeAxis& axis, int32_t i, const float* w)
+  CubicTaps(const VolumeAxis& axis, int32_t i, const float* w)
       : at{axis.within(i - 1), axis.within(i), axis.within(i + 1), axis.within(i + 2)}, weight{w[0], w[1], w[2], w[3]} {}
 
   void merge(int into, float sum) {  // the following ones move up
@@ -26,14 +26,14 @@ struct CubicTaps {
     --count;
   }
   // In a source of three voxels and more.
-  static CubicTaps mergedAtStart(const ResizeAxis& axis, int32_t i, const float* w) {
+  static CubicTaps mergedAtStart(const VolumeAxis& axis, int32_t i, const float* w) {
     CubicTaps taps(axis, i, w);
     if (axis.size < 3 || i > 0) return taps;
     taps.merge(0, w[0] + w[1]);
     if (i < 0) taps.merge(0, taps.weight[0] + w[2]);
     return taps;
   }
-  static CubicTaps mergedAtBothEnds(const ResizeAxis& axis, int32_t i, const float* w) {
+  static CubicTaps mergedAtBothEnds(const VolumeAxis& axis, int32_t i, const float* w) {
     CubicTaps taps = mergedAtStart(axis, i, w);
     if (axis.size < 3 || i <= 0 || i < axis.size - 2) return taps;
     if (i == axis.size - 2) {
@@ -74,7 +74,7 @@ class CubicResize {
     std::array<float, 4> weight;
   };
 
-  CubicResize(const ResizeAxis (&axes)[3], VekInterpolationMethod method, WorkBuffer& work)
+  CubicResize(const VolumeAxis (&axes)[3], VekInterpolationMethod method, WorkBuffer& work)
       : x_(axes[0]), y_(axes[1]), z_(axes[2]), weightsAt_(weightsOf(method)), columns_(innerOf(x_)), rows_(innerOf(y_)),
         index_(work.take<int32_t>(x_.count)), xWeights_(work.take<float[4]>(x_.count, 16)),
         yWeights_(work.take<float[4]>(y_.count, 16)) {
@@ -146,12 +146,12 @@ class CubicResize {
       default: return cubicCoeffsB05C03;
     }
   }
-  static InnerPart innerOf(const ResizeAxis& axis) {
+  static InnerPart innerOf(const VolumeAxis& axis) {
     return axis.size < 3 ? InnerPart(axis.count) : InnerPart(axis, 1, axis.size - 2);
   }
 
   // Gives the voxel that the second weight is for.
-  int32_t weigh(const ResizeAxis& axis, int32_t i, float* weights) const {
+  int32_t weigh(const VolumeAxis& axis, int32_t i, float* weights) const {
     const double place = axis.place(i), whole = std::floor(place);
     const std::array<float, 4> w = weightsAt_((float)(place - whole));
     std::copy(w.begin(), w.end(), weights);
@@ -187,7 +187,7 @@ class CubicResize {
     return to;
   }
 
-  const ResizeAxis &x_, &y_, &z_;
+  const VolumeAxis &x_, &y_, &z_;
   WeightsAt* weightsAt_;
   InnerPart columns_, rows_;
   int32_t* index_;

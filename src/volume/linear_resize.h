@@ -126,7 +126,7 @@ class LinearResize {
     Weight weight;
   };
 
-  LinearResize(const ResizeAxis (&axes)[3], VekInterpolationMethod, WorkBuffer& work)
+  LinearResize(const VolumeAxis (&axes)[3], VekInterpolationMethod, WorkBuffer& work)
       : x_(axes[0]), y_(axes[1]), z_(axes[2]), columns_(x_, 0, x_.size - 1), rows_(y_, 0, y_.size - 1),
         index_(work.take<int32_t>(x_.count)), weights_(work.take<Weight>(x_.count)) {
     for (Value*& row : row_) row = work.take<Value>(x_.count);
@@ -219,7 +219,7 @@ class LinearResize {
       to[i] = M::template one<mix>(loadOne(row + index_[i]), loadOne(row + index_[i] + 1), weights_[i]);
   }
 
-  const ResizeAxis &x_, &y_, &z_;
+  const VolumeAxis &x_, &y_, &z_;
   InnerPart columns_, rows_;
   int32_t* index_;
   Weight* weights_;

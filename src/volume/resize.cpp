@@ -69,7 +69,7 @@ template <class T>
 struct Resized {
   Volume<const T> src;
   Volume<T> dst;
-  ResizeAxis axes[3];
+  VolumeAxis axes[3];
   VekInterpolationMethod interpolation;
 
   // Row r of written plane k.
@@ -144,7 +144,7 @@ template <class Method, class T>
 // --- The whole ------------------------------------------------------------------------------------------------
 
 // The written part of an axis; none where nothing of it shows the source.
-ResizeAxis axisFor(int32_t size, int32_t srcFirst, int32_t srcCount, int32_t dstFirst, int32_t dstCount, double factor,
+VolumeAxis axisFor(int32_t size, int32_t srcFirst, int32_t srcCount, int32_t dstFirst, int32_t dstCount, double factor,
                    double shift) {
   const double srcEnd = srcFirst + (double)std::min(size - srcFirst, srcCount);
   const double low = std::trunc(std::max(srcFirst * factor + shift, (double)dstFirst) + start);

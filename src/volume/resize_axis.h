@@ -8,7 +8,7 @@
 
 namespace vek {
 
-struct ResizeAxis {
+struct VolumeAxis {
   int32_t size;            // of the source
   int32_t first, count;    // voxels written
   double inverse, offset;  // voxels are boxes: u in the destination is u * inverse + offset in the source
@@ -30,7 +30,7 @@ struct InnerPart {
 
   explicit InnerPart(int32_t count) : begin(count), end(count) {}  // none
   // Those at places from `low` to before `high`.
-  InnerPart(const ResizeAxis& axis, double low, double high) : begin(0), end(axis.count) {
+  InnerPart(const VolumeAxis& axis, double low, double high) : begin(0), end(axis.count) {
     while (begin < end && axis.place(begin) < low) ++begin;
     while (end > begin && axis.place(end - 1) >= high) --end;
   }

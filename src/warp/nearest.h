@@ -13,7 +13,7 @@ struct Truncated {
 struct HalvesUp {
   VEK_INLINE static auto of(const auto& p) { return truncateToInt(p + 0.5); }
 };
-struct Rounded {
+struct RoundedPlace {
   VEK_INLINE static auto of(const auto& p) { return roundToInt(p); }
 };
 
