@@ -18,7 +18,7 @@ using MapCoordinate = std::conditional_t<sizeof(T) == 8, double, float>;
 template <class T, int channels>
 constexpr MapSampler<MapCoordinate<T>> mappedNearest() {
   using P = MapCoordinate<T>;
-  return {sampleNearest<channels * sizeof(T), true, P, HalvesUp>};
+  return {sampleNearest<channels * sizeof(T), true, P, ByHalvesUp>};
 }
 
 // With the differences between neighbours, and any of the image's pixels.

@@ -10,7 +10,7 @@ namespace vek {
 template <class P>
 using SampleMapped = void(const SampledImage& src, const P* x, const P* y, int count, void* dst);
 
-// changed = other + (changed - other) * share; or by two shares, of which the second is the other pixel's.
+// changed = other + (changed - other) * share, or the same by the shares of both.
 template <class P>
 using BlendMapped = void(const void* other, void* changed, P share, P otherShare);
 
@@ -20,8 +20,8 @@ struct MapSampler {
   // For methods that have another formula for points with taps beyond the window, how far taps reach behind a point.
   SampleMapped<P>* sampleEdge = nullptr;
   int reach = 0;
-  double lift = 0;              // how close before a pixel a point counts as on it
-  bool staysInRegion = false;   // taps are the region's; otherwise they are any of the image's
+  double lift = 0;             // how close before a pixel a point counts as on it
+  bool staysInRegion = false;  // taps are the region's; otherwise they are any of the image's
 };
 
 inline constexpr int mapBlock = 64;

@@ -7,18 +7,18 @@ namespace vek {
 
 // Ways to find it: from points that come half a pixel further right and down; by adding that; by rounding, which takes
 // halves to even numbers unless the caller has another mode.
-struct Truncated {
+struct ByTruncation {
   VEK_INLINE static auto of(const auto& p) { return truncateToInt(p); }
 };
-struct HalvesUp {
+struct ByHalvesUp {
   VEK_INLINE static auto of(const auto& p) { return truncateToInt(p + 0.5); }
 };
-struct RoundedPlace {
+struct ByRounding {
   VEK_INLINE static auto of(const auto& p) { return roundToInt(p); }
 };
 
 // Inner points lie in the window but for what rounding does; limits on whole numbers are enough for them.
-template <int pixelSize, bool isInner, class P = double, class Rounding = Truncated>
+template <int pixelSize, bool isInner, class P = double, class Rounding = ByTruncation>
 void sampleNearest(const SampledImage& src, const P* x, const P* y, int count, void* dst) {
   const Window w = src.window;
   const auto stride = broadcast<4>((int32_t)src.pixels.stride);
