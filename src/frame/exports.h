@@ -29,31 +29,31 @@
 #define VEK_TWO_IMAGES_R(name, type, layout, suffix, f, ...)                                                          \
   VEK_EXPORT veki##name##_##type##_##layout##R##suffix(                                                               \
       const Pixel##type* src1, int32_t src1Stride, const Pixel##type* src2, int32_t src2Stride, Pixel##type* dst,     \
-      int32_t dstStride, VekImageSize roi VEK_DECLARED(__VA_ARGS__)) {                                         \
+      int32_t dstStride, VekImageSize roi VEK_DECLARED(__VA_ARGS__)) {                                                \
     return f(layout(), Image<const Pixel##type>{src1, src1Stride}, Image<const Pixel##type>{src2, src2Stride},        \
-             Image<Pixel##type>{dst, dstStride}, roi VEK_PASSED(__VA_ARGS__));                                      \
+             Image<Pixel##type>{dst, dstStride}, roi VEK_PASSED(__VA_ARGS__));                                        \
   }
 
 #define VEK_TWO_IMAGES_IR(name, type, layout, suffix, f, ...)                                                         \
   VEK_EXPORT veki##name##_##type##_##layout##IR##suffix(                                                              \
       const Pixel##type* src, int32_t srcStride, Pixel##type* srcDst, int32_t srcDstStride,                           \
-      VekImageSize roi VEK_DECLARED(__VA_ARGS__)) {                                                            \
+      VekImageSize roi VEK_DECLARED(__VA_ARGS__)) {                                                                   \
     return f(layout(), Image<const Pixel##type>{src, srcStride}, Image<const Pixel##type>{srcDst, srcDstStride},      \
-             Image<Pixel##type>{srcDst, srcDstStride}, roi VEK_PASSED(__VA_ARGS__));                                \
+             Image<Pixel##type>{srcDst, srcDstStride}, roi VEK_PASSED(__VA_ARGS__));                                  \
   }
 
 /* The same for one image: f(layout, src, dst, roi). */
 #define VEK_ONE_IMAGE(name, type, layout, suffix, f, ...)                                                             \
   VEK_EXPORT veki##name##_##type##_##layout##R##suffix(                                                               \
       const Pixel##type* src, int32_t srcStride, Pixel##type* dst, int32_t dstStride,                                 \
-      VekImageSize roi VEK_DECLARED(__VA_ARGS__)) {                                                            \
+      VekImageSize roi VEK_DECLARED(__VA_ARGS__)) {                                                                   \
     return f(layout(), Image<const Pixel##type>{src, srcStride}, Image<Pixel##type>{dst, dstStride},                  \
-             roi VEK_PASSED(__VA_ARGS__));                                                                          \
+             roi VEK_PASSED(__VA_ARGS__));                                                                            \
   }                                                                                                                   \
   VEK_EXPORT veki##name##_##type##_##layout##IR##suffix(Pixel##type* srcDst, int32_t srcDstStride,                    \
-                                                        VekImageSize roi VEK_DECLARED(__VA_ARGS__)) {          \
+                                                        VekImageSize roi VEK_DECLARED(__VA_ARGS__)) {                 \
     return f(layout(), Image<const Pixel##type>{srcDst, srcDstStride}, Image<Pixel##type>{srcDst, srcDstStride},      \
-             roi VEK_PASSED(__VA_ARGS__));                                                                          \
+             roi VEK_PASSED(__VA_ARGS__));                                                                            \
   }
 
 /* The same for an image and a constant for each colour: f(layout, src, value, dst, roi). Forms of one channel take the
@@ -63,17 +63,17 @@
 #define VEK_IMAGE_AND_CONSTANT_R(name, type, layout, suffix, f, ...)                                                  \
   VEK_EXPORT veki##name##_##type##_##layout##R##suffix(                                                               \
       const Pixel##type* src, int32_t srcStride, ConstantFor<layout, Pixel##type> value, Pixel##type* dst,            \
-      int32_t dstStride, VekImageSize roi VEK_DECLARED(__VA_ARGS__)) {                                         \
+      int32_t dstStride, VekImageSize roi VEK_DECLARED(__VA_ARGS__)) {                                                \
     return f(layout(), Image<const Pixel##type>{src, srcStride}, pointerTo<Pixel##type>(value),                       \
-             Image<Pixel##type>{dst, dstStride}, roi VEK_PASSED(__VA_ARGS__));                                      \
+             Image<Pixel##type>{dst, dstStride}, roi VEK_PASSED(__VA_ARGS__));                                        \
   }
 
 #define VEK_IMAGE_AND_CONSTANT_IR(name, type, layout, suffix, f, ...)                                                 \
   VEK_EXPORT veki##name##_##type##_##layout##IR##suffix(                                                              \
       ConstantFor<layout, Pixel##type> value, Pixel##type* srcDst, int32_t srcDstStride,                              \
-      VekImageSize roi VEK_DECLARED(__VA_ARGS__)) {                                                            \
+      VekImageSize roi VEK_DECLARED(__VA_ARGS__)) {                                                                   \
     return f(layout(), Image<const Pixel##type>{srcDst, srcDstStride}, pointerTo<Pixel##type>(value),                 \
-             Image<Pixel##type>{srcDst, srcDstStride}, roi VEK_PASSED(__VA_ARGS__));                                \
+             Image<Pixel##type>{srcDst, srcDstStride}, roi VEK_PASSED(__VA_ARGS__));                                  \
   }
 
 /* A filter with borders, from type S to type D: f(layout, src, dst, roi, more..., borderMode, borderValue, workBuffer).

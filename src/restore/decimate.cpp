@@ -8,7 +8,7 @@ namespace vek {
 
 namespace {
 
-// An output of a group: the weights, in units of 1/256, of `taps` samples from `first` on, counted from the group's own.
+// An output of a group: the weights, in units of 1/256, of `taps` samples from `first` on, counted from the group's.
 constexpr int maxTaps = 10;
 struct Phase {
   int32_t first, taps;

@@ -14,7 +14,7 @@ namespace vek {
 
 namespace {
 
-// Both specs begin at exactly the caller's address, whatever that is; their parts follow from the next multiple of 64 on.
+// Both specs begin at exactly the caller's address, whatever that is; their parts follow from a multiple of 64 on.
 template <class Header, class Spec>
 Header headerOf(const Spec* spec) {
   Header header;
@@ -35,16 +35,12 @@ Check checkImages(int32_t srcStride, int32_t dstStride, VekImageSize roi, int32_
 // Kernels and images with several channels side by side, one channel at a time.
 template <int channels>
 void takeChannel(const float* kernel, int c, int32_t size, float* to) {
-  for (ptrdiff_t i = 0; i < (ptrdiff_t)size * size; ++i) std::memcpy(to + i, (const void*)(kernel + i * channels + c), 4);
+  for (ptrdiff_t i = 0; i < (ptrdiff_t)size * size; ++i) to[i] = loadOne(kernel + i * channels + c);
 }
 
 template <int channels>
 auto pixelsOf(Image<const float> image, int c) {
-  return [=](int32_t x, int32_t y) {
-    float value;
-    std::memcpy(&value, (const void*)(image.row(y) + (ptrdiff_t)x * channels + c), sizeof(value));
-    return value;
-  };
+  return [=](int32_t x, int32_t y) { return loadOne(image.row(y) + (ptrdiff_t)x * channels + c); };
 }
 
 // Values no larger than the threshold become 0.
@@ -52,8 +48,8 @@ template <int channels>
 void writeChannel(auto value, VekImageSize roi, float threshold, Image<float> dst, int c) {
   for (int32_t y = 0; y < roi.height; ++y)
     for (int32_t x = 0; x < roi.width; ++x) {
-      const float v = value(x, y), result = std::abs(v) > threshold ? v : 0;
-      std::memcpy((void*)(dst.row(y) + (ptrdiff_t)x * channels + c), &result, sizeof(result));
+      const float v = value(x, y);
+      storeOne(dst.row(y) + (ptrdiff_t)x * channels + c, std::abs(v) > threshold ? v : 0);
     }
 }
 
@@ -293,7 +289,7 @@ VekStatus deconvolveLr(const float* src, int32_t srcStride, float* dst, int32_t 
   zeroBytes(parts.estimate, sizes.image);
   zeroBytes(parts.blurred, sizes.image);
   const auto from = [=](float* image, int32_t i) {  // from pixel (i, i) on
-    return Image<float>{reinterpret_cast<float*>(reinterpret_cast<uint8_t*>(image) + (ptrdiff_t)i * stride) + i, stride};
+    return Image<float>{Image<float>{image, stride}.row(i) + i, stride};
   };
   for (int c = 0; c < channels; ++c) {
     const ExtendedImage extended(roi, parts.kernel + (ptrdiff_t)size * size * c, size, header.threshold);

@@ -89,9 +89,7 @@ void convolve(Image<const double> src, Image<double> dst, VekImageSize roi, cons
     writeRow(dst.row(y), roi.width, [&]<int N>(size_t x) {
       using Sum = Lanes<double, N>;
       const auto tap = [&](ptrdiff_t row, ptrdiff_t column) {
-        double coefficient;
-        std::memcpy(&coefficient, (const void*)(kernel + last - row * size.width - column), sizeof(double));
-        return load<N>(src.row(y + row) + x + column) * coefficient;
+        return load<N>(src.row(y + row) + x + column) * loadOne(kernel + last - row * size.width - column);
       };
       if (size.width == 1) return sumOfColumn<Sum>(size.height, [&](int32_t row) { return tap(row, 0); });
       if (size.height == 1) return sumOfRow<Sum>(size.width, [&](int32_t column) { return tap(0, column); });
@@ -114,11 +112,7 @@ void sumRow(const double* row, double* sums, size_t n, size_t width) {
     });
     return;
   }
-  const auto at = [row](size_t i) {
-    double value;
-    std::memcpy(&value, (const void*)(row + i), sizeof(value));
-    return value;
-  };
+  const auto at = [row](size_t i) { return loadOne(row + i); };
   for (size_t begin = 0; begin < n; begin += width) {
     const size_t end = std::min(begin + width, n);
     double sum = 0;

@@ -42,16 +42,9 @@ void sumColumns(Image<const T> src, Image<float> dst, size_t length, int32_t hei
 
 template <class Sum, int channels, class T>
 void sumRow(const T* src, float* dst, int32_t width, Window window) {
-  const auto at = [src](ptrdiff_t i) {
-    T value;
-    std::memcpy(&value, (const void*)(src + i), sizeof(T));
-    return (int32_t)value;
-  };
+  const auto at = [src](ptrdiff_t i) { return (int32_t)loadOne(src + i); };
   const ptrdiff_t first = -(ptrdiff_t)window.anchor * channels, size = (ptrdiff_t)window.size * channels;
-  const auto put = [dst](ptrdiff_t i, Sum sum) {
-    const float value = (float)sum;
-    std::memcpy((void*)(dst + i), &value, sizeof(value));
-  };
+  const auto put = [dst](ptrdiff_t i, Sum sum) { storeOne(dst + i, (float)sum); };
   Sum sums[channels] = {};
   for (ptrdiff_t i = first; i < first + size; i += channels)
     for (int c = 0; c < channels; ++c) sums[c] += at(i + c);
@@ -66,7 +59,7 @@ void sumRow(const T* src, float* dst, int32_t width, Window window) {
 // So many elements of 16 bits have a sum of 32 bits; that of more is a whole double.
 constexpr int32_t maxWindow = 32768;
 
-// The checks, in the order of the operation's letters: empty images are (s)ized up, or passed over where it has none.
+// Some forms test the size first, some after the pointers; the others pass over empty images.
 template <class Layout, class T>
 VekStatus sumWindow(bool alongColumns, bool sizeFirst, bool refusesEmpty, Image<const T> src, Image<float> dst,
                     VekImageSize roi, Window window) {
@@ -104,7 +97,8 @@ using namespace vek;
                                                                 int32_t maskSize, int32_t anchor) {                   \
     return sumWindow<layout, Pixel##type>(__VA_ARGS__, {src, srcStride}, {dst, dstStride}, roi, {maskSize, anchor});  \
   }
-#define COLUMNS(type, layout) SUM_WINDOW(Column, type, layout, true, sizeof(Pixel##type) == 2 && layout::channels == 3, false)
+#define COLUMNS(type, layout) \
+  SUM_WINDOW(Column, type, layout, true, sizeof(Pixel##type) == 2 && layout::channels == 3, false)
 #define ROWS(type, layout) SUM_WINDOW(Row, type, layout, false, false, std::is_same_v<Pixel##type, Pixel16u>)
 VEK_OPAQUE_LAYOUTS(COLUMNS, 8u)
 VEK_OPAQUE_LAYOUTS(COLUMNS, 16u)
