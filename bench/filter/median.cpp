@@ -32,6 +32,9 @@ MEDIANS(32f, float, 1)
 MEDIAN(8u, uint8_t, 1, 51)
 MEDIAN(16u, uint16_t, 1, 51)
 MEDIAN(32f, float, 1, 51)
+MEDIAN(8u, uint8_t, 1, 161)
+MEDIAN(16u, uint16_t, 1, 161)
+MEDIAN(32f, float, 1, 161)
 
 #define MEDIAN_ANCHORED(type, T, channels, mask)                                                                      \
   const bool anchored##type##C##channels##_##mask = bench::add<T>(                                                    \

@@ -57,8 +57,9 @@ VekStatus makePlan(MatchPlan& plan) {
   }
 
   BlockPlan& blocks = plan.blocks;
+  const bool isOneWindow = shape == vekShapeValid && width == 1 && height == 1;
   const auto order = [&](int32_t kernel, int64_t result) {
-    if (plan.measure == Measure::distance || width > 1 || height > 1) return blockOrder(kernel, result, 7);
+    if (plan.measure == Measure::distance || !isOneWindow) return blockOrder(kernel, result, 7);
     const int32_t ofImage = orderOf(kernel);
     return ofImage < 7 ? ofImage + 1 : ofImage;
   };

@@ -4,6 +4,7 @@
 
 #include "filter/median_counts.h"
 #include "filter/median_rows.h"
+#include "filter/ranked_tile.h"
 #include "frame/bordered_rows.h"
 #include "frame/exports.h"
 #include "frame/spec.h"
@@ -82,22 +83,22 @@ void findBytes(VekImageSize mask, int windows, int32_t rows, int step, auto rowA
   else countBytes<uint16_t>(mask, windows, rows, step, rowAt, put);
 }
 
-// f(y, height, x, windows, channel) for parts of the image, from top to bottom.
+// f(y, height, x, windows, channel) for parts of the image of this size or less, from top to bottom.
 template <class Layout>
-void forEachPart(auto& source, VekImageSize roi, VekImageSize mask, int32_t band, auto f) {
-  const int windows = ByteCounts<uint8_t>::windowsAtOnce(mask.width);
-  for (int32_t y = 0; y < roi.height; y += band) {
-    const int32_t height = std::min(band, roi.height - y);
+void forEachPart(auto& source, VekImageSize roi, VekImageSize mask, VekImageSize part, auto f) {
+  for (int32_t y = 0; y < roi.height; y += part.height) {
+    const int32_t height = std::min(part.height, roi.height - y);
     source.row(y + height + mask.height - 2);
     for (int c = 0; c < Layout::colours; ++c)
-      for (int32_t x = 0; x < roi.width; x += windows) f(y, height, x, std::min(windows, roi.width - x), c);
+      for (int32_t x = 0; x < roi.width; x += part.width) f(y, height, x, std::min(part.width, roi.width - x), c);
   }
 }
 
 template <class Layout>
 void countedMedians(auto& source, Image<uint8_t> dst, VekImageSize roi, VekImageSize mask) {
   constexpr int channels = Layout::channels;
-  forEachPart<Layout>(source, roi, mask, source.band, [&](int32_t y, int32_t height, int32_t x, int windows, int c) {
+  const VekImageSize part = {ByteCounts<uint8_t>::windowsAtOnce(mask.width), source.band};
+  forEachPart<Layout>(source, roi, mask, part, [&](int32_t y, int32_t height, int32_t x, int windows, int c) {
     const ptrdiff_t first = (ptrdiff_t)x * channels + c;
     findBytes(mask, windows, height, channels, [&](int32_t i) { return source.row(y + i) + first; },
               [&](int32_t i, int window, int byte, int) {
@@ -124,7 +125,8 @@ template <class Layout, class T>
   if (band < 1) return false;
 
   Tile tile(memory.start, band + mask.height - 1);
-  forEachPart<Layout>(source, roi, mask, band, [&](int32_t y, int32_t height, int32_t x, int windows, int c) {
+  const VekImageSize part = {ByteCounts<uint8_t>::windowsAtOnce(mask.width), band};
+  forEachPart<Layout>(source, roi, mask, part, [&](int32_t y, int32_t height, int32_t x, int windows, int c) {
     const ptrdiff_t first = (ptrdiff_t)x * channels + c;
     tile.sort(windows + mask.width - 1, height + mask.height - 1, channels,
               [&](int32_t i) { return source.row(y + i) + first; });
@@ -132,6 +134,44 @@ template <class Layout, class T>
               [&](int32_t i, int window, int part, int rank) {
                 putKey(tile.find(part, rank, window, i, mask), dst.row(y + i) + first + window * channels);
               });
+  });
+  return true;
+}
+
+// The pixels of a ranked tile are numbered in as few bits as will do.
+constexpr bool fitsSmallTile(VekImageSize mask) { return areaOf(mask) <= 1 << 15; }
+template <class T>
+constexpr double rankedPixelSize(VekImageSize mask) {
+  return fitsSmallTile(mask) ? RankedTile<T, uint16_t>::pixelSize : RankedTile<T, uint32_t>::pixelSize;
+}
+
+// How many rows of windows a ranked tile has where each of its rows needs another `rowSize` bytes of the memory. It is
+// up to twice as large as the mask, and larger by the same in both directions.
+int32_t rankedBand(VekImageSize mask, double pixelSize, double rowSize, double memorySize) {
+  const double rows = std::sqrt(memorySize * mask.height / (pixelSize * mask.width + rowSize));
+  return (int32_t)std::clamp(rows - mask.height + 1, 1.0, (double)mask.height);
+}
+
+// False where a tile has no room.
+template <class Layout, class Place, class T>
+[[gnu::noinline]] bool rankedMedians(auto& source, Image<T> dst, VekImageSize roi, VekImageSize mask, Memory memory) {
+  using Tile = RankedTile<T, Place>;
+  constexpr int channels = Layout::channels;
+  constexpr double most = std::numeric_limits<Place>::max() + 1.0;
+  const double pixels = std::min(most, ((double)memory.size - rankedSlack) / Tile::pixelSize);
+  const int32_t band = std::min(source.band, rankedBand(mask, 1, 0, std::max(pixels, 0.0)));
+  const double columns = std::min(pixels / (band + mask.height - 1.0), 2.0 * mask.width);
+  if (columns < mask.width) return false;
+
+  Tile tile(memory.start, (size_t)pixels);
+  const VekImageSize part = {(int32_t)columns - mask.width + 1, band};
+  forEachPart<Layout>(source, roi, mask, part, [&](int32_t y, int32_t height, int32_t x, int windows, int c) {
+    const ptrdiff_t first = (ptrdiff_t)x * channels + c;
+    tile.sort(windows + mask.width - 1, height + mask.height - 1, channels,
+              [&](int32_t i) { return source.row(y + i) + first; });
+    tile.findMedians(mask, [&](int column, int row, auto key) {
+      putKey(key, dst.row(y + row) + first + column * channels);
+    });
   });
   return true;
 }
@@ -146,10 +186,14 @@ void filterMedian(auto source, Image<T> dst, VekImageSize roi, VekImageSize mask
     }
     return;
   }
-  // The first two need a band of rows, the last one a single row.
-  if (countsColumns<T>(mask)) {
-    if constexpr (sizeof(T) == 1) return countedMedians<Layout>(source, dst, roi, mask);
-    else if (tiledMedians<Layout>(source, dst, roi, mask, memory)) return;
+  // The first ones need a band of rows, the last one a single row.
+  if constexpr (sizeof(T) == 1) {
+    if (countsColumns<T>(mask)) return countedMedians<Layout>(source, dst, roi, mask);
+  } else {
+    if (countsColumns<T>(mask) && tiledMedians<Layout>(source, dst, roi, mask, memory)) return;
+    if (fitsSmallTile(mask) ? rankedMedians<Layout, uint16_t>(source, dst, roi, mask, memory)
+                            : rankedMedians<Layout, uint32_t>(source, dst, roi, mask, memory))
+      return;
   }
   for (int32_t y = 0; y < roi.height; ++y) anyMedians<Layout>(mask, source.windows(y), dst.row(y), roi.width);
 }
@@ -219,6 +263,8 @@ VekStatus filterMedianBorder(Layout, Image<const T> src, Image<T> dst, VekImageS
     if (countsColumns<T>(mask)) {
       const double rows = size / (rowSize + (sizeof(T) == 1 ? 0 : SortedTile<T>::rowSize));
       band = (int32_t)std::clamp(rows - mask.height + 1, 1.0, (double)roi.height);
+    } else if (sizeof(T) > 1) {
+      band = std::min(roi.height, rankedBand(mask, rankedPixelSize<T>(mask), rowSize, size - rankedSlack));
     }
     const size_t kept = (size_t)(rowSize * (band + mask.height - 1));
     const BorderPixel<Layout, T> pixel(kind == vekBorderConstant ? value : nullptr);

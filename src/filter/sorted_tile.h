@@ -31,6 +31,24 @@ void putKey(UnsignedOf<T> key, T* element) {
   std::memcpy((void*)element, &key, sizeof(T));
 }
 
+// Puts places in the order of their keys, byte by byte from the last. There is room for as many in `spare`.
+template <class Key, class Place>
+void sortPlaces(const Key* keys, Place*& places, Place*& spare, int count) {
+  for (size_t shift = 0; shift < 8 * sizeof(Key); shift += 8) {
+    int32_t starts[256] = {};
+    for (int i = 0; i < count; ++i) ++starts[keys[places[i]] >> shift & 255];
+    if (starts[keys[places[0]] >> shift & 255] == count) continue;
+    int32_t start = 0;
+    for (int32_t& next : starts) {
+      const int32_t size = next;
+      next = start;
+      start += size;
+    }
+    for (int i = 0; i < count; ++i) spare[starts[keys[places[i]] >> shift & 255]++] = places[i];
+    std::swap(places, spare);
+  }
+}
+
 template <class T>
 class SortedTile {
  public:
@@ -57,7 +75,7 @@ class SortedTile {
         order_[count++] = (uint16_t)place;
       }
     }
-    for (size_t byte = 0; byte < sizeof(T); ++byte) sortByByte((int)byte * 8, count);
+    sortPlaces(keys_, order_, spare_, count);
 
     // Parts are whole registers; the last one is filled with places that are in no window.
     partSize_ = (int)padded((count + 255) / 256, N);
@@ -89,20 +107,6 @@ class SortedTile {
  private:
   using Key = UnsignedOf<T>;
   static constexpr int N = 8;
-
-  void sortByByte(int shift, int count) {
-    int32_t starts[256] = {};
-    for (int i = 0; i < count; ++i) ++starts[keys_[order_[i]] >> shift & 255];
-    if (starts[keys_[order_[0]] >> shift & 255] == count) return;
-    int32_t start = 0;
-    for (int32_t& next : starts) {
-      const int32_t size = next;
-      next = start;
-      start += size;
-    }
-    for (int i = 0; i < count; ++i) spare_[starts[keys_[order_[i]] >> shift & 255]++] = order_[i];
-    std::swap(order_, spare_);
-  }
 
   Key* keys_;
   uint16_t *order_, *spare_;

@@ -264,6 +264,8 @@ TEST(Matching, TellsSizes) {
     EXPECT_EQ(sizeOf(correlation.query, {10, 10}, {3, 3}, vekShapeSame | vekCorrZeroMean | method),
               sizeWith(4, 4, 14 * 14));
     EXPECT_EQ(sizeOf(correlation.query, {90, 9}, {90, 9}, vekShapeValid | method), sizeWith(7, 5, 0));
+    EXPECT_EQ(sizeOf(correlation.query, {1, 1}, {1, 1}, vekShapeValid | method), sizeWith(2, 2, 0));
+    EXPECT_EQ(sizeOf(correlation.query, {1, 1}, {1, 1}, vekShapeFull | method), sizeWith(1, 1, 0));
   }
   EXPECT_EQ(sizeOf(correlation.query, {900, 900}, {33, 1}, vekShapeValid), sizeWith(7, 2, 0));
 }

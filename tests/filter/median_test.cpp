@@ -75,6 +75,31 @@ TEST(FilterMedianBorder, FindsMediansUnderLargeMasks) {
   for (const VekImageSize mask : {VekImageSize{7, 7}, {15, 15}, {31, 17}, {99, 3}, {119, 1}})
     expectMedians({21, 40, 0, GuardedMemory::endsAtGuard}, mask, vekBorderReplicate);
   expectMedians({2, 530, 0, GuardedMemory::endsAtGuard}, {1, 515}, vekBorderReplicate);
+  expectMedians({230, 7, 0, GuardedMemory::endsAtGuard}, {113, 3}, vekBorderReplicate);
+}
+
+// Of a plane, the median is the middle pixel.
+TEST(FilterMedianBorder, FindsMediansOfMoreThan16BitsOfPixels) {
+  const VekImageSize roi = {290, 9}, mask = {255, 259};
+  const auto expectMiddle = [&]<class T>(auto filter, int32_t size, T) {
+    const int width = roi.width + mask.width - 1, height = roi.height + mask.height - 1;
+    std::vector<T> src(width * height), dst(roi.width * roi.height);
+    for (int i = 0; i < width * height; ++i) src[i] = (T)(i % width * 3 + i / width * 7);
+    const GuardedMemory work(size, GuardedMemory::endsAtGuard);
+    const T* const first = &src[mask.height / 2 * width + mask.width / 2];
+    ASSERT_EQ(filter(first, width * (int)sizeof(T), dst.data(), roi.width * (int)sizeof(T), work.begin()), vekStatusOk);
+    for (int i = 0; i < roi.width * roi.height; ++i)
+      ASSERT_EQ(dst[i], first[i / roi.width * width + i % roi.width]) << i;
+  };
+  int32_t size = 0;
+  vekiFilterMedianBorderGetBufferSize(roi, mask, vekElement16u, 1, &size);
+  expectMiddle([&](auto src, int32_t srcStride, auto dst, int32_t dstStride, uint8_t* work) {
+    return vekiFilterMedianBorder_16u_C1R(src, srcStride, dst, dstStride, roi, mask, vekBorderFromMemory, 0, work);
+  }, size, uint16_t());
+  vekiFilterMedianGetBufferSize_64f(roi, mask, 1, &size);
+  expectMiddle([&](auto src, int32_t srcStride, auto dst, int32_t dstStride, uint8_t* work) {
+    return vekiFilterMedian_64f_C1R(src, srcStride, dst, dstStride, roi, mask, {mask.width / 2, mask.height / 2}, work);
+  }, size, double());
 }
 
 // What sorts all rows of zeros and ones sorts everything. A column of a sorted mask is told by the number of its ones.
