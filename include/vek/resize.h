@@ -279,7 +279,8 @@ VEKAPI(VekStatus) vekiResizeLanczos_32f_C4R(const float* src, int32_t srcStride,
     VekImagePoint dstOffset, VekImageSize dstSize, VekBorderMode borderMode, const float* borderValue,
     const VekResizeSpec* spec, uint8_t* workBuffer);
 
-/* Super-sampling needs no pixels around the source, so it has no border mode. */
+/* Super-sampling needs no pixels around the source, so it has no border mode. Where both images have the same size it
+   copies, and does not warn of a tile that is too large. */
 VEKAPI(VekStatus) vekiResizeSuper_16u_C1R(const uint16_t* src, int32_t srcStride, uint16_t* dst, int32_t dstStride,
     VekImagePoint dstOffset, VekImageSize dstSize, const VekResizeSpec* spec, uint8_t* workBuffer);
 VEKAPI(VekStatus) vekiResizeSuper_16u_C3R(const uint16_t* src, int32_t srcStride, uint16_t* dst, int32_t dstStride,

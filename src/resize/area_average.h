@@ -2,6 +2,7 @@
 #pragma once
 
 #include "frame/image.h"
+#include "frame/memory.h"
 #include "frame/spec.h"
 #include "resize/area_sums.h"
 #include "resize/float_rows.h"
@@ -135,6 +136,11 @@ void averageAreas(Image<const T> src, Image<T> dst, const Coverage& x, const Cov
   const int32_t first = x.first(offset.x);
   const size_t covered = (size_t)(x.last(offset.x + size.width - 1) - first + 1) * Channels;
   const size_t length = (size_t)size.width * Channels;
+  if (!x.isScaled() && !y.isScaled()) {
+    for (int32_t i = 0; i < size.height; ++i)
+      copyBytes(src.row((ptrdiff_t)offset.y + i) + (size_t)first * Channels, dst.row(i), length * sizeof(T));
+    return;
+  }
   if constexpr (canHalve<T, Channels>) {
     const auto isTwoToOne = [](const Coverage& axis) { return axis.srcPeriod == 2 && axis.dstPeriod == 1; };
     if (isTwoToOne(x) && isTwoToOne(y) && roundsAsHalved<T>()) {

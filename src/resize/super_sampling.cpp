@@ -1,6 +1,5 @@
 // Super-sampling.
 #include "frame/exports.h"
-#include "frame/memory.h"
 #include "resize/area_average.h"
 #include "resize/tile.h"
 
@@ -13,18 +12,12 @@ VekStatus super(const Tile& tile) {
   if (Check check = checkTile(tile, {vekInterpSuperSampling}, sizeof(T))) return check;
   const ResizeSpec& spec = resizeSpec(tile.spec);
   const Coverage x = coverage(spec, spec.x), y = coverage(spec, spec.y);
-  const VekImageSize size = clippedSize(tile);
-  constexpr int pixelSize = Layout::channels * sizeof(T);
-  if (x.isScaled() || y.isScaled()) {
-    const Image<const uint8_t> src = wholeSource(tile, pixelSize);
-    averageAreas<T, Layout::channels>({reinterpret_cast<const T*>(src.data), src.stride},
-                                      {static_cast<T*>(tile.dst.data), tile.dst.stride}, x, y, tile.dstOffset, size,
-                                      tile.workBuffer);
-  } else {
-    for (int32_t i = 0; i < size.height; ++i)
-      copyBytes(tile.src.row(i), tile.dst.row(i), (size_t)size.width * pixelSize);
-  }
-  return clippedStatus(spec, tile.dstSize);
+  const Image<const uint8_t> src = wholeSource(tile, Layout::channels * sizeof(T));
+  averageAreas<T, Layout::channels>({reinterpret_cast<const T*>(src.data), src.stride},
+                                    {static_cast<T*>(tile.dst.data), tile.dst.stride}, x, y, tile.dstOffset,
+                                    clippedSize(tile), tile.workBuffer);
+  // A copy has no warnings.
+  return x.isScaled() || y.isScaled() ? clippedStatus(spec, tile.dstSize) : vekStatusOk;
 }
 
 }  // namespace

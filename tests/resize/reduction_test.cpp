@@ -212,6 +212,22 @@ TEST(SuperSampling, HalvesInEveryRoundingMode) {
   }
 }
 
+// A tile larger than the destination draws a warning, but not from a copy.
+TEST(SuperSampling, WarnsOfLargeTilesWhereItScales) {
+  const auto src = Picture<uint8_t>::random({4, 4, 0, GuardedMemory::endsAtGuard}, 1, 1);
+  for (const int height : {2, 4}) {
+    auto dst = Picture<uint8_t>::random({4, height, 0, GuardedMemory::endsAtGuard}, 1, 2);
+    const Spec spec(area, {4, 4}, {4, height});
+    const GuardedMemory work = spec.workBuffer({4, 9}, 1);
+    EXPECT_EQ(vekiResizeSuper_8u_C1R(src.data(), src.stride(), dst.data(), dst.stride(), {0, 0}, {4, 9}, spec.get(),
+                                     work.begin()),
+              height == 4 ? vekStatusOk : vekStatusRegionClippedWarning);
+    if (height == 4) {
+      EXPECT_EQ(dst, src);
+    }
+  }
+}
+
 // Positions of long periods lie where the weights say.
 TEST(SuperSampling, CoversLongPeriods) {
   constexpr VekImageSize ratios[] = {{3228, 3227}, {4096, 4095}, {4201, 4199}, {5923, 5921}, {4504, 3347}};
