@@ -141,24 +141,42 @@ struct Block<8> {
 
 template <>
 struct Block<6> {
-  static constexpr int rows = 2, columns = 2;
+  static constexpr int rows = 8, columns = 2;
 
   VEK_INLINE static void transpose(const uint8_t* from, ptrdiff_t stride, uint8_t* to, ptrdiff_t toStride) {
-    const __m128i apart = _mm_setr_epi8(0, 1, 2, 3, 4, 5, -1, -1, 6, 7, 8, 9, 10, 11, -1, -1);
-    const __m128i together = _mm_setr_epi8(0, 1, 2, 3, 4, 5, 8, 9, 10, 11, 12, 13, -1, -1, -1, -1);
-    const Pair pixels = interleave<8>(_mm_shuffle_epi8(read12(from), apart),
-                                      _mm_shuffle_epi8(read12(from + stride), apart));
-    write12(to, _mm_shuffle_epi8(pixels.low, together));
-    write12(to + toStride, _mm_shuffle_epi8(pixels.high, together));
+    // Two rows give 12 bytes for each column, and four times 12 bytes fill three registers.
+    const auto twoRows = [&]() __attribute__((always_inline)) {
+      const __m128i a = read12(from), b = read12(from + stride);
+      skipTwoRows(from, stride);
+      return Pair{_mm_blend_epi16(a, _mm_slli_si128(b, 6), 0b11111000),
+                  _mm_blend_epi16(_mm_srli_si128(a, 6), b, 0b11111000)};
+    };
+    const auto write = [&](int at, auto together, const Pair& a, const Pair& b) __attribute__((always_inline)) {
+      writeRegister(to + at, together(a.low, b.low));
+      writeRegister(to + toStride + at, together(a.high, b.high));
+    };
+    const Pair a = twoRows(), b = twoRows();
+    write(0, [](auto a, auto b) { return _mm_blend_epi16(a, _mm_slli_si128(b, 12), 0b11000000); }, a, b);
+    const Pair c = twoRows();
+    write(16, [](auto b, auto c) { return _mm_unpacklo_epi64(_mm_srli_si128(b, 4), c); }, b, c);
+    const Pair d = twoRows();
+    write(32, [](auto c, auto d) { return _mm_alignr_epi8(d, _mm_slli_si128(c, 4), 12); }, c, d);
   }
 };
 
 template <>
 struct Block<12> {
-  static constexpr int rows = 1, columns = 1;
+  static constexpr int rows = 4, columns = 1;
 
-  VEK_INLINE static void transpose(const uint8_t* from, ptrdiff_t, uint8_t* to, ptrdiff_t) {
-    write12(to, read12(from));
+  VEK_INLINE static void transpose(const uint8_t* from, ptrdiff_t stride, uint8_t* to, ptrdiff_t) {
+    const auto halves = [](__m128i a, __m128i b) { return _mm_unpacklo_epi64(a, b); };
+    const auto quarters = [](const uint8_t* a, const uint8_t* b) {
+      return _mm_unpacklo_epi32((__m128i)load<4>(a).v, (__m128i)load<4>(b).v);
+    };
+    const uint8_t *const a = from, *const b = a + stride, *const c = b + stride, *const d = c + stride;
+    writeRegister(to, halves(readHalf(a), quarters(a + 8, b)));
+    writeRegister(to + 16, halves(readHalf(b + 4), readHalf(c)));
+    writeRegister(to + 32, halves(quarters(c + 8, d), readHalf(d + 4)));
   }
 };
 
@@ -179,35 +197,42 @@ VEK_INLINE void forPieces(int32_t length, int32_t step, F f) {
   for (int32_t left = length; left > 0; left -= step) f(length - std::max(left, step));
 }
 
-// Rows for which every destination row gets one cache line, or three.
+// Columns that are transposed together: whole cache lines of a row.
 template <int Size>
-constexpr int32_t bandHeight = (Size % 3 == 0 ? 192 : 64) / Size;
+constexpr int32_t groupWidth = (Size % 3 == 0 ? 192 : 128) / Size;
 
-// The height is a multiple of the block's.
+// Every column becomes a row from its start to its end, so that no line of it has to come back later. The width is a
+// multiple of the block's.
 template <int Size>
-void transposeBand(Image<const void> src, Image<void> dst, VekImageSize size) {
+void transposeGroup(Image<const void> src, Image<void> dst, VekImageSize size) {
   using Block = vek::Block<Size>;
-  forPieces(size.width, Block::columns, [=](int32_t x) {
-    const auto* from = static_cast<const uint8_t*>(src.data) + x * Size;
-    auto* to = static_cast<uint8_t*>(dst.row(x));
-    const uint8_t* const end = to + size.height * Size;
-    // The next columns go to rows that the processor does not foresee.
-    for (int32_t ahead = 16; ahead < 16 + Block::columns; ++ahead)
-      for (int i = 0; i < bandHeight<Size> * Size; i += 64)
-        _mm_prefetch(static_cast<const char*>(dst.row(x + ahead)) + i, _MM_HINT_T0);
-    for (; to < end; from += Block::rows * src.stride, to += Block::rows * Size)
+  // What comes next is asked for here: the processor does not foresee so many rows.
+  const auto prefetch = [](const uint8_t* p) { _mm_prefetch(reinterpret_cast<const char*>(p), _MM_HINT_T0); };
+  forPieces(size.height, Block::rows, [=](int32_t y) {
+    const auto* from = static_cast<const uint8_t*>(src.row(y));
+    auto* to = static_cast<uint8_t*>(dst.data) + y * Size;
+    for (int32_t row = 8; row < 8 + Block::rows; ++row)
+      for (int i = 0; i < groupWidth<Size> * Size; i += 64) prefetch(from + row * src.stride + i);
+    for (int32_t x = 0; x < size.width; x += Block::columns) {
+      for (int i = 0; Size > 4 && i < Block::columns; ++i) prefetch(to + i * dst.stride + 128);
       Block::transpose(from, src.stride, to, dst.stride);
+      from += Block::columns * Size;
+      to += Block::columns * dst.stride;
+    }
   });
 }
 
-// A piece of 64 columns and a band's height, by way of two buffers.
+// The same by way of a buffer, for strides with which the destination's rows push each other out of the cache.
 template <int Size>
-void transposeTile(Image<const void> src, Image<void> dst) {
-  constexpr int32_t width = 64, height = bandHeight<Size>;
-  alignas(16) uint8_t tile[height][width * Size + 16], transposed[width][height * Size + 16];
-  for (int32_t y = 0; y < height; ++y) store(tile[y], load<width * Size>(static_cast<const uint8_t*>(src.row(y))));
-  transposeBand<Size>({tile, sizeof(tile[0])}, {transposed, sizeof(transposed[0])}, {width, height});
-  for (int32_t x = 0; x < width; ++x) store(static_cast<uint8_t*>(dst.row(x)), load<height * Size>(transposed[x]));
+constexpr int32_t tileHeight = 192 / Size;
+template <int Size>
+void transposeGroupByTiles(Image<const void> src, Image<void> dst, VekImageSize size) {
+  constexpr int32_t height = tileHeight<Size>;
+  forPieces(size.height, height, [=](int32_t y) {
+    alignas(16) uint8_t tile[groupWidth<Size>][height * Size + 16];
+    transposeGroup<Size>(imageFrom(src, 0, y, Size), {tile, sizeof(tile[0])}, {size.width, height});
+    copyRows({tile, sizeof(tile[0])}, imageFrom(dst, y, 0, Size), height * Size, size.width);
+  });
 }
 
 // The images must not overlap.
@@ -220,18 +245,11 @@ void transpose(Image<const void> src, Image<void> dst, VekImageSize size) {
         std::memcpy(imageFrom(dst, y, x, Size).data, imageFrom(src, x, y, Size).data, Size);
     return;
   }
-  if constexpr (Size <= 2) {
-    // With a stride like this the rows of a band push each other out of the cache.
-    if (src.stride % 1024 == 0 && size.width >= 64 && size.height >= bandHeight<Size>)
-      return forPieces(size.height, bandHeight<Size>, [=](int32_t y) {
-        forPieces(size.width, 64, [=](int32_t x) {
-          transposeTile<Size>(imageFrom(src, x, y, Size), imageFrom(dst, y, x, Size));
-        });
-      });
-  }
-  const int32_t height = std::min(size.height, bandHeight<Size>) / Block::rows * Block::rows;
-  forPieces(size.height, height, [=](int32_t y) {
-    transposeBand<Size>(imageFrom(src, 0, y, Size), imageFrom(dst, y, 0, Size), {size.width, height});
+  const int32_t width = std::min(size.width, groupWidth<Size>) / Block::columns * Block::columns;
+  const bool byTiles = dst.stride % 1024 == 0 && size.height >= tileHeight<Size>;
+  const auto group = byTiles ? transposeGroupByTiles<Size> : transposeGroup<Size>;
+  forPieces(size.width, width, [=](int32_t x) {
+    group(imageFrom(src, x, 0, Size), imageFrom(dst, 0, x, Size), {width, size.height});
   });
 }
 

@@ -9,8 +9,8 @@ template <class T>
 using TransposeInPlace = VekStatus(VEK_CALL*)(T*, int32_t, VekImageSize);
 
 template <class T>
-void expectTransposed(Transpose<T> transpose, int channels, const kit::Shape& shape) {
-  const kit::Shape turned = {shape.height, shape.width, 3, kit::GuardedMemory::beginsAtGuard};
+void expectTransposed(Transpose<T> transpose, int channels, const kit::Shape& shape, int dstGap = 3) {
+  const kit::Shape turned = {shape.height, shape.width, dstGap, kit::GuardedMemory::beginsAtGuard};
   const auto src = kit::Picture<T>::random(shape, channels, 1);
   auto dst = kit::Picture<T>::random(turned, channels, 2), expected = dst;
   EXPECT_EQ(transpose(src.data(), src.stride(), dst.data(), dst.stride(), shape.size()), vekStatusOk);
@@ -23,9 +23,11 @@ void expectTransposes(Transpose<T> transpose, TransposeInPlace<T> inPlace, int c
   const auto edge = kit::GuardedMemory::endsAtGuard;
   for (int width : {1, 2, 3, 5, 8, 13, 64, 71})
     for (int height : {1, 2, 3, 7, 8, 17, 65, 130}) expectTransposed(transpose, channels, {width, height, 1, edge});
-  // Rows a multiple of 1024 bytes apart.
+  // Destination rows a multiple of 1024 bytes apart.
   const int pixelSize = channels * (int)sizeof(T);
-  expectTransposed(transpose, channels, {100, 70, 2048 - 100 * pixelSize, edge});
+  for (int width : {5, 131})
+    for (int height : {11, 201})
+      expectTransposed(transpose, channels, {width, height, 1, edge}, 4096 - height * pixelSize);
 
   for (int side : {1, 2, 5, 8, 33, 64, 65, 100, 131}) {
     const kit::Shape shape = {side, side, 1, edge};
