@@ -66,8 +66,11 @@ void PointRun::affine(Sum& sum, double* to, int count) {
     for (int i = 0; i < count; i += 2, next += two) store(to + i, next);
     sum.next.lo = next;
   } else {
+    const auto four = broadcast<4>(sum.four);
+    auto next = sum.next;
     int i = 0;
-    for (; i + 4 <= count; i += 4, sum.advance()) store(to + i, sum.next);
+    for (; i + 4 <= count; i += 4, next += four) store(to + i, next);
+    sum.next = next;
     if (i == count) return;
     sum.shorten();
     store(to + i, sum.next);
