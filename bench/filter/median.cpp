@@ -62,6 +62,8 @@ MEDIAN_ANCHORED(64f, double, 1, 15)
       });
 MEDIAN_COLOR(8u, uint8_t, 33)
 MEDIAN_COLOR(8u, uint8_t, 55)
+MEDIAN_COLOR(16s, int16_t, 33)
+MEDIAN_COLOR(16s, int16_t, 55)
 MEDIAN_COLOR(32f, float, 33)
 MEDIAN_COLOR(32f, float, 55)
 

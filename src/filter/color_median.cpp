@@ -1,55 +1,221 @@
 // Colour medians: of the pixels in a window, the one with the least sum of differences from all of them. Many windows
-// in a row are looked at together, channel by channel.
+// in a row are looked at together.
 #include <algorithm>
 
 #include "frame/exports.h"
 #include "frame/lanes.h"
+#include "frame/rows.h"
 #include "vek/median.h"
 
 namespace vek {
 
 namespace {
 
-// Channels in lanes that hold their differences, and sums of these over all pixels of a window.
+// --- Integers -----------------------------------------------------------------------------------------------------
+// The difference of two channels is 2 * max(a, b) - a - b, so that a pixel's sum of differences is, but for an amount
+// that all pixels of the window have in common,
+//   the sum of 2 * max(pixel, other) over all pixels of the window - their number * pixel.
+
+// Pixels in as many lanes.
 template <class T>
-using Channel = std::conditional_t<std::is_floating_point_v<T>, float, SignedOf<Twice<T>>>;
-template <class T>
-using Sum = std::conditional_t<std::is_floating_point_v<T>, double, Channel<T>>;
+struct Colors {
+  using Lane = std::conditional_t<sizeof(T) == 1, uint16_t, int32_t>;
+  static constexpr int N = 16 / sizeof(Lane), half = N / 2;
+
+  Lanes<Lane, N> two, third;  // the first two channels side by side, and twice the third one
+
+  // `half` of them, from and to memory.
+  template <class Layout>
+  VEK_INLINE static void split(const T* from, Lane* two, Lane* third) {
+    constexpr int c = Layout::channels;
+    const __m128i pixels = c == 3 ? (__m128i)loadThree((const float*)from).v : readRegister(from);
+    const __m128i order =
+        sizeof(T) == 1 ? _mm_setr_epi8(0, 1, c, c + 1, 2 * c, 2 * c + 1, 3 * c, 3 * c + 1,  //
+                                       -1, 2, -1, c + 2, -1, 2 * c + 2, -1, 3 * c + 2)
+                       : _mm_setr_epi8(0, 1, 2, 3, 2 * c, 2 * c + 1, 2 * c + 2, 2 * c + 3,  //
+                                       -1, -1, 4, 5, -1, -1, 2 * c + 4, 2 * c + 5);
+    const __m128i x = _mm_shuffle_epi8(pixels, order);
+    store(two, Lanes<Lane, half>{(Vector<Lane>)x});
+    store(third, Lanes<Lane, half>{(Vector<Lane>)_mm_unpackhi_epi64(x, x)} >> (8 * (int)sizeof(T) - 1));
+  }
+  template <class Layout>
+  VEK_INLINE void join(T* to) const {
+    const auto a = (__m128i)two.v, b = (__m128i)(third >> 1).v;
+    const __m128i order = sizeof(T) == 1 ? _mm_setr_epi8(0, 1, 2, 4, 5, 6, 8, 9, 10, 12, 13, 14, -1, -1, -1, -1)
+                                         : _mm_setr_epi8(0, 1, 2, 3, 4, 5, 8, 9, 10, 11, 12, 13, -1, -1, -1, -1);
+    const auto write = [=](__m128i pixels, T* to) {
+      if (Layout::channels == 3) storeThree((float*)to, {(Vector<float>)_mm_shuffle_epi8(pixels, order)});
+      else storeColours(to, Lanes<T, 2 * N>{(Vector<T>)pixels});
+    };
+    write(sizeof(T) == 1 ? _mm_unpacklo_epi16(a, b) : _mm_unpacklo_epi32(a, b), to);
+    write(sizeof(T) == 1 ? _mm_unpackhi_epi16(a, b) : _mm_unpackhi_epi32(a, b), to + half * Layout::channels);
+  }
+};
+
+// Rows enter one after another, and all windows that hold two rows share what comes of comparing them.
+template <class T, int Size>
+class ColorWindows {
+  using Pixels = Colors<T>;
+  using Sum = typename Pixels::Lane;
+  static constexpr int N = Pixels::N, reach = Size - 1;
+
+ public:
+  static constexpr int capacity = (Size == 3 ? 256 : 128) / sizeof(Sum);
+
+  // A row with the pixels of `count` windows takes the place of the first.
+  template <class Layout>
+  void enter(const T* pixels, int count) {
+    constexpr int c = Layout::channels, half = Pixels::half;
+    newest_ = (newest_ + 1) % Size;
+    Row& row = rows_[newest_];
+    const int end = count + reach;
+    int i = 0;
+    for (; i + half <= end; i += half)
+      Pixels::template split<Layout>(pixels + i * c, row.two + reach + i, row.third + reach + i);
+    if (i < end) {
+      T rest[half * c];
+      std::memcpy((void*)rest, (const void*)(pixels + i * c), (end - i) * c * sizeof(T));
+      Pixels::template split<Layout>(rest, row.two + reach + i, row.third + reach + i);
+    }
+    for (int other = 0; other < Size; ++other)
+      if (other != newest_) compare<false>(other, newest_, end);
+    compare<true>(newest_, newest_, end);
+  }
+
+  // The medians of `count` windows.
+  template <class Layout>
+  [[gnu::flatten, gnu::noinline]] void choose(int count, T* dst) const {
+    int i = 0;
+    for (; i + N <= count; i += N) chooseAt(i).template join<Layout>(dst + i * Layout::channels);
+    if (i == count) return;
+    T rest[N * Layout::channels] = {};
+    chooseAt(i).template join<Layout>(rest);
+    for (int j = 0; i < count; ++i, j += Layout::channels)
+      std::memcpy((void*)(dst + i * Layout::channels), (const void*)(rest + j), 3 * sizeof(T));
+  }
+
+ private:
+  // With room for the pixels beside the windows, which are never looked at.
+  static constexpr int width = capacity + 3 * reach + N;
+  struct Row {
+    Sum two[width], third[width];
+  };
+
+  VEK_INLINE static Pixels pixelsAt(const Row& row, int i) {
+    return {load<N>(row.two + reach + i), load<N>(row.third + reach + i)};
+  }
+
+  VEK_INLINE Pixels chooseAt(int i) const {
+    Lanes<Sum, N> least;
+    Pixels median;
+    VEK_UNROLL for (int j = 0, row = newest_; j < Size; ++j) {
+      row = row + 1 == Size ? 0 : row + 1;
+      const Row& pixels = rows_[row];
+      const Sum* const sums = sums_[row][0][0] + i;
+      VEK_UNROLL for (int column = 0; column < Size; ++column) {
+        const Pixels next = pixelsAt(pixels, i + column);
+        const auto of = [&](int other) { return load<N>(sums + (other * Size + column) * width + column); };
+        auto sum = of(0);
+        VEK_UNROLL for (int other = 1; other < Size; ++other) sum += of(other);
+        if (j + column == 0) {
+          least = sum, median = next;
+          continue;
+        }
+        const auto smaller = min(sum, least);
+        const auto isKept = smaller == least;
+        median = {select(isKept, median.two, next.two), select(isKept, median.third, next.third)};
+        least = smaller;
+      }
+    }
+    return median;
+  }
+
+  VEK_INLINE static Lanes<Sum, N> sumOfPairs(Vector<Sum> x, int factor) {
+    if constexpr (sizeof(T) == 1) return {(Vector<Sum>)_mm_maddubs_epi16((__m128i)x, _mm_set1_epi8((char)factor))};
+    else return {(Vector<Sum>)_mm_madd_epi16((__m128i)x, _mm_set1_epi16((int16_t)factor))};
+  }
+
+  // sums_[a][b] and sums_[b][a].
+  template <bool isSame>
+  [[gnu::flatten, gnu::noinline]] void compare(int a, int b, int count) {
+    const auto sumUp = [&](Sum (&to)[Size][width], int i, auto start, auto at) {
+      Lanes<Sum, N> sums[Size];
+      VEK_UNROLL for (auto& sum : sums) sum = start;
+      VEK_UNROLL for (int d = -reach; d <= reach; ++d) {
+        const auto x = at(d);
+        VEK_UNROLL for (int column = 0; column < Size; ++column)
+          if (-column <= d && d <= reach - column) sums[column] += x;
+      }
+      VEK_UNROLL for (int column = 0; column < Size; ++column) store(to[column] + i, sums[column]);
+    };
+    for (int i = 0; i < count; i += N) {
+      const Pixels pixel = pixelsAt(rows_[a], i);
+      auto start = broadcast<N>(Sum(0));
+      if (isSame) start = start - sumOfPairs(pixel.two.v, Size * Size) - (pixel.third >> 1) * (Sum)(Size * Size);
+      sumUp(sums_[a][b], i, start, [&](int d) {
+        const Pixels other = pixelsAt(rows_[b], i + d);
+        const auto larger = max(Lanes<T, 2 * N>{(Vector<T>)pixel.two.v}, Lanes<T, 2 * N>{(Vector<T>)other.two.v});
+        const auto x = sumOfPairs((Vector<Sum>)larger.v, 2) + max(pixel.third, other.third);
+        store(larger_[reach + d] + reach + i, x);
+        return x;
+      });
+    }
+    if (isSame) return;
+    for (int i = 0; i < count; i += N)
+      sumUp(sums_[b][a], i, broadcast<N>(Sum(0)), [&](int d) { return load<N>(larger_[reach - d] + reach + i + d); });
+  }
+
+  Row rows_[Size] = {};
+  int newest_ = 0;
+  // [reach + d][reach + i]: of pixel i of one row and pixel i + d of another.
+  Sum larger_[2 * Size - 1][width] = {};
+  // [a][b][column][i]: of pixel i of row a, in this column of a window, and the window's pixels of row b.
+  Sum sums_[Size][Size][Size][width] = {};
+};
+
+template <class Layout, int Size, class T>
+void filterColors(Image<const T> src, Image<T> dst, VekImageSize roi) {
+  using Windows = ColorWindows<T, Size>;
+  constexpr int reach = Size / 2;
+  for (int32_t x = 0; x < roi.width; x += Windows::capacity) {
+    const int count = std::min(Windows::capacity, roi.width - x);
+    const ptrdiff_t first = (ptrdiff_t)x * Layout::channels;
+    Windows windows;
+    for (int32_t y = -reach; y < roi.height + reach; ++y) {
+      windows.template enter<Layout>(src.row(y) + first - reach * Layout::channels, count);
+      if (y >= reach) windows.template choose<Layout>(count, dst.row(y - reach) + first);
+    }
+  }
+}
+
+// --- Floats -------------------------------------------------------------------------------------------------------
+// Each window has sums of its own, formed in one order.
 
 template <int N>
 VEK_INLINE Lanes<double, N> distance(const Lanes<float, N> (&a)[3], const Lanes<float, N> (&b)[3]) {
   return toDouble(magnitude(a[0] - b[0])) + toDouble(magnitude(a[1] - b[1])) + toDouble(magnitude(a[2] - b[2]));
 }
-template <class C, int N>
-VEK_INLINE Lanes<C, N> distance(const Lanes<C, N> (&a)[3], const Lanes<C, N> (&b)[3]) {
-  const auto difference = [&](int c) { return max(a[c], b[c]) - min(a[c], b[c]); };
-  return difference(0) + difference(1) + difference(2);
-}
 
 // The windows of up to `capacity` pixels in a row.
-template <class T, int Size>
-class ColorWindows {
+template <int Size>
+class FloatWindows {
  public:
   static constexpr int capacity = 128;
 
   // Reads `count` pixels from x on, and those right of them that their windows reach, from the row of the mask's top.
-  void read(Image<const T> src, int32_t x, int count, int channels) {
+  void read(Image<const float> src, int32_t x, int count, int channels) {
     for (int j = 0; j < Size; ++j) {
-      const T* pixel = src.row(j) + (ptrdiff_t)x * channels;
+      const float* pixel = src.row(j) + (ptrdiff_t)x * channels;
       for (int i = 0; i < count + Size - 1; ++i, pixel += channels)
-        for (int c = 0; c < 3; ++c) {
-          T value;
-          std::memcpy((void*)&value, (const void*)(pixel + c), sizeof(T));
-          plane_[j][c][i] = value;
-        }
+        for (int c = 0; c < 3; ++c) plane_[j][c][i] = loadOne(pixel + c);
     }
   }
 
   // places[i] = which pixel of window i is the median, counted row by row, for N windows.
   [[gnu::flatten, gnu::noinline]] void choose(int from, int32_t* places) const {
-    Lanes<Sum<T>, N> sums[Size * Size] = {};
+    Lanes<double, N> sums[Size * Size] = {};
     for (int p = 0; p < Size * Size; ++p) {
-      Lanes<Channel<T>, N> a[3], b[3];
+      Lanes<float, N> a[3], b[3];
       get(p, from, a);
       auto sum = sums[p];
       for (int q = p + 1; q < Size * Size; ++q) {
@@ -62,58 +228,58 @@ class ColorWindows {
     }
 
     auto least = sums[0];
-    auto place = broadcast<N>(SignedOf<Sum<T>>(0));
+    auto place = broadcast<N>(int64_t(0));
     for (int p = 1; p < Size * Size; ++p) {
-      auto isLess = sums[p] < least;
       // Any number is less than a NaN.
-      if constexpr (std::is_floating_point_v<T>) isLess |= (least != least) & (sums[p] == sums[p]);
+      const auto isLess = (sums[p] < least) | ((least != least) & (sums[p] == sums[p]));
       least = select(isLess, sums[p], least);
-      place = select(isLess, broadcast<N>(SignedOf<Sum<T>>(p)), place);
+      place = select(isLess, broadcast<N>(int64_t(p)), place);
     }
-    SignedOf<Sum<T>> result[N];
+    int64_t result[N];
     store(result, place);
     std::copy_n(result, N, places);
   }
 
-  static constexpr int N = 16 / sizeof(Channel<T>);
+  static constexpr int N = 4;
 
  private:
-  VEK_INLINE void get(int p, int from, Lanes<Channel<T>, N> (&pixel)[3]) const {
+  VEK_INLINE void get(int p, int from, Lanes<float, N> (&pixel)[3]) const {
     VEK_UNROLL for (int c = 0; c < 3; ++c) pixel[c] = load<N>(plane_[p / Size][c] + from + p % Size);
   }
 
-  Channel<T> plane_[Size][3][capacity + Size - 1 + N] = {};
+  float plane_[Size][3][capacity + Size - 1 + N] = {};
 };
 
-template <int Size, class T>
-void filterColors(Image<const T> src, Image<T> dst, VekImageSize roi, int channels) {
-  using Windows = ColorWindows<T, Size>;
+template <class Layout, int Size>
+void filterColors(Image<const float> src, Image<float> dst, VekImageSize roi) {
+  using Windows = FloatWindows<Size>;
+  constexpr int channels = Layout::channels;
   Windows windows;
   int32_t places[Windows::capacity];
   for (int32_t y = 0; y < roi.height; ++y) {
-    const Image<const T> top = {src.row(y - Size / 2) - Size / 2 * channels, src.stride};
+    const Image<const float> top = {src.row(y - Size / 2) - Size / 2 * channels, src.stride};
     for (int32_t x = 0; x < roi.width; x += Windows::capacity) {
       const int count = std::min(Windows::capacity, roi.width - x);
       windows.read(top, x, count, channels);
       for (int i = 0; i < count; i += Windows::N) windows.choose(i, places + i);
       for (int i = 0; i < count; ++i) {
-        const T* const median = top.row(places[i] / Size) + (ptrdiff_t)(x + i + places[i] % Size) * channels;
-        std::memcpy((void*)(dst.row(y) + (ptrdiff_t)(x + i) * channels), (const void*)median, 3 * sizeof(T));
+        const float* const median = top.row(places[i] / Size) + (ptrdiff_t)(x + i + places[i] % Size) * channels;
+        std::memcpy((void*)(dst.row(y) + (ptrdiff_t)(x + i) * channels), (const void*)median, 3 * sizeof(float));
       }
     }
   }
 }
 
-template <class T>
-VekStatus filterMedianColor(Image<const T> src, Image<T> dst, VekImageSize roi, VekFixedMask mask, int channels) {
+template <class Layout, class T>
+VekStatus filterMedianColor(Layout, Image<const T> src, Image<T> dst, VekImageSize roi, VekFixedMask mask) {
   if (Check check = Check()
                         .pointers(src.data, dst.data)
                         .size(roi)
                         .strides(src.stride, dst.stride)
                         .require(mask == vekMask3x3 || mask == vekMask5x5, vekStatusInvalidMask))
     return check;
-  if (mask == vekMask3x3) filterColors<3>(src, dst, roi, channels);
-  else filterColors<5>(src, dst, roi, channels);
+  if (mask == vekMask3x3) filterColors<Layout, 3>(src, dst, roi);
+  else filterColors<Layout, 5>(src, dst, roi);
   return vekStatusOk;
 }
 
@@ -126,7 +292,8 @@ using namespace vek;
 #define MEDIAN_COLOR(type, layout)                                                                                    \
   VEK_EXPORT vekiFilterMedianColor_##type##_##layout##R(const Pixel##type* src, int32_t srcStride, Pixel##type* dst,  \
                                                         int32_t dstStride, VekImageSize roi, VekFixedMask mask) {     \
-    return filterMedianColor<Pixel##type>({src, srcStride}, {dst, dstStride}, roi, mask, layout::channels);           \
+    return filterMedianColor(layout(), Image<const Pixel##type>{src, srcStride}, Image<Pixel##type>{dst, dstStride},  \
+                             roi, mask);                                                                              \
   }
 MEDIAN_COLOR(8u, C3)
 MEDIAN_COLOR(8u, AC4)
