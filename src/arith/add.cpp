@@ -9,7 +9,7 @@ struct Sum {
   template <class T>
   static constexpr int zeroFrom = 8 * sizeof(T) + (std::is_unsigned_v<T> ? 2 : 1);
   template <class T>
-  using Exact = SignedOf<Twice<T>>;
+  using Shift = RoundingShift<SignedOf<Twice<T>>>;
   static constexpr float neutral = 0;
 
   VEK_INLINE static auto limited(auto a, auto b) { return addSaturated(a, b); }

@@ -3,6 +3,7 @@
 
 #include "arith/unary.h"
 #include "frame/fp_control.h"
+#include "vecmath/exponential.h"
 #include "vecmath/vecmath.h"
 #include "vek/unary.h"
 
@@ -56,10 +57,29 @@ VekStatus expImage(Layout, Image<const T> src, Image<T> dst, VekImageSize roi, i
   return vekStatusOk;
 }
 
+// Images with large values are full of overflows, so that these take no branch.
+struct FloatExponential {
+  using Function = Exponential<Variant::standard>;
+
+  VEK_INLINE Floats operator()(const Floats& x) const {
+    if (anySet(x < -86.0f)) return mended(x);
+    return select(x <= Function::largestInput, Function::value<1>(x) * 2.0f, x * std::numeric_limits<float>::max());
+  }
+
+ private:
+  // Not in line: it would cost the loop registers.
+  [[gnu::noinline]] static Floats mended(Floats x) {
+    auto y = Function::value(x);
+    Function::mend(x, Function::isSpecial(x), y);
+    return y;
+  }
+};
+
 template <class Layout, class T>
 VekStatus expImage(Layout, Image<const T> src, Image<T> dst, VekImageSize roi) {
   if (Check check = checkUnary(src, dst, roi)) return check;
-  for (int32_t y = 0; y < roi.height; ++y) expVec32f(src.row(y), dst.row(y), roi.width * Layout::channels);
+  const MaskedExceptions scope;
+  mapImage<Layout>(FloatExponential(), roi, dst, src);
   return vekStatusOk;
 }
 

@@ -10,10 +10,14 @@ namespace {
 struct FractionProduct {
   template <class T, int N>
   VEK_INLINE Lanes<T, N> operator()(const Lanes<T, N>& a, const Lanes<T, N>& b) const {
-    constexpr int bits = 8 * sizeof(T);
-    const auto product = widenedProduct(a, b);
-    const auto quotient = (product + (product >> bits) + Twice<T>(1)) >> bits;  // exactly product / (2^bits - 1)
-    return narrow<T>(bitsAs<SignedOf<Twice<T>>>(quotient));
+    if constexpr (sizeof(T) == 1) {
+      // For these products p, p / 255 is exactly (p + 1) * 257 >> 16,
+      return narrow<T>(bitsAs<int16_t>(highProduct(widenedProduct(a, b) + 1, broadcast<N>(uint16_t(257)))));
+    } else {
+      // and p / 65535 is (p + (p >> 16) + 1) >> 16: the upper half, and one more where the lower ones carry.
+      const auto high = highProduct(a, b);
+      return high - bitsAs<T>(addSaturated(a * b, high) == 65535);
+    }
   }
 };
 

@@ -1,7 +1,7 @@
 // Integer results with a scale factor: saturate(round(x * 2^-scaleShift)), halves to the even number, exact for every
 // factor. An operation that follows the rule gives, for sources of type T,
 //   limited(a, ...)   its result limited to T's range
-//   exact(a, ...)     the same, not limited, in lanes of Exact<T>, twice as wide
+//   exact(a, ...)     the same, not limited, as Shift<T> takes it: most often RoundingShift for lanes twice as wide
 //   zeroFrom<T>       the first factor for which no result is larger than one half
 //   halved(a, ...)    (not all of them) the limited result for a factor of 1, where that takes few steps
 #pragma once
@@ -11,35 +11,30 @@
 namespace vek {
 
 // Divides lanes of W by 2^shift, rounded as above, for shifts from 1 to the bits of W. Signed lanes need room for half
-// of 2^shift above their value; unsigned ones hold at most the square of a number of half their bits.
+// of 2^shift above their value. `below` is not 0 where x had more bits below its last one.
 template <class W>
 class RoundingShift {
  public:
   explicit RoundingShift(int shift)
-      : quartered_(std::is_unsigned_v<W> && shift > 4 * (int)sizeof(W) + 1), count_(quartered_ ? shift - 2 : shift) {
-    if (quartered_) shift -= 2;
-    parity_ = broadcast<lanes>((W)(uint64_t(1) << shift));
-    half_ = broadcast<lanes>((W)(uint64_t(1) << (shift - 1)));
-  }
+      : count_(std::is_signed_v<W> ? shift : shift - 1),
+        parity_(broadcast<lanes>((W)(uint64_t(1) << shift))), half_(broadcast<lanes>((W)(uint64_t(1) << (shift - 1)))) {}
 
+  // Half up, once what lies above an even number is one less.
   template <int N>
-  VEK_INLINE Lanes<SignedOf<W>, N> operator()(const Lanes<W, N>& x) const {
-    if constexpr (std::is_unsigned_v<W>)
-      if (quartered_) return rounded((x >> 2) | min(x & W(3), W(1)));
-    return rounded(x);
+  VEK_INLINE Lanes<SignedOf<W>, N> operator()(const Lanes<W, N>& x, const Lanes<W, N>& below = Lanes<W, N>{}) const {
+    if constexpr (N > lanes) {
+      return {(*this)(x.lo, below.lo), (*this)(x.hi, below.hi)};
+    } else if constexpr (std::is_signed_v<W>) {
+      return (x + half_ + (((x & parity_) | below) == 0)) >> count_;
+    } else {
+      const auto isEven = subSaturated(min(~x & parity_, 1), below);
+      return bitsAs<SignedOf<W>>(average(subSaturated(x, isEven) >> count_, broadcast<N>(W(0))));
+    }
   }
 
  private:
   static constexpr int lanes = 16 / sizeof(W);
 
-  // Half up, once what lies above an even number is one less.
-  template <int N>
-  VEK_INLINE Lanes<SignedOf<W>, N> rounded(const Lanes<W, N>& x) const {
-    if constexpr (N > lanes) return {rounded(x.lo), rounded(x.hi)};
-    else return bitsAs<SignedOf<W>>((x + half_ + bitsAs<W>((x & parity_) == W(0))) >> count_);
-  }
-
-  bool quartered_;  // half of 2^shift would not fit above x: shift by two first, and keep whether a bit was lost
   ShiftCount count_;
   Lanes<W, lanes> parity_, half_;
 };
@@ -51,9 +46,9 @@ struct Limited {
 
 template <class Op, class T>
 struct ScaledDown {
-  RoundingShift<typename Op::template Exact<T>> shift;
+  typename Op::template Shift<T> shift;
 
-  VEK_INLINE auto operator()(const auto&... x) const { return narrow<T>(shift(Op::exact(x...))); }
+  VEK_INLINE auto operator()(const auto&... x) const { return saturateTo<T>(shift(Op::exact(x...))); }
 };
 
 template <class Op, class T>
@@ -85,7 +80,7 @@ void mapScaled(int32_t scaleShift, VekImageSize roi, Image<T> dst, const S&... s
   } else if (scaleShift < 0) {
     mapImage<Layout>(ScaledUp<Op, T>{ShiftCount(-std::max(scaleShift, -bits) - 1)}, roi, dst, source...);
   } else if (scaleShift < Op::template zeroFrom<T>) {
-    mapImage<Layout>(ScaledDown<Op, T>{RoundingShift<typename Op::template Exact<T>>(scaleShift)}, roi, dst, source...);
+    mapImage<Layout>(ScaledDown<Op, T>{typename Op::template Shift<T>(scaleShift)}, roi, dst, source...);
   } else {
     const T zeros[4] = {};
     mapImage<Layout>(Unchanged(), roi, dst, perChannel<Layout>(zeros));

@@ -9,7 +9,7 @@ struct Difference {
   template <class T>
   static constexpr int zeroFrom = 8 * sizeof(T) + 1;
   template <class T>
-  using Exact = SignedOf<Twice<T>>;
+  using Shift = RoundingShift<SignedOf<Twice<T>>>;
   static constexpr float neutral = 0;
 
   VEK_INLINE static auto limited(auto a, auto b) { return subSaturated(a, b); }

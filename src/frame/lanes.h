@@ -405,21 +405,33 @@ VEK_INLINE auto widenSigned(const Lanes<T, N>& a) {
   return bitsAs<SignedOf<Twice<T>>>(widen(a));
 }
 
+// The upper halves of the products of 16-bit lanes; the lower ones are those of a * b.
+template <class T, int N>
+VEK_INLINE Lanes<T, N> highProduct(const Lanes<T, N>& a, const Lanes<T, N>& b) {
+  static_assert(sizeof(T) == 2);
+  return eachRegister<T>([](auto x, auto y) {
+    if constexpr (std::is_signed_v<T>) return _mm_mulhi_epi16((__m128i)x, (__m128i)y);
+    else return _mm_mulhi_epu16((__m128i)x, (__m128i)y);
+  }, a, b);
+}
+
+// 32-bit lanes from their halves.
+template <class T, int N>
+VEK_INLINE Lanes<Twice<T>, N> joined(const Lanes<uint16_t, N>& low, const Lanes<T, N>& high) {
+  if constexpr (!oneRegister<T, N>) {
+    return {joined(low.lo, high.lo), joined(low.hi, high.hi)};
+  } else {
+    const auto l = (__m128i)low.v, h = (__m128i)high.v;
+    if constexpr (oneRegister<Twice<T>, N>) return {(Vector<Twice<T>>)_mm_unpacklo_epi16(l, h)};
+    else return {{(Vector<Twice<T>>)_mm_unpacklo_epi16(l, h)}, {(Vector<Twice<T>>)_mm_unpackhi_epi16(l, h)}};
+  }
+}
+
 // The whole product, in lanes of twice the width.
 template <class T, int N>
 VEK_INLINE Lanes<Twice<T>, N> widenedProduct(const Lanes<T, N>& a, const Lanes<T, N>& b) {
-  using W = Twice<T>;
-  if constexpr (sizeof(T) == 1) {
-    return widen(a) * widen(b);
-  } else if constexpr (!oneRegister<T, N>) {
-    return {widenedProduct(a.lo, b.lo), widenedProduct(a.hi, b.hi)};
-  } else {
-    const auto x = (__m128i)a.v, y = (__m128i)b.v;
-    const auto low = _mm_mullo_epi16(x, y);
-    const auto high = std::is_signed_v<T> ? _mm_mulhi_epi16(x, y) : _mm_mulhi_epu16(x, y);
-    if constexpr (oneRegister<W, N>) return {(Vector<W>)_mm_unpacklo_epi16(low, high)};
-    else return {{(Vector<W>)_mm_unpacklo_epi16(low, high)}, {(Vector<W>)_mm_unpackhi_epi16(low, high)}};
-  }
+  if constexpr (sizeof(T) == 1) return widen(a) * widen(b);
+  else return joined(bitsAs<uint16_t>(a * b), highProduct(a, b));
 }
 
 // Integers in lanes of half the width, limited to the range of D.

@@ -23,16 +23,19 @@ inline constexpr Powers powers = [] {
 
 template <Variant variant>
 struct Exponential {
+  static constexpr float largestInput = 88.72283172607422f;  // whose result is finite
+
   // Standard and accurate: x = n * ln2 / 128 + r with a table for the power of two, and e^r = 1 + r + r * r / 2.
   // Gives e^x / 2^halvings, since the largest powers are no floats.
   template <int halvings = 0>
   VEK_INLINE static Floats value(const Floats& x) {
-    constexpr float shifter = 11534336.0f;  // rounds to an integer, which then stands in the low bits of the sum
+    // Rounds to an integer, which then stands in the low bits of the sum.
+    constexpr float shifter = 11534336.0f - 128 * halvings;
     const auto sum = x * 184.6649627685547f + shifter;
     const auto n = sum - shifter;
     const auto r = (x - n * 0.0054168701171875f) - n * -1.6577690757912933e-06f;
     const auto bits = bitsAs<int32_t>(sum), j = bits & broadcast<4>(127);
-    const auto exponent = ((bits >> 7) - halvings) << 23;
+    const auto exponent = (bits >> 7) << 23;
     const auto scaled = [&](const Floats& a) { return bitsAs<float>(bitsAs<int32_t>(a) + exponent); };
     if constexpr (variant == Variant::accurate) {
       const auto head = lookUp(powers.head, j);
@@ -56,12 +59,8 @@ struct Exponential {
   VEK_INLINE static Group<int32_t> mendWith(const Floats& x, const Mask<float, 4>& mask, Floats& y,
                                             const Mask<float, 4>& under, F between) {
     constexpr float infinity = std::numeric_limits<float>::infinity(), largest = std::numeric_limits<float>::max();
-    const auto over = x > 88.72283172607422f;
-    if (!anySet(mask ^ over)) {  // images with large values are full of these
-      y = select(over, x * largest, y);
-      return where(x < infinity, vecMathErrorOverflow) & over;
-    }
-    const auto rest = mask & (x <= 88.72283172607422f) & ~under;
+    const auto over = x > largestInput;
+    const auto rest = mask & (x <= largestInput) & ~under;
     y = select(mask, x * largest & bitsAs<float>(~under), y);
     if (anySet(rest)) y = select(rest, between(), y);
     return where(over & (x != infinity), vecMathErrorOverflow) |
