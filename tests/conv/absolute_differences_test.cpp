@@ -1,3 +1,5 @@
+#include <immintrin.h>
+
 #include <cmath>
 
 #include "kit/picture.h"
@@ -71,6 +73,20 @@ TEST(AbsoluteDifferences, NeverWraps) {
     ASSERT_EQ(sumDifferences(image, window, &sum, 4, scaleShift), vekStatusOk);
     EXPECT_EQ(sum, std::min(std::rint(std::ldexp(65535.0 * width * height, -scaleShift)), (double)INT32_MAX));
   }
+}
+
+// A caller may let floating-point exceptions trap: the numbers of an earlier call must not come into the sums.
+TEST(AbsoluteDifferences, RaiseNoExceptionsOfTheirOwn) {
+  const float zero = 0, large[] = {3e38f, 3e38f, 3e38f, 3e38f, 3e38f, 3e38f}, small[] = {1, 2};
+  float dst[6];
+  vekiSAD_32f_C1R(large, 24, {6, 1}, &zero, 4, {1, 1}, dst, 24, vekShapeValid, nullptr);
+  const unsigned before = _mm_getcsr();
+  _mm_setcsr(before & ~_MM_EXCEPT_MASK);
+  vekiSAD_32f_C1R(small, 8, {2, 1}, small, 8, {2, 1}, dst, 4, vekShapeValid, nullptr);
+  const unsigned after = _mm_getcsr();
+  _mm_setcsr(before);
+  EXPECT_EQ(after & (_MM_EXCEPT_INVALID | _MM_EXCEPT_OVERFLOW), 0u);
+  EXPECT_EQ(dst[0], 0);
 }
 
 TEST(AbsoluteDifferences, RefusesWhatItCannotSum) {
