@@ -82,6 +82,7 @@ class Differences {
         added += count;
         T taps[tapsAtOnce];
         image_.read((int64_t)x_ + c, y_ + r, n_ + count, samples);
+        std::fill_n(samples + n_ + count, 16, T(0));  // for the windows behind the last
         window_.read(c, r, count, taps);
         addDifferences(samples, taps, count, sums, n_);
       }

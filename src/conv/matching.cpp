@@ -156,7 +156,7 @@ class Matching {
     });
   }
 
-  [[gnu::noinline]] void run() {
+  void run() {
     if (std::is_same_v<T, uint8_t> && (isSmall() || areaOf(plan_.window) <= 256)) return matchBytes();
     const DataRows rows = blocks_.fill(blocks_.kernel(), template_, 0, 0, plan_.window);
     if (normalizationOf(plan_.mode) == vekCorrZeroMean) takeMean();
@@ -400,12 +400,14 @@ VekStatus match(Measure measure, Image<const T> image, VekImageSize imageSize, I
     return check;
   MatchPlan plan = {measure, mode, imageSize, windowSize, {}, {}, {}, 0, 0};
   if (const VekStatus status = makePlan(plan); status != vekStatusOk) return status;
-  Matching<T, D> matching(plan, image, window, dst, scaleShift, workBuffer);
+  const auto run = [&]() __attribute__((noinline)) {
+    Matching<T, D>(plan, image, window, dst, scaleShift, workBuffer).run();
+  };
   if constexpr (std::is_integral_v<T>) {
     const HiddenExceptions scope;
-    matching.run();
+    run();
   } else {
-    matching.run();
+    run();
   }
   return vekStatusOk;
 }

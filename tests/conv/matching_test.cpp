@@ -1,3 +1,5 @@
+#include <immintrin.h>
+
 #include <cmath>
 #include <vector>
 
@@ -239,6 +241,23 @@ TEST(Matching, GuardsItsDivisors) {
     EXPECT_EQ(match(correlation, zero, one, shape | vekCorrNormalized)(1, 1), 0);
     EXPECT_EQ(match(correlation, zero, one, shape | vekCorrZeroMean)(1, 1), 0);
     EXPECT_EQ(match(distance, zero, one, shape | vekCorrNormalized)(1, 1), 9 * 8388608.0f);
+  }
+}
+
+// A caller may let floating-point exceptions trap; templates of integers raise none.
+TEST(Matching, IntegersRaiseNoFloatingPointExceptions) {
+  const Picture<uint8_t> image = Picture<uint8_t>::random({40, 20, 0, ends}, 1, 1);
+  const Picture<uint8_t> window = Picture<uint8_t>::random({7, 5, 0, ends}, 1, 2);
+  const unsigned before = _mm_getcsr(), noneYet = before & ~_MM_EXCEPT_MASK;
+  for (const Family* family : {&correlation, &distance}) {
+    std::vector<uint8_t> work(1 << 20);
+    std::vector<float> dst(46 * 24);
+    _mm_setcsr(noneYet);
+    family->run8u(image.data(), image.stride(), image.shape().size(), window.data(), window.stride(),
+                  window.shape().size(), dst.data(), 46 * 4, vekCorrNormalized, work.data());
+    const unsigned after = _mm_getcsr();
+    _mm_setcsr(before);
+    EXPECT_EQ(after, noneYet);
   }
 }
 
