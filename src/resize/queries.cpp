@@ -2,9 +2,24 @@
 #include <algorithm>
 
 #include "frame/exports.h"
+#include "frame/fp_control.h"
 #include "resize/spec.h"
 
 namespace vek {
+
+namespace {
+
+[[gnu::noinline]] int32_t scaled(const ResizeAxis& axis, int32_t position) {
+  return (int32_t)std::floor(position * ratio(axis));
+}
+
+}  // namespace
+
+int32_t srcOffset(const ResizeSpec& spec, const ResizeAxis& axis, int32_t position) {
+  if (spec.interpolation == vekInterpSuperSampling) return coverage(spec, axis).first(position);
+  const FpScope scope(roundToNearest);
+  return scaled(axis, position);
+}
 
 namespace {
 

@@ -94,11 +94,9 @@ inline Coverage coverage(const ResizeSpec& spec, const ResizeAxis& axis) {
           axis.index.in(spec), reinterpret_cast<const float*>(axis.weights.in(spec))};
 }
 
-// Where in the source a tile begins that has its first pixel at `position`.
-inline int32_t srcOffset(const ResizeSpec& spec, const ResizeAxis& axis, int32_t position) {
-  if (spec.interpolation == vekInterpSuperSampling) return coverage(spec, axis).first(position);
-  return (int32_t)std::floor(position * ratio(axis));
-}
+// Where in the source a tile begins that has its first pixel at `position`. Callers who set a rounding mode for the
+// operation may have asked in another, so this is the same in all.
+int32_t srcOffset(const ResizeSpec& spec, const ResizeAxis& axis, int32_t position);
 
 // From there to the source position of the tile's last position.
 inline int32_t srcLength(const ResizeSpec& spec, const ResizeAxis& axis, int32_t first, int32_t count) {
