@@ -2,17 +2,28 @@
 #include <algorithm>
 
 #include "frame/exports.h"
+#include "frame/fp_control.h"
 #include "resize/spec.h"
 
 namespace vek {
 
 namespace {
 
-constexpr int64_t slack = 64;  // lets a block be used from the next multiple of 64 bytes
+[[gnu::noinline]] int32_t scaled(const ResizeAxis& axis, int32_t position) {
+  return (int32_t)std::floor(position * ratio(axis));
+}
 
-struct Sizes {
-  int64_t spec, init;
-};
+}  // namespace
+
+int32_t srcOffset(const ResizeSpec& spec, const ResizeAxis& axis, int32_t position) {
+  if (spec.interpolation == vekInterpSuperSampling) return coverage(spec, axis).first(position);
+  const FpScope scope(roundToNearest);
+  return scaled(axis, position);
+}
+
+namespace {
+
+constexpr int64_t slack = 64;  // lets a block be used from the next multiple of 64 bytes
 
 // How many pixels a filter of so many taps covers where the image shrinks.
 int64_t widenedTaps(int taps, double ratio) { return ratio > 1 ? 2 * (int64_t)std::ceil(taps * ratio) : taps; }
@@ -21,7 +32,7 @@ int leastSource(VekInterpolationMethod method) {
   return method == vekInterpLinear ? 2 : method == vekInterpCubic || method == vekInterpLanczos ? 4 : 1;
 }
 
-Sizes plainSizes(VekImageSize src, VekImageSize dst, VekInterpolationMethod method) {
+SpecSizes plainSizes(VekImageSize src, VekImageSize dst, VekInterpolationMethod method) {
   const int64_t positions = padded(dst.width, 32) + padded(dst.height, 32), header = 180 + slack;
   const auto weights = [&](int64_t taps) {
     const int64_t spare = 32 * (taps - 1);
@@ -39,7 +50,7 @@ Sizes plainSizes(VekImageSize src, VekImageSize dst, VekInterpolationMethod meth
   }
 }
 
-Sizes antialiasingSizes(VekImageSize src, VekImageSize dst, VekInterpolationMethod method) {
+SpecSizes antialiasingSizes(VekImageSize src, VekImageSize dst, VekInterpolationMethod method) {
   const int taps = method == vekInterpLinear ? 2 : method == vekInterpCubic ? 4 : 6;
   const double ratioX = (double)src.width / dst.width, ratioY = (double)src.height / dst.height;
   const int64_t positions = padded(dst.width, 32) + padded(dst.height, 32);
@@ -49,18 +60,16 @@ Sizes antialiasingSizes(VekImageSize src, VekImageSize dst, VekInterpolationMeth
   return {spec, 8 * positions + slack};
 }
 
-Sizes sizes64f(VekImageSize dst) {
+SpecSizes sizes64f(VekImageSize dst) {
   return {12 * (padded(dst.width, 32) + padded(dst.height, 32)) + 128 + slack, slack};
 }
 
 VekStatus getSize(uint32_t tag, VekImageSize src, VekImageSize dst, VekInterpolationMethod method,
                   int32_t antialiasing, int32_t* specSize, int32_t* initBufferSize) {
   const bool is64f = tag == resizeTag64f, super = method == vekInterpSuperSampling;
-  const bool known = method == 0 || method == vekInterpNearest || method == vekInterpLinear ||
-                     method == vekInterpCubic || method == vekInterpLanczos || super;
   const int least = leastSource(method);
   if (Check check = checkSizes(src, dst, specSize, initBufferSize)
-                        .require(known, vekStatusUnsupportedInterpolation)
+                        .require(isResizeMethod(method), vekStatusUnsupportedInterpolation)
                         .require(!(antialiasing && (method == vekInterpNearest || super)),
                                  vekStatusCombinationNotImplemented)
                         .require(method != 0 && (!is64f || method == vekInterpLinear || super),
@@ -69,13 +78,10 @@ VekStatus getSize(uint32_t tag, VekImageSize src, VekImageSize dst, VekInterpola
                         .require(!super || (src.width >= dst.width && src.height >= dst.height), vekStatusInvalidSize)
                         .require(!(is64f && super), vekStatusCombinationNotImplemented))
     return check;
-  const Sizes sizes = is64f          ? sizes64f(dst)
-                      : antialiasing ? antialiasingSizes(src, dst, method)
-                                     : plainSizes(src, dst, method);
-  if (!isReportable(sizes.spec) || !isReportable(sizes.init)) return vekStatusInvalidSize;
-  *specSize = (int32_t)sizes.spec;
-  *initBufferSize = (int32_t)sizes.init;
-  return vekStatusOk;
+  const SpecSizes sizes = is64f          ? sizes64f(dst)
+                          : antialiasing ? antialiasingSizes(src, dst, method)
+                                         : plainSizes(src, dst, method);
+  return sizes.report(specSize, initBufferSize);
 }
 
 // An antialiasing filter keeps, beside its rows, the taps of the positions at the edges.

@@ -40,6 +40,24 @@ inline constexpr uint32_t resizeTag = 0x4B617389, resizeTag64f = 0x4B61738C;
 inline ResizeSpec& resizeSpec(VekResizeSpec* caller) { return *alignUp<ResizeSpec>(caller, 64); }
 inline const ResizeSpec& resizeSpec(const VekResizeSpec* caller) { return *alignUp<const ResizeSpec>(caller, 64); }
 
+// The codes that size queries know; 0 stands for no method that there is.
+constexpr bool isResizeMethod(VekInterpolationMethod method) {
+  return method == 0 || method == vekInterpNearest || method == vekInterpLinear || method == vekInterpCubic ||
+         method == vekInterpLanczos || method == vekInterpSuperSampling;
+}
+
+// The bytes of a spec and of the buffer for its initialisation.
+struct SpecSizes {
+  int64_t spec, init;
+
+  VekStatus report(int32_t* specSize, int32_t* initBufferSize) const {
+    if (!isReportable(spec) || !isReportable(init)) return vekStatusInvalidSize;
+    *specSize = (int32_t)spec;
+    *initBufferSize = (int32_t)init;
+    return vekStatusOk;
+  }
+};
+
 inline bool isSized(VekImageSize size) { return size.width != 0 && size.height != 0; }
 
 template <class... P>
@@ -76,11 +94,9 @@ inline Coverage coverage(const ResizeSpec& spec, const ResizeAxis& axis) {
           axis.index.in(spec), reinterpret_cast<const float*>(axis.weights.in(spec))};
 }
 
-// Where in the source a tile begins that has its first pixel at `position`.
-inline int32_t srcOffset(const ResizeSpec& spec, const ResizeAxis& axis, int32_t position) {
-  if (spec.interpolation == vekInterpSuperSampling) return coverage(spec, axis).first(position);
-  return (int32_t)std::floor(position * ratio(axis));
-}
+// Where in the source a tile begins that has its first pixel at `position`. Callers who set a rounding mode for the
+// operation may have asked in another, so this is the same in all.
+int32_t srcOffset(const ResizeSpec& spec, const ResizeAxis& axis, int32_t position);
 
 // From there to the source position of the tile's last position.
 inline int32_t srcLength(const ResizeSpec& spec, const ResizeAxis& axis, int32_t first, int32_t count) {

@@ -2,127 +2,76 @@
 // luma plane are those of the chroma plane too, which has half of them.
 #include "frame/exports.h"
 #include "resize/area_average.h"
-#include "resize/tile.h"
+#include "resize/subsampled.h"
 
 namespace vek {
 
 namespace {
 
-constexpr uint32_t tag420 = 0x4B61738A;
+constexpr Subsampling yuv420{0x4B61738A, 2};
 
 struct ChromaPair { static constexpr int channels = 2, colours = 2; };
 
-ResizeSpec& specOf(const VekResizeYuv420Spec* caller) { return *alignUp<ResizeSpec>(caller, 64); }
-
-constexpr VekImageSize even(VekImageSize size) { return {size.width & ~1, size.height & ~1}; }
-constexpr bool isOdd(VekImageSize size) { return (size.width | size.height) & 1; }
 constexpr bool isAtLeast(VekImageSize size, int32_t length) { return size.width >= length && size.height >= length; }
 constexpr bool isSmaller(VekImageSize a, VekImageSize b) { return a.width < b.width || a.height < b.height; }
-constexpr VekStatus oddStatus(bool odd) { return odd ? vekStatusRegionClippedWarning : vekStatusOk; }
-
-Check checkSizes420(VekImageSize src, VekImageSize dst) {
-  return Check().require(isSized(src) && isSized(dst), vekStatusEmptyRegionWarning)
-      .require(isAtLeast(src, 2) && isAtLeast(dst, 2), vekStatusInvalidSize);
-}
 
 VekStatus getSize(VekImageSize src, VekImageSize dst, VekInterpolationMethod method, int32_t antialiasing,
                   int32_t* specSize, int32_t* initBufferSize) {
-  const bool super = method == vekInterpSuperSampling, lanczos = method == vekInterpLanczos;
-  const bool known = method == 0 || method == vekInterpNearest || method == vekInterpLinear ||
-                     method == vekInterpCubic || super || lanczos;
+  const bool super = method == vekInterpSuperSampling;
   if (Check check = Check().pointers(specSize, initBufferSize)) return check;
-  if (Check check = checkSizes420(src, dst)
-                        .require(known, vekStatusUnsupportedInterpolation)
-                        .require(!antialiasing && (super || lanczos), vekStatusCombinationNotImplemented)
+  if (Check check = yuv420.checkMethod(src, dst, method, !antialiasing && (super || method == vekInterpLanczos))
                         .require(super ? !isSmaller(src, dst) : isAtLeast(src, 8), vekStatusInvalidSize))
     return check;
-  const VekImageSize from = even(src), to = even(dst);
+  const VekImageSize from = yuv420.whole(src), to = yuv420.whole(dst);
   const int64_t positions = padded(to.width, 32) + padded(to.height, 32);
-  int64_t spec, init = 64;
+  SpecSizes sizes{0, 64};
   if (super) {
     const int64_t x = periodPairs(makeAxis(from.width, to.width)), y = periodPairs(makeAxis(from.height, to.height));
-    spec = 4 * (positions + padded(x, 32) + x + y + padded(y, 32)) + 64;
+    sizes.spec = 4 * (positions + padded(x, 32) + x + y + padded(y, 32)) + 64;
   } else {
     const auto weights = [](int64_t length) { return (6 * length + 193) & ~31; };
-    spec = 4 * (positions + weights(to.width) + weights(to.height)) + 64;
-    init += 4 * positions;
+    sizes.spec = 4 * (positions + weights(to.width) + weights(to.height)) + 64;
+    sizes.init += 4 * positions;
   }
-  if (!isReportable(spec) || !isReportable(init)) return vekStatusInvalidSize;
-  *specSize = (int32_t)spec;
-  *initBufferSize = (int32_t)init;
-  return oddStatus(isOdd(src) || isOdd(dst));
+  if (Check check = sizes.report(specSize, initBufferSize)) return check;
+  return yuv420.sizesStatus(src, dst);
 }
 
 VekStatus initLanczos420(VekImageSize src, VekImageSize dst, int32_t lobes, VekResizeYuv420Spec* caller,
                          const void* buffer) {
   if (Check check = Check().pointers(caller, buffer)) return check;
-  if (Check check = checkSizes420(src, dst)
+  if (Check check = yuv420.checkSizes(src, dst)
                         .require(lobes == 2 || lobes == 3, vekStatusCombinationNotImplemented)
                         .require(isAtLeast(src, lobes == 2 ? 8 : 12), vekStatusInvalidSize))
     return check;
-  ResizeSpec& spec = specOf(caller);
-  fillLanczos(spec, even(src), even(dst), lobes);
-  spec.tag = tag420;
+  ResizeSpec& spec = yuv420.specOf(caller);
+  fillLanczos(spec, yuv420.whole(src), yuv420.whole(dst), lobes);
+  spec.tag = yuv420.tag;
   const auto border = [=](int32_t count) { return count ? lobes : 0; };
   spec.borders = {border(spec.x.lowEdgeCount), border(spec.y.lowEdgeCount), border(spec.x.highEdgeCount),
                   border(spec.y.highEdgeCount)};
-  return oddStatus(isOdd(src) || isOdd(dst));
+  return yuv420.sizesStatus(src, dst);
 }
 
 VekStatus initSuper420(VekImageSize src, VekImageSize dst, VekResizeYuv420Spec* caller) {
   if (Check check = Check().pointers(caller)) return check;
-  if (Check check = checkSizes420(src, dst).require(!isSmaller(src, dst), vekStatusInvalidSize)) return check;
-  ResizeSpec& spec = specOf(caller);
-  fillSuper(spec, even(src), even(dst));
-  spec.tag = tag420;
-  return oddStatus(isOdd(src) || isOdd(dst));
+  if (Check check = yuv420.checkSizes(src, dst).require(!isSmaller(src, dst), vekStatusInvalidSize)) return check;
+  ResizeSpec& spec = yuv420.specOf(caller);
+  fillSuper(spec, yuv420.whole(src), yuv420.whole(dst));
+  spec.tag = yuv420.tag;
+  return yuv420.sizesStatus(src, dst);
 }
 
-bool isLarger(const ResizeSpec& spec, VekImageSize tile) {
-  return tile.width > spec.x.dstLength || tile.height > spec.y.dstLength;
-}
-
-VekStatus getBufferSize(const VekResizeYuv420Spec* caller, VekImageSize tile, int32_t* bufferSize) {
-  if (Check check = Check().pointers(caller, bufferSize).require(isSized(tile), vekStatusEmptyRegionWarning))
-    return check;
-  const ResizeSpec& spec = specOf(caller);
-  if (Check check = Check()
-                        .require(spec.tag == tag420, vekStatusSpecMismatch)
-                        .require(isAtLeast(tile, 2), vekStatusInvalidSize))
-    return check;
-  const int64_t w = std::min(spec.x.dstLength, even(tile).width), h = std::min(spec.y.dstLength, even(tile).height);
-  int64_t size = 64;
+int64_t workSize(const ResizeSpec& spec, VekImageSize tile) {
+  const int64_t w = std::min(spec.x.dstLength, tile.width), h = std::min(spec.y.dstLength, tile.height);
   if (spec.interpolation == vekInterpSuperSampling) {
     const int64_t period = spec.y.dstReduced, rest = w % spec.x.dstReduced;
     const int64_t columns = spec.x.srcReduced * (w / spec.x.dstReduced + std::min<int64_t>(rest, 2));
-    size += 4 * period + 4 * periodPairs(spec.y) +
-            8 * period * padded(std::min<int64_t>(columns, spec.x.srcLength), 32);
-  } else {
-    size += 4 * (padded(h, 32) + padded(w, 32) + (spec.halfWidthX == 3 ? (6 * w + 191) & ~31 : (4 * w + 127) & ~31));
+    return 64 + 4 * period + 4 * periodPairs(spec.y) +
+           8 * period * padded(std::min<int64_t>(columns, spec.x.srcLength), 32);
   }
-  if (!isReportable(size)) return vekStatusInvalidSize;
-  *bufferSize = (int32_t)size;
-  return oddStatus(isOdd(tile) || isLarger(spec, tile));
-}
-
-Check checkOffset(const ResizeSpec& spec, VekImagePoint offset) {
-  return Check()
-      .require(spec.tag == tag420, vekStatusSpecMismatch)
-      .require(isInDestination(spec, offset), vekStatusNotWithinLimits)
-      .require(((offset.x | offset.y) & 1) == 0, vekStatusOffsetNotEven);
-}
-
-// A chroma pair belongs to two columns and rows.
-VekImagePoint evenOffset(const ResizeSpec& spec, VekImagePoint tile) {
-  return {srcOffset(spec, spec.x, tile.x) & ~1, srcOffset(spec, spec.y, tile.y) & ~1};
-}
-
-VekStatus getSrcOffset(const VekResizeYuv420Spec* caller, VekImagePoint dstOffset, VekImagePoint* offset) {
-  if (Check check = Check().pointers(caller, offset)) return check;
-  const ResizeSpec& spec = specOf(caller);
-  if (Check check = checkOffset(spec, dstOffset)) return check;
-  *offset = evenOffset(spec, dstOffset);
-  return vekStatusOk;
+  const int64_t row = spec.halfWidthX == 3 ? (6 * w + 191) & ~31 : (4 * w + 127) & ~31;
+  return 64 + 4 * (padded(h, 32) + padded(w, 32) + row);
 }
 
 struct Planes {
@@ -132,42 +81,30 @@ struct Planes {
 
 Check checkPlanes(const Planes& planes, VekImagePoint offset, VekImageSize size, const VekResizeYuv420Spec* caller,
                   const void* workBuffer, VekInterpolationMethod method) {
-  if (Check check = Check()
-                        .require(isSized(size), vekStatusEmptyRegionWarning)
-                        .require(isAtLeast(size, 2), vekStatusInvalidSize)
-                        .pointers(planes.srcY.data, planes.srcUv.data, planes.dstY.data, planes.dstUv.data, caller,
-                                  workBuffer))
-    return check;
-  const ResizeSpec& spec = specOf(caller);
-  if (Check check = Check().require(spec.tag == tag420 && spec.interpolation == method, vekStatusSpecMismatch))
-    return check;
-  return checkOffset(spec, offset);
+  return yuv420.checkTile(offset, size, method, caller, planes.srcY.data, planes.srcUv.data, planes.dstY.data,
+                          planes.dstUv.data, workBuffer);
 }
 
 // f(layout, source from its first pixel on, destination, offset, size, lumaPixels) for both planes: a pixel stands for
 // so many of luma in each direction.
 template <class F>
 VekStatus forBothPlanes(const ResizeSpec& spec, const Planes& planes, VekImagePoint offset, VekImageSize tile, F f) {
-  const VekImageSize size = even({std::min(tile.width, spec.x.dstLength - offset.x),
-                                  std::min(tile.height, spec.y.dstLength - offset.y)});
-  const VekImagePoint start = evenOffset(spec, offset);
+  const VekImageSize size = yuv420.clipped(spec, offset, tile);
+  const VekImagePoint start = yuv420.srcOffsetOf(spec, offset);
   const auto whole = [](Image<const uint8_t> src, int32_t x, int32_t y) {
     return Image<const uint8_t>{src.row(-(ptrdiff_t)y) - x, src.stride};
   };
   f(C1(), whole(planes.srcY, start.x, start.y), planes.dstY, offset, size, 1);
   f(ChromaPair(), whole(planes.srcUv, start.x, start.y / 2), planes.dstUv, VekImagePoint{offset.x / 2, offset.y / 2},
     VekImageSize{size.width / 2, size.height / 2}, 2);
-  return oddStatus(isOdd(tile) || isLarger(spec, tile));
+  return yuv420.tileStatus(spec, tile);
 }
 
 VekStatus lanczos420(const Planes& planes, VekImagePoint offset, VekImageSize tile, VekBorderMode mode,
                      const VekResizeYuv420Spec* caller, void* workBuffer) {
-  if (Check check = checkPlanes(planes, offset, tile, caller, workBuffer, vekInterpLanczos)
-                        .require((mode & ~0xF7) == 0, vekStatusBadBorderType)
-                        .require(mode == vekBorderReplicate || mode == vekBorderFromMemory,
-                                 vekStatusCombinationNotImplemented))
-    return check;
-  const ResizeSpec& spec = specOf(caller);
+  if (Check check = checkPlanes(planes, offset, tile, caller, workBuffer, vekInterpLanczos)) return check;
+  if (Check check = yuv420.checkBorder(mode)) return check;
+  const ResizeSpec& spec = yuv420.specOf(caller);
   const auto plane = [&]<class Layout>(Layout, Image<const uint8_t> src, Image<uint8_t> dst, VekImagePoint offset,
                                        VekImageSize size, int lumaPixels) {
     const TileMethod& method = spec.halfWidthX == 3 ? floatRows<6, uint8_t, Layout> : floatRows<4, uint8_t, Layout>;
@@ -185,7 +122,7 @@ VekStatus lanczos420(const Planes& planes, VekImagePoint offset, VekImageSize ti
 VekStatus super420(const Planes& planes, VekImagePoint offset, VekImageSize tile, const VekResizeYuv420Spec* caller,
                    void* workBuffer) {
   if (Check check = checkPlanes(planes, offset, tile, caller, workBuffer, vekInterpSuperSampling)) return check;
-  const ResizeSpec& spec = specOf(caller);
+  const ResizeSpec& spec = yuv420.specOf(caller);
   const auto plane = [&]<class Layout>(Layout, Image<const uint8_t> src, Image<uint8_t> dst, VekImagePoint offset,
                                        VekImageSize size, int) {
     averageAreas<uint8_t, Layout::channels>(src, dst, coverage(spec, spec.x), coverage(spec, spec.y), offset, size,
@@ -212,14 +149,16 @@ VEK_EXPORT vekiResizeYUV420SuperInit(VekImageSize srcSize, VekImageSize dstSize,
   return initSuper420(srcSize, dstSize, spec);
 }
 VEK_EXPORT vekiResizeYUV420GetBufferSize(const VekResizeYuv420Spec* spec, VekImageSize dstSize, int32_t* bufferSize) {
-  return getBufferSize(spec, dstSize, bufferSize);
+  return yuv420.getBufferSize(spec, dstSize, bufferSize, [=](const ResizeSpec& spec) {
+    return workSize(spec, yuv420.whole(dstSize));
+  });
 }
 VEK_EXPORT vekiResizeYUV420GetBorderSize(const VekResizeYuv420Spec* spec, VekBorderWidths* borderSize) {
-  return getBorderSize(tag420, spec, borderSize);
+  return getBorderSize(yuv420.tag, spec, borderSize);
 }
 VEK_EXPORT vekiResizeYUV420GetSrcOffset(const VekResizeYuv420Spec* spec, VekImagePoint dstOffset,
                                         VekImagePoint* srcOffset) {
-  return getSrcOffset(spec, dstOffset, srcOffset);
+  return yuv420.getSrcOffset(spec, dstOffset, srcOffset);
 }
 VEK_EXPORT vekiResizeYUV420Lanczos_8u_P2R(const uint8_t* srcY, int32_t srcYStride, const uint8_t* srcUV,
                                           int32_t srcUVStride, uint8_t* dstY, int32_t dstYStride, uint8_t* dstUV,

@@ -9,7 +9,8 @@ void LevelFinder::make(const float* levels, int32_t count, int32_t steps) {
   float highest = lowest = 0;
   for (int32_t k = count; k-- > 0;) if (std::isfinite(level(k))) lowest = level(k);
   for (int32_t k = 0; k < count; ++k) if (std::isfinite(level(k))) highest = level(k);
-  scale = (float)(steps / ((double)highest - lowest));
+  // Rounded down, the difference of equal levels is -0.
+  scale = (float)(steps / std::abs((double)highest - lowest));
   last = (float)(steps + 2);
 
   // What is below the lowest finite level is in the first cell, and what is well above the highest in the last, so that

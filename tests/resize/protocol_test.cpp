@@ -321,6 +321,17 @@ TEST(ResizeTiles, StoreTheLeastIntegerForWhatIsNone) {
   for (const int16_t value : to) EXPECT_EQ(value, -32768);
 }
 
+TEST(ResizeTiles, BeginAtTheSamePixelInEveryRoundingMode) {
+  const Resizer<uint8_t> resize(nearest, {80, 1}, {25, 1}, 1);
+  for (const uint32_t mode : {_MM_ROUND_NEAREST, _MM_ROUND_DOWN, _MM_ROUND_UP, _MM_ROUND_TOWARD_ZERO}) {
+    VekImagePoint offset;
+    _MM_SET_ROUNDING_MODE(mode);
+    vekiResizeGetSrcOffset_8u(resize.spec(), {10, 0}, &offset);
+    _MM_SET_ROUNDING_MODE(_MM_ROUND_NEAREST);
+    EXPECT_EQ(offset.x, 32);
+  }
+}
+
 TEST(ResizeTiles, RoundInTheCallersMode) {
   // Half way between 1 and 2 in both directions; bytes round half up whatever the mode.
   const uint16_t words[] = {1, 2, 1, 2};

@@ -1,5 +1,7 @@
 #include "vek/histogram.h"
 
+#include <xmmintrin.h>
+
 #include <algorithm>
 #include <bit>
 #include <cmath>
@@ -156,7 +158,10 @@ TEST(Histogram, FloatsAtTheLevels) {
     for (const int height : {1, 7}) {  // few pixels are looked up in another way
       kit::Picture<float> src({(int)pixels.size(), height, 1, kit::GuardedMemory::endsAtGuard}, 1);
       src.forEach([&](int x, int, int, float& value) { value = pixels[x]; });
-      expectCounts<float, 1>(vekElement32f, {levels}, vekiHistogram_32f_C1R, src);
+      for (const uint32_t mode : {_MM_ROUND_DOWN, _MM_ROUND_UP, _MM_ROUND_NEAREST}) {
+        _MM_SET_ROUNDING_MODE(mode);
+        expectCounts<float, 1>(vekElement32f, {levels}, vekiHistogram_32f_C1R, src);
+      }
     }
   }
 }
