@@ -216,11 +216,11 @@ void writeRoot(int64_t index, int64_t n, float* to) {
 
 void Plan::appendFactors(int32_t n) {
   int twos = std::countr_zero((uint32_t)n);
-  n >>= twos;
-  if (n == 1 && 1 << twos >= largeLength) {
+  if (isLarge(n)) {
     for (; twos > 0; --twos) radix_[radixCount_++] = 2;
     return;
   }
+  n >>= twos;
   if (twos == 1) radix_[radixCount_++] = 2;
   else for (; twos % 3 != 0; twos -= 2) radix_[radixCount_++] = 4;
   if (twos > 1) for (; twos > 0; twos -= 3) radix_[radixCount_++] = 8;

@@ -8,6 +8,7 @@
 // The inverse is the same transform with real and imaginary parts exchanged, before and after.
 #pragma once
 
+#include <bit>
 #include <cstddef>
 #include <cstdint>
 
@@ -44,7 +45,8 @@ class Plan {
   template <int N, bool inverse>
   void pass(int i, int32_t length, int32_t blocks, const float* twiddles, float* data) const;
   void appendFactors(int32_t n);
-  bool isLarge() const { return radix_[0] == 2 && paddedLength_ >= largeLength; }
+  bool isLarge() const { return isLarge(paddedLength_); }
+  static bool isLarge(int32_t n) { return n >= largeLength && std::has_single_bit((uint32_t)n); }
   bool isConvolution() const { return paddedLength_ != length_; }
 
   // Powers of two from here on take passes of radix 2 that share one table of roots, half as large as theirs would be.

@@ -202,14 +202,17 @@ TEST(Fourier, TransformsLongRows) {
     for (int64_t k = 1; k < (int64_t)before.size(); k = 4 * k + 1) error.add(at(k), spectrumAt(before, k));
     EXPECT_LE(error.relative(), 0x1p-21);
   };
-  {
-    auto image = kit::Picture<float>::random({1 << 18, 1, 0, kit::GuardedMemory::endsAtGuard}, 2, 1);
+  const auto checkComplex = [=](int32_t length, auto operation, const auto& transform) {
+    auto image = kit::Picture<float>::random({length, 1, 0, kit::GuardedMemory::endsAtGuard}, 2, 1);
     std::vector<Value> values;
     image.forEach([&](int x, int, int c, float&) { if (c == 0) values.push_back(complexAt(image, x, 0)); });
-    const auto fft = makeFft(false, 18, 0, vekScaleNone);
-    ASSERT_EQ(vekiFFTFwd_CToC_32fc_C1IR(data(image), image.stride(), fft.spec(), fft.work()), vekStatusOk);
+    ASSERT_EQ(operation(data(image), image.stride(), transform.spec(), transform.work()), vekStatusOk);
     check(values, [&](int64_t k) { return complexAt(image, k, 0); });
-  }
+  };
+  checkComplex(1 << 18, vekiFFTFwd_CToC_32fc_C1IR, makeFft(false, 18, 0, vekScaleNone));
+  const int32_t twiceOdd = 2 * 27 * 5 * 7 * 11 * 13;
+  checkComplex(twiceOdd, vekiDFTFwd_CToC_32fc_C1IR, makeDft(false, {twiceOdd, 1}, vekScaleNone));
+
   auto image = kit::Picture<float>::random({1 << 20, 1, 0, kit::GuardedMemory::endsAtGuard}, 1, 1);
   const std::vector<Value> before = valuesOf(image);
   const auto fft = makeFft(true, 20, 0, vekScaleInverseByN);
