@@ -11,7 +11,8 @@
 namespace vek {
 
 // Divides lanes of W by 2^shift, rounded as above, for shifts from 1 to the bits of W. Signed lanes need room for half
-// of 2^shift above their value. `below` is not 0 where more bits stood below the last one of x.
+// of 2^shift above their value; unsigned ones come from products, none of which has its highest bit alone. `below` is
+// not 0 where more bits stood below the last one of x.
 template <class W>
 class RoundingShift {
  public:
