@@ -11,13 +11,15 @@
 namespace vek {
 
 // Divides lanes of W by 2^shift, rounded as above, for shifts from 1 to the bits of W. Signed lanes need room for half
-// of 2^shift above their value. `below` is not 0 where x had more bits below its last one.
+// of 2^shift above their value; unsigned ones come from products, none of which has its highest bit alone. `below` is
+// not 0 where more bits stood below the last one of x.
 template <class W>
 class RoundingShift {
  public:
   explicit RoundingShift(int shift)
       : count_(std::is_signed_v<W> ? shift : shift - 1),
-        parity_(broadcast<lanes>((W)(uint64_t(1) << shift))), half_(broadcast<lanes>((W)(uint64_t(1) << (shift - 1)))) {}
+        parity_(broadcast<lanes>((W)(uint64_t(1) << shift))),
+        half_(broadcast<lanes>((W)(uint64_t(1) << (shift - 1)))) {}
 
   // Half up, once what lies above an even number is one less.
   template <int N>

@@ -6,16 +6,33 @@ namespace vek {
 
 namespace {
 
+// Tests give lanes that are 0 where they fail, or those that are 0 where they hold: whatever takes fewer steps.
 struct Less {
-  VEK_INLINE auto operator()(auto a, auto b) const { return a < b; }
+  static constexpr bool isZeroWhereTrue = false;
+  template <class T, int N>
+  VEK_INLINE auto operator()(const Lanes<T, N>& a, const Lanes<T, N>& b) const {
+    if constexpr (std::is_unsigned_v<T>) return subSaturated(b, a);
+    else return a < b;
+  }
 };
 struct LessEqual {
-  VEK_INLINE auto operator()(auto a, auto b) const { return a <= b; }
+  static constexpr bool isZeroWhereTrue = true;
+  template <class T, int N>
+  VEK_INLINE auto operator()(const Lanes<T, N>& a, const Lanes<T, N>& b) const {
+    if constexpr (std::is_integral_v<T>) return Less()(b, a);
+    else return ~(a <= b);
+  }
 };
 struct Equal {
-  VEK_INLINE auto operator()(auto a, auto b) const { return a == b; }
+  static constexpr bool isZeroWhereTrue = true;
+  template <class T, int N>
+  VEK_INLINE auto operator()(const Lanes<T, N>& a, const Lanes<T, N>& b) const {
+    if constexpr (std::is_integral_v<T>) return a ^ b;
+    else return a != b;
+  }
 };
 struct Within {
+  static constexpr bool isZeroWhereTrue = false;
   float eps;
   VEK_INLINE auto operator()(auto a, auto b) const { return magnitude(a - b) <= eps; }
 };
@@ -24,17 +41,21 @@ struct Within {
 template <class Test, int Channels>
 struct ComparePixels {
   Test test;
-  __m128i ignored;
+  __m128i counted;
 
   template <int N, class T>
   VEK_INLINE auto compare(const T* a, const T* b) const {
-    if constexpr (oneRegister<T, N>) return test(load<N>(a), load<N>(b));
+    if constexpr (oneRegister<T, N>) return bitsAs<SignedOf<T>>(test(load<N>(a), load<N>(b)));
     else return Mask<T, N>{compare<N / 2>(a, b), compare<N / 2>(a + N / 2, b + N / 2)};
   }
   template <class T>
   VEK_INLINE auto operator()(const T* a, const T* b) const {
-    const auto part = [=, this](int i) { return byteMask(compare<16>(a + i * 16, b + i * 16)); };
-    return bitsAs<uint8_t>(pixelMask<Channels>(part, ignored));
+    const auto part = [=, this](int i) {
+      const auto bytes = byteMask(compare<16>(a + i * 16, b + i * 16));
+      if constexpr (Test::isZeroWhereTrue) return bytes;
+      else return bytes == 0;
+    };
+    return bitsAs<uint8_t>(zeroPixels<Channels>(part, counted));
   }
 };
 
@@ -52,8 +73,8 @@ struct Operand {
 
 template <class Layout, class P, class Test>
 void writeMask(Test test, const Operand<P>& a, const Operand<P>& b, Image<uint8_t> mask, VekImageSize roi) {
-  const __m128i ignored = _mm_set1_epi32(Layout::colours < Layout::channels ? 0xFF000000 : 0);
-  ComparePixels<Test, Layout::channels> op{test, ignored};
+  const __m128i counted = _mm_set1_epi32(Layout::colours < Layout::channels ? 0x00FFFFFF : -1);
+  ComparePixels<Test, Layout::channels> op{test, counted};
   if (!a.isConstant && !b.isConstant) return mapPixels(op, roi, mask, a.image, b.image);
   for (int32_t y = 0; y < roi.height; ++y)
     for (int32_t x = 0; x < roi.width; x += Operand<P>::copies)

@@ -197,9 +197,9 @@ VEK_INLINE void forPieces(int32_t length, int32_t step, F f) {
   for (int32_t left = length; left > 0; left -= step) f(length - std::max(left, step));
 }
 
-// Columns that are transposed together: whole cache lines of a row.
+// Columns that are transposed together: whole cache lines of a row, but not too many rows.
 template <int Size>
-constexpr int32_t groupWidth = (Size % 3 == 0 ? 192 : 128) / Size;
+constexpr int32_t groupWidth = std::min((Size % 3 == 0 ? 192 : 128) / Size, 64);
 
 // Every column becomes a row from its start to its end, so that no line of it has to come back later. The width is a
 // multiple of the block's.
@@ -246,7 +246,9 @@ void transpose(Image<const void> src, Image<void> dst, VekImageSize size) {
     return;
   }
   const int32_t width = std::min(size.width, groupWidth<Size>) / Block::columns * Block::columns;
-  const bool byTiles = dst.stride % 1024 == 0 && size.height >= tileHeight<Size>;
+  // In the first cache, lines 4096 bytes apart compete for some 8 places.
+  const ptrdiff_t powerOfTwo = dst.stride & -dst.stride;
+  const bool byTiles = powerOfTwo >= 2 * 8 * 4096 / width && size.height >= tileHeight<Size>;
   const auto group = byTiles ? transposeGroupByTiles<Size> : transposeGroup<Size>;
   forPieces(size.width, width, [=](int32_t x) {
     group(imageFrom(src, x, 0, Size), imageFrom(dst, 0, x, Size), {width, size.height});

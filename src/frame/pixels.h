@@ -45,33 +45,34 @@ void mapPixels(Op&& op, VekImageSize roi, Image<D> dst, const S&... source) {
 
 // --- Masks of 16 pixels ---------------------------------------------------------------------------------------
 
-// One byte for each element.
+// One byte for each element: that of a mask, or any that is 0 where the element is.
 template <class T>
 VEK_INLINE Mask<uint8_t, 16> byteMask(const Lanes<T, 16>& elements) {
-  if constexpr (sizeof(T) == 1) return elements;
-  else if constexpr (sizeof(T) == 2) return narrow<int8_t>(elements);
-  else return narrow<int8_t>(narrow<int16_t>(elements));
+  const auto bits = bitsAs<SignedOf<T>>(elements);
+  if constexpr (sizeof(T) == 1) return bits;
+  else if constexpr (sizeof(T) == 2) return narrow<int8_t>(bits);
+  else return narrow<int8_t>(narrow<int16_t>(bits));
 }
 
-// One byte for each pixel, set where all of its elements are; of four, those that are set in `ignored` pass anyway.
+// One byte for each pixel, set where all of its elements are 0; of four, only those count that are set in `counted`.
 // part(i) gives the bytes of elements 16 * i on.
 template <int Channels>
-VEK_INLINE Mask<uint8_t, 16> pixelMask(auto part, __m128i ignored = _mm_setzero_si128()) {
+VEK_INLINE Mask<uint8_t, 16> zeroPixels(auto part, __m128i counted = _mm_set1_epi32(-1)) {
   if constexpr (Channels == 1) {
-    return part(0);
+    return part(0) == 0;
   } else {
-    const auto allSet = [](__m128i pixels) {
-      return Lanes<int32_t, 4>{(Vector<int32_t>)_mm_cmpeq_epi32(pixels, _mm_set1_epi32(-1))};
+    const auto allZero = [](__m128i pixels) {
+      return Lanes<int32_t, 4>{(Vector<int32_t>)_mm_cmpeq_epi32(pixels, _mm_setzero_si128())};
     };
     const auto bytes = [=](int i) { return (__m128i)part(i).v; };
     Lanes<int32_t, 16> pixels;
     if constexpr (Channels == 4) {
-      const auto four = [=](int i) { return allSet(_mm_or_si128(bytes(i), ignored)); };
+      const auto four = [=](int i) { return allZero(_mm_and_si128(bytes(i), counted)); };
       pixels = {{four(0), four(1)}, {four(2), four(3)}};
     } else {
-      // Four bytes for each pixel, the third channel's twice.
-      const auto order = _mm_setr_epi8(0, 1, 2, 2, 3, 4, 5, 5, 6, 7, 8, 8, 9, 10, 11, 11);
-      const auto spread = [=](__m128i x) { return allSet(_mm_shuffle_epi8(x, order)); };
+      // Four bytes for each pixel.
+      const auto order = _mm_setr_epi8(0, 1, 2, -1, 3, 4, 5, -1, 6, 7, 8, -1, 9, 10, 11, -1);
+      const auto spread = [=](__m128i x) { return allZero(_mm_shuffle_epi8(x, order)); };
       const auto a = bytes(0), b = bytes(1), c = bytes(2);
       pixels = {{spread(a), spread(_mm_alignr_epi8(b, a, 12))},
                 {spread(_mm_alignr_epi8(c, b, 8)), spread(_mm_srli_si128(c, 4))}};

@@ -14,7 +14,7 @@ struct Replace {
 struct ReplacePixels {
   template <class T>
   VEK_INLINE auto operator()(const T* a, const T* b, const T* key) const {
-    const auto equal = pixelMask<3>([=](int i) { return byteMask(load<16>(a + i * 16) == load<16>(key + i * 16)); });
+    const auto equal = zeroPixels<3>([=](int i) { return byteMask(load<16>(a + i * 16) ^ load<16>(key + i * 16)); });
     Pixels<T, 3> result;
     for (int i = 0; i < 3; ++i)
       result.part[i] = select(elementMask<T>(equal, i), load<16>(b + i * 16), load<16>(a + i * 16));

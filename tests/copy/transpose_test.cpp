@@ -23,7 +23,7 @@ void expectTransposes(Transpose<T> transpose, TransposeInPlace<T> inPlace, int c
   const auto edge = kit::GuardedMemory::endsAtGuard;
   for (int width : {1, 2, 3, 5, 8, 13, 64, 71})
     for (int height : {1, 2, 3, 7, 8, 17, 65, 130}) expectTransposed(transpose, channels, {width, height, 1, edge});
-  // Destination rows a multiple of 1024 bytes apart.
+  // Destination rows that compete for places in the cache.
   const int pixelSize = channels * (int)sizeof(T);
   for (int width : {5, 131})
     for (int height : {11, 201})
