@@ -4,13 +4,9 @@
 #include <cstring>
 #include <type_traits>
 
-#include "frame/lanes.h"
+#include "frame/float_pairs.h"
 
 namespace vek {
-
-VEK_INLINE __m128 loadPairs(const float* a, const float* b) {
-  return _mm_loadh_pi(_mm_castsi128_ps(_mm_loadl_epi64((const __m128i*)a)), (const __m64*)b);
-}
 
 // Pairs of integers, as integers of twice the width.
 template <class T>

@@ -283,10 +283,6 @@ struct CubicVoxels {
  private:
   VEK_INLINE static void transpose(FourFloats (&a)[4]) { _MM_TRANSPOSE4_PS(a[0].v, a[1].v, a[2].v, a[3].v); }
 
-  // The sums of neighbours in a, then of those in b.
-  VEK_INLINE static FourFloats sumPairs(const FourFloats& a, const FourFloats& b) {
-    return {_mm_add_ps(_mm_shuffle_ps(a.v, b.v, 0x88), _mm_shuffle_ps(a.v, b.v, 0xDD))};
-  }
   VEK_INLINE static FourFloats sum(const FourFloats& a, const FourFloats& b, const FourFloats& c, const FourFloats& d) {
     return (a + b) + (c + d);
   }
@@ -298,9 +294,9 @@ struct CubicVoxels {
       FourFloats rows[4];
       VEK_UNROLL for (int r = 0; r < 4; ++r) {
         const auto sums = [&](int k) __attribute__((always_inline)) {
-          return sumPairs(row(k, r, l) * weights[0][k], row(k + 1, r, l) * weights[0][k + 1]);
+          return sumPairs((row(k, r, l) * weights[0][k]).v, (row(k + 1, r, l) * weights[0][k + 1]).v);
         };
-        rows[r] = sumPairs(sums(0), sums(2)) * weights[1][r];
+        rows[r] = FourFloats{sumPairs(sums(0), sums(2))} * weights[1][r];
       }
       planes[l] = sum(rows[0], rows[1], rows[2], rows[3]) * weights[2][l];
     }
