@@ -1,9 +1,11 @@
-// Volumes of as many voxels as the images have pixels. Beside remap and warp stand the same methods on an image.
+// Volumes of as many voxels as the images have pixels. Beside each operation stands the same method on an image.
 #include <memory>
 #include <vector>
 
 #include "kit/bench.h"
+#include "vek/generalfilter.h"
 #include "vek/remap.h"
+#include "vek/resize.h"
 #include "vek/volume.h"
 #include "vek/warpbilinear.h"
 
@@ -65,21 +67,54 @@ const Maps& imageMaps() {
                                   work.get());                                                                       \
   })
 
-// The source is a plane of half the width and height, and as deep.
-#define RESIZED(type, T, name, method)                                                                     \
+// The sources have half the width and height, and are as deep.
+struct ImageResize {
+  static constexpr VekImageSize src = {bench::size.width / 2, bench::size.height / 2};
+  std::vector<uint8_t> specMemory, work;
+  VekResizeSpec* spec() { return reinterpret_cast<VekResizeSpec*>(specMemory.data()); }
+
+  template <class Init>
+  ImageResize(VekInterpolationMethod method, Init init) : work(1 << 22) {
+    int32_t specSize, initSize;
+    vekiResizeGetSize_8u(src, bench::size, method, 0, &specSize, &initSize);
+    specMemory.resize(specSize);
+    std::vector<uint8_t> buffer(initSize);
+    init(spec(), buffer.data());
+  }
+};
+
+#define RESIZED(type, T, name, method, imageMethod, init, resize)                                          \
   bench::add<T>("volume resize " name " " #type, 1, [](const bench::Images<T>& i) {                        \
     constexpr VekVolumeSize half = {64, 68, 120};                                                          \
     const int32_t from = half.width * sizeof(T), to = size.width * sizeof(T);                              \
     static const auto work = std::make_unique<uint8_t[]>(1 << 22);                                         \
     vekrResize_##type##_C1V(i.src1, half, from, from * half.height, {0, 0, 0, 64, 68, 120}, i.dst, to,     \
                             to * size.height, whole, 2, 2, 1, 0, 0, 0, method, work.get());                \
+  }),                                                                                                      \
+  bench::add<T>("volume resize " name " " #type ", image", 1, [](const bench::Images<T>& i) {              \
+    static ImageResize r(imageMethod, [](VekResizeSpec* spec, [[maybe_unused]] uint8_t* buffer) { init; }); \
+    resize;                                                                                                \
   })
+#define RESIZES(type, T)                                                                                    \
+  RESIZED(type, T, "nearest", vekInterpNearest, vekInterpNearest,                                           \
+          vekiResizeNearestInit_##type(ImageResize::src, bench::size, spec),                                \
+          vekiResizeNearest_##type##_C1R(i.src1, i.stride / 2, i.dst, i.stride, {0, 0}, bench::size,        \
+                                         r.spec(), r.work.data())),                                         \
+  RESIZED(type, T, "linear", vekInterpLinear, vekInterpLinear,                                              \
+          vekiResizeLinearInit_##type(ImageResize::src, bench::size, spec),                                 \
+          vekiResizeLinear_##type##_C1R(i.src1, i.stride / 2, i.dst, i.stride, {0, 0}, bench::size,         \
+                                        vekBorderReplicate, nullptr, r.spec(), r.work.data())),             \
+  RESIZED(type, T, "cubic", vekInterpCubicLagrange, vekInterpCubic,                                         \
+          vekiResizeCubicInit_##type(ImageResize::src, bench::size, 0, 0.5f, spec, buffer),                 \
+          vekiResizeCubic_##type##_C1R(i.src1, i.stride / 2, i.dst, i.stride, {0, 0}, bench::size,          \
+                                       vekBorderReplicate, nullptr, r.spec(), r.work.data()))
 
-#define METHODS(define, type, T)                                                                          \
-  define(type, T, "nearest", vekInterpNearest), define(type, T, "linear", vekInterpLinear),               \
-      define(type, T, "cubic", vekInterpCubicLagrange)
+#define SAMPLES(type, T)                                                                       \
+  SAMPLED(type, T, "nearest", vekInterpNearest), SAMPLED(type, T, "linear", vekInterpLinear), \
+      SAMPLED(type, T, "cubic", vekInterpCubicLagrange)
 
-bool filter(const std::string& name, int side, int32_t divisor) {
+// The image's kernel is a square of about as many coefficients.
+bool filter(const std::string& name, int side, int32_t divisor, int imageSide) {
   return bench::add<int16_t>(name, 1, [=](const bench::Images<int16_t>& i) {
     static const auto work = std::make_unique<uint8_t[]>(1 << 20);
     const std::vector<int32_t> kernel(side * side * side, 3);
@@ -87,14 +122,25 @@ bool filter(const std::string& name, int side, int32_t divisor) {
     const int32_t row = size.width * 2, last = side - 1;
     vekrFilter_16s_C1V(i.src1, row, row * size.height, i.dst, row, row * size.height, inner, kernel.data(),
                        {side, side, side}, {last, last, last}, divisor, work.get());
+  }) && bench::add<int16_t>(name + ", image", 1, [=](const bench::Images<int16_t>& i) {
+    const VekImageSize kernelSize = {imageSide, imageSide};
+    const std::vector<int16_t> kernel(imageSide * imageSide, 3);
+    int32_t specSize, workSize;
+    vekiFilterBorderGetSize(kernelSize, bench::size, vekElement16s, vekElement16s, 1, &specSize, &workSize);
+    std::vector<uint8_t> specMemory(specSize), work(workSize);
+    auto* const spec = reinterpret_cast<VekFilterBorderSpec*>(specMemory.data());
+    vekiFilterBorderInit_16s(kernel.data(), kernelSize, divisor, vekElement16s, 1, vekRoundNearestEven, spec);
+    const int16_t value = 0;
+    vekiFilterBorder_16s_C1R(i.src1, i.stride, i.dst, i.stride, bench::size, vekBorderReplicate, &value, spec,
+                             work.data());
   });
 }
 
 const bool registered[] = {
-    METHODS(SAMPLED, 8u, uint8_t), METHODS(SAMPLED, 16u, uint16_t), METHODS(SAMPLED, 32f, float),
-    METHODS(RESIZED, 8u, uint8_t), METHODS(RESIZED, 16u, uint16_t), METHODS(RESIZED, 32f, float),
-    filter("volume filter 3 16s", 3, 81), filter("volume filter 5 16s", 5, 375),
-    filter("volume filter 4 16s", 4, 192),
+    SAMPLES(8u, uint8_t), SAMPLES(16u, uint16_t), SAMPLES(32f, float),
+    RESIZES(8u, uint8_t), RESIZES(16u, uint16_t), RESIZES(32f, float),
+    filter("volume filter 3 16s", 3, 81, 5), filter("volume filter 5 16s", 5, 375, 11),
+    filter("volume filter 4 16s", 4, 192, 8),
 };
 
 }  // namespace

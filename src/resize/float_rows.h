@@ -5,6 +5,7 @@
 #include <cstring>
 #include <utility>
 
+#include "frame/float_pairs.h"
 #include "frame/image.h"
 #include "frame/lanes.h"
 #include "frame/rows.h"
@@ -54,16 +55,6 @@ VEK_INLINE Lanes<W, 4> filterPixel(const W* tap, const W* weights) {
     };
     return sum(std::make_integer_sequence<int, Taps>());
   }
-}
-
-// a0 + a1, a2 + a3, b0 + b1, b2 + b3: what one instruction does in twice the time.
-VEK_INLINE __m128 sumPairs(__m128 a, __m128 b) {
-  return _mm_add_ps(_mm_shuffle_ps(a, b, 0x88), _mm_shuffle_ps(a, b, 0xDD));
-}
-
-// The values at a and b, two each.
-VEK_INLINE __m128 loadPairs(const float* a, const float* b) {
-  return _mm_loadh_pi((__m128)load<2>(a).v, reinterpret_cast<const __m64*>(b));
 }
 
 // As many neighbouring pixels of one channel as a register holds.

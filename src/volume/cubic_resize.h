@@ -2,6 +2,7 @@
 // lie outside the source, the last one inside stands for them.
 #pragma once
 
+#include "frame/float_pairs.h"
 #include "frame/spec.h"
 #include "resize/weights.h"
 #include "volume/resize_axis.h"
@@ -111,20 +112,25 @@ class CubicResize {
   }
 
   void finishRow(int32_t r, const float* const (&rows)[4], const Planes& planes, T* dst) const {
-    const InnerPart inner = rows_.has(r) ? columns_ : InnerPart(x_.count);
-    const auto& w = planes.weight;
-    const auto finishOuter = [&](int32_t from, int32_t to) {
-      for (int32_t i = from; i < to; ++i)
-        storeVoxel(dst + i, roundedVoxel<T>(CubicTaps::sum(w[0] * rows[0][i], w[1] * rows[1][i], w[2] * rows[2][i],
-                                                           w[3] * rows[3][i])));
-    };
-    finishOuter(0, inner.begin);
-    finishOuter(inner.end, x_.count);
-    if (inner.begin == inner.end) return;
+    const SumOfFour sum{planes.weight.data()};
     RowSource<float> sources[4];
-    for (int k = 0; k < 4; ++k) sources[k] = {rows[k] + inner.begin};
-    mapRowFrom<C1, 8>([sum = SumOfFour{w.data()}](const auto&... row) { return truncatedVoxels<T>(sum(row...)); },
-                      dst + inner.begin, inner.end - inner.begin, sources);
+    for (int k = 0; k < 4; ++k) sources[k] = {rows[k]};
+    if (!rows_.has(r)) {
+      mapRowFrom<C1, 8>([=](const auto&... row) { return roundedVoxels<T>(sum(row...)); }, dst, x_.count, sources);
+      return;
+    }
+    const auto finishOuter = [&](int32_t from, int32_t to) {
+      for (int32_t i = from; i < to; ++i) {
+        const auto value = sum(load<1>(rows[0] + i), load<1>(rows[1] + i), load<1>(rows[2] + i), load<1>(rows[3] + i));
+        storeVoxel(dst + i, roundedVoxel<T>(value.v[0]));
+      }
+    };
+    finishOuter(0, columns_.begin);
+    finishOuter(columns_.end, x_.count);
+    if (columns_.begin == columns_.end) return;
+    for (RowSource<float>& source : sources) source = source.from(columns_.begin);
+    mapRowFrom<C1, 8>([=](const auto&... row) { return truncatedVoxels<T>(sum(row...)); }, dst + columns_.begin,
+                      columns_.end - columns_.begin, sources);
   }
 
  private:
@@ -178,8 +184,7 @@ class CubicResize {
     };
     int32_t c = columns_.begin;
     for (; c + 4 <= columns_.end; c += 4)
-      _mm_storeu_ps(to + c, _mm_hadd_ps(_mm_hadd_ps(weighted(c), weighted(c + 1)),
-                                        _mm_hadd_ps(weighted(c + 2), weighted(c + 3))));
+      _mm_storeu_ps(to + c, sumPairs(sumPairs(weighted(c), weighted(c + 1)), sumPairs(weighted(c + 2), weighted(c + 3))));
     for (; c < columns_.end; ++c) {
       const __m128 pairs = _mm_hadd_ps(weighted(c), weighted(c));
       to[c] = _mm_cvtss_f32(_mm_hadd_ps(pairs, pairs));

@@ -45,10 +45,10 @@ struct FloatMix {
   static constexpr int columnsAtOnce = 4;
   template <Mix mix>
   VEK_INLINE static void mixColumns(const T* row, const int32_t* index, const float* t, float* to) {
-    __m128 a, b;
+    Lanes<float, 4> a, b;
     loadNeighbours(row + index[0], row + index[1], row + index[2], row + index[3], a, b);
-    const __m128 weight = _mm_loadu_ps(t);
-    _mm_storeu_ps(to, isByDifference<mix> ? a + (b - a) * weight : a * (1 - weight) + b * weight);
+    const auto weight = load<4>(t);
+    store(to, isByDifference<mix> ? a + (b - a) * weight : a * (broadcast<4>(1.0f) - weight) + b * weight);
   }
 
   static T rounded(float x) { return roundedVoxel<T>(x); }

@@ -4,13 +4,9 @@
 #include <cstring>
 #include <type_traits>
 
-#include "frame/lanes.h"
+#include "frame/float_pairs.h"
 
 namespace vek {
-
-VEK_INLINE __m128 loadPairs(const float* a, const float* b) {
-  return _mm_loadh_pi(_mm_castsi128_ps(_mm_loadl_epi64((const __m128i*)a)), (const __m64*)b);
-}
 
 // Pairs of integers, as integers of twice the width.
 template <class T>
@@ -22,16 +18,17 @@ VEK_INLINE int loadPair(const T* from) {
 
 // The voxels at four places, and those behind them.
 template <class T>
-VEK_INLINE void loadNeighbours(const T* a, const T* b, const T* c, const T* d, __m128& left, __m128& right) {
+VEK_INLINE void loadNeighbours(const T* a, const T* b, const T* c, const T* d, Lanes<float, 4>& left,
+                               Lanes<float, 4>& right) {
   if constexpr (std::is_same_v<T, float>) {
     const __m128 first = loadPairs(a, b), second = loadPairs(c, d);
-    left = _mm_shuffle_ps(first, second, 0x88);
-    right = _mm_shuffle_ps(first, second, 0xDD);
+    left = {_mm_shuffle_ps(first, second, 0x88)};
+    right = {_mm_shuffle_ps(first, second, 0xDD)};
   } else {
     const __m128i pairs = _mm_setr_epi32(loadPair(a), loadPair(b), loadPair(c), loadPair(d));
     constexpr int bits = 8 * sizeof(T);
-    left = _mm_cvtepi32_ps(_mm_and_si128(pairs, _mm_set1_epi32((1 << bits) - 1)));
-    right = _mm_cvtepi32_ps(_mm_srli_epi32(pairs, bits));
+    left = {_mm_cvtepi32_ps(_mm_and_si128(pairs, _mm_set1_epi32((1 << bits) - 1)))};
+    right = {_mm_cvtepi32_ps(_mm_srli_epi32(pairs, bits))};
   }
 }
 

@@ -30,10 +30,10 @@ VekStatus remap(RemapImage remapImage, Volume<const T> src, VekVolumeSize srcSiz
       !dst.has(0, dstSize.depth))
     return vekStatusNullPointer;
 
-  const auto sampleRow = rowSampler<T, MapPoints>(source.method);
+  const auto sample = samplerFor<T, MapPoints<T>>(source.method);
   for (int32_t z = 0; z < dstSize.depth; ++z)
     for (int32_t y = 0; y < dstSize.height; ++y)
-      sampleRow(source, MapPoints{xMap.row(y, z), yMap.row(y, z), zMap.row(y, z)}, dst.row(y, z), dstSize.width);
+      sample(source, {xMap.row(y, z), yMap.row(y, z), zMap.row(y, z), dst.row(y, z)}, dstSize.width);
   return vekStatusOk;
 }
 

@@ -1,6 +1,7 @@
 // Volumes in other sizes.
 #include "frame/exports.h"
 #include "frame/fp_control.h"
+#include "resize/gather.h"
 #include "volume/cubic_resize.h"
 #include "volume/linear_resize.h"
 
@@ -85,19 +86,25 @@ void resizeNearest(const Resized<T>& r, WorkBuffer& work) {
   int32_t* const column = work.take<int32_t>(x.count);
   for (int32_t i = 0; i < x.count; ++i) column[i] = x.nearest(i);
   const size_t length = x.count * sizeof(T);
+  // What is left of the buffer grows with the other sides.
+  const bool isLong = length > 4 * ((size_t)y.count + z.count);
+  const Gather<sizeof(T)> gather(column, x.count, isLong ? INFINITY : x.inverse, work.take<uint8_t>(0));
+  int32_t lastPlane = -1;
   for (int32_t k = 0; k < z.count; ++k) {
-    const bool isKnown = k > 0 && z.nearest(k) == z.nearest(k - 1);
+    const int32_t plane = z.nearest(k);
+    int32_t lastRow = -1;
     for (int32_t i = 0; i < y.count; ++i) {
       T* const to = r.row(i, k);
-      if (isKnown) {
+      if (plane == lastPlane) {
         copyBytes(r.row(i, k - 1), to, length);
-      } else if (i > 0 && y.nearest(i) == y.nearest(i - 1)) {
-        copyBytes(r.row(i - 1, k), to, length);
-      } else {
-        const T* from = r.src.row(y.nearest(i), z.nearest(k));
-        for (int32_t c = 0; c < x.count; ++c) storeVoxel(to + c, loadOne(from + column[c]));
+        continue;
       }
+      const int32_t row = y.nearest(i);
+      if (row == lastRow) copyBytes(r.row(i - 1, k), to, length);
+      else gather.row((const uint8_t*)r.src.row(row, plane), (uint8_t*)to);
+      lastRow = row;
     }
+    lastPlane = plane;
   }
 }
 

@@ -48,6 +48,11 @@ T roundedVoxel(float x) {
   else return (T)std::clamp((int32_t)(x + 0.5000001), 0, (int32_t)std::numeric_limits<T>::max());
 }
 template <class T, int N>
+VEK_INLINE Lanes<T, N> roundedVoxels(const Lanes<float, N>& x) {
+  if constexpr (std::is_same_v<T, float>) return x;
+  else return saturateTo<T>(truncateToInt(toDouble(x) + 0.5000001));
+}
+template <class T, int N>
 VEK_INLINE Lanes<T, N> truncatedVoxels(const Lanes<float, N>& x) {
   if constexpr (std::is_same_v<T, float>) return x;
   else return saturateTo<T>(truncateToInt(x + flatness<T>));

@@ -1,9 +1,9 @@
-// Voxels at any place in a volume, for remap and warp: a row of the destination at a time.
+// Voxels at any places in a volume, for remap and warp: four at a time.
 //
 //   const SampledVolume<T> source(src, srcSize, srcVoi, interpolation);
 //   if (!source.isThere()) return vekStatusNullPointer;
-//   const auto sampleRow = rowSampler<T, MapPoints>(source.method);
-//   sampleRow(source, MapPoints{xMapRow, yMapRow, zMapRow}, dstRow, width);
+//   const auto sample = samplerFor<T, MapPoints<T>>(source.method);
+//   sample(source, MapPoints<T>{xMapRow, yMapRow, zMapRow, dstRow}, width);
 #pragma once
 
 #include <algorithm>
@@ -16,31 +16,111 @@
 
 namespace vek {
 
+using FourFloats = Lanes<float, 4>;
+using FourIndices = Lanes<int32_t, 4>;
+
 // --- Points ---------------------------------------------------------------------------------------------------
 
-struct VolumePoint {
-  __m128d xy, zz;
+template <class P>
+struct FourPoints {
+  Lanes<P, 4> x, y, z;
 };
 
-// Where the maps say.
+// The voxels that may be shown, by axis.
+struct Bounds {
+  int32_t first[3], last[3];
+};
+
+// The same as coordinates. Floats don't hold every index: the next one within stands for it.
+template <class P>
+struct PointBounds {
+  P first[3], last[3];
+
+  explicit PointBounds(const Bounds& b) {
+    for (int i = 0; i < 3; ++i) {
+      first[i] = (P)b.first[i];
+      last[i] = (P)b.last[i];
+      if ((double)first[i] < b.first[i]) first[i] = std::nextafter(first[i], INFINITY);
+      if ((double)last[i] > b.last[i]) last[i] = std::nextafter(last[i], 0);
+    }
+  }
+
+  // Takes a NaN for outside.
+  VEK_INLINE Mask<P, 4> has(const FourPoints<P>& p) const {
+    return (p.x >= first[0]) & (p.x <= last[0]) & (p.y >= first[1]) & (p.y <= last[1]) & (p.z >= first[2]) &
+           (p.z <= last[2]);
+  }
+  // Takes a NaN for inside.
+  VEK_INLINE Mask<P, 4> lacks(const FourPoints<P>& p) const {
+    return (p.x < first[0]) | (p.x > last[0]) | (p.y < first[1]) | (p.y > last[1]) | (p.z < first[2]) |
+           (p.z > last[2]);
+  }
+};
+
+VEK_INLINE int laneBits(const Mask<float, 4>& mask) { return _mm_movemask_ps((__m128)mask.v); }
+VEK_INLINE int laneBits(const Mask<double, 4>& mask) {
+  return _mm_movemask_pd((__m128d)mask.lo.v) | _mm_movemask_pd((__m128d)mask.hi.v) << 2;
+}
+
+// Where the maps say, along a row.
+template <class T>
 struct MapPoints {
+  using Coordinate = float;
+  static constexpr int columns = 4;
   const float *x, *y, *z;
+  T* dst;
 
-  VEK_INLINE VolumePoint next() {
-    const __m128 point = _mm_setr_ps(loadOne(x++), loadOne(y++), loadOne(z++), 0);
-    return {_mm_cvtps_pd(point), _mm_cvtps_pd(_mm_shuffle_ps(point, point, 0xAA))};
+  static bool areInside() { return false; }  // is not known
+  VEK_INLINE FourPoints<float> at(int32_t i, int32_t left, const PointBounds<float>&) const {
+    const auto four = [=](const float* map) __attribute__((always_inline)) {
+      if (left >= 4) [[likely]] return load<4>(map + i);
+      float last[4] = {-1, -1, -1, -1};  // outside
+      std::memcpy(last, (const void*)(map + i), left * sizeof(float));
+      return load<4>(last);
+    };
+    return {four(x), four(y), four(z)};
   }
+  VEK_INLINE T* place(int k, int32_t i) const { return dst + i + k; }
 };
 
-// On a line. Each point is the one before it plus the step, with the rounding that this brings.
-struct LinePoints {
-  VolumePoint point, step;
+// In four rows, on a line each. Each point is the one before it plus the step, with the rounding that this brings.
+template <class T>
+class LinePoints {
+ public:
+  using Coordinate = double;
+  static constexpr int columns = 1;
 
-  VEK_INLINE VolumePoint next() {
-    const VolumePoint now = point;
-    point = {_mm_add_pd(point.xy, step.xy), _mm_add_pd(point.zz, step.zz)};
-    return now;
+  LinePoints(const double (&starts)[3][4], const double (&step)[3], T* const (&dst)[4])
+      : next_{load<4>(starts[0]), load<4>(starts[1]), load<4>(starts[2])}, step_{step[0], step[1], step[2]},
+        dst_{dst[0], dst[1], dst[2], dst[3]} {}
+
+  VEK_INLINE const FourPoints<double>& at(int32_t i, int32_t left, const PointBounds<double>& bounds) {
+    if (i % atOnce == 0) make(std::min(left, atOnce), bounds);
+    return points_[i % atOnce];
   }
+  bool areInside() const { return areInside_; }
+  VEK_INLINE T* place(int k, int32_t i) const { return dst_[k] + i; }
+
+ private:
+  static constexpr int32_t atOnce = 32;
+
+  [[gnu::noinline]] void make(int32_t count, const PointBounds<double>& bounds) {
+    auto [x, y, z] = next_;
+    for (int32_t i = 0; i < count; ++i) {
+      points_[i] = {x, y, z};
+      x += broadcast<4>(step_[0]);
+      y += broadcast<4>(step_[1]);
+      z += broadcast<4>(step_[2]);
+    }
+    next_ = {x, y, z};
+    // The others lie between these.
+    areInside_ = laneBits(bounds.has(points_[0]) & bounds.has(points_[count - 1])) == 15;
+  }
+
+  FourPoints<double> next_, points_[atOnce];
+  double step_[3];
+  T* dst_[4];
+  bool areInside_;
 };
 
 // --- Weights --------------------------------------------------------------------------------------------------
@@ -64,15 +144,24 @@ inline constexpr CubicTable cubicTables[] = {
     cubicTable({19 / 20., -17 / 10., 0, 5 / 6.}, {-23 / 60., 2, -17 / 5., 28 / 15.}),  // B = 1/2, C = 3/10
 };
 
-// The weights of the voxels at -1, 0, 1 and 2 from the one before the point. A NaN gives zeros.
-VEK_INLINE __m128 cubicWeights(const float* table, __m128 fraction) {
-  const __m128 distance = _mm_andnot_ps(_mm_set1_ps(-0.0f), _mm_sub_ps(_mm_setr_ps(-1, 0, 1, 2), fraction));
-  const __m128 place = _mm_mul_ps(_mm_min_ps(distance, _mm_set1_ps(2)), _mm_set1_ps(100));
-  const __m128i index = _mm_cvttps_epi32(place);
-  const __m128 low = loadPairs(table + _mm_cvtsi128_si32(index), table + _mm_extract_epi32(index, 1));
-  const __m128 high = loadPairs(table + _mm_extract_epi32(index, 2), table + _mm_extract_epi32(index, 3));
-  const __m128 from = _mm_shuffle_ps(low, high, 0x88), to = _mm_shuffle_ps(low, high, 0xDD);
-  return _mm_add_ps(from, _mm_mul_ps(_mm_sub_ps(to, from), _mm_sub_ps(place, _mm_cvtepi32_ps(index))));
+// For each axis, the weights of the voxels at -1, 0, 1 and 2 from those before four points. A NaN gives zeros.
+using CubicWeights = FourFloats[4];
+inline void weigh(const float* table, const FourFloats (&fractions)[3], CubicWeights (&weights)[3]) {
+  int32_t index[3][4][4];
+  for (int axis = 0; axis < 3; ++axis)
+    VEK_UNROLL for (int k = 0; k < 4; ++k) {
+      const auto place = min(magnitude(broadcast<4>((float)(k - 1)) - fractions[axis]), 2) * 100;
+      const auto whole = truncateToInt(place);
+      store(index[axis][k], whole);
+      weights[axis][k] = place - toFloat(whole);
+    }
+  for (int axis = 0; axis < 3; ++axis)
+    VEK_UNROLL for (int k = 0; k < 4; ++k) {
+      const auto& i = index[axis][k];
+      FourFloats from, to;
+      loadNeighbours(table + i[0], table + i[1], table + i[2], table + i[3], from, to);
+      weights[axis][k] = from + (to - from) * weights[axis][k];
+    }
 }
 
 // --- The source -----------------------------------------------------------------------------------------------
@@ -81,180 +170,223 @@ template <class T>
 struct SampledVolume {
   Volume<const T> voxels;
   VekInterpolationMethod method;  // that the volume's sides allow
-  int32_t depth;
+  VekVolumeSize size;
+  Bounds bounds;
   const float* weights;           // of a cubic method
-  int32_t first[3], last[3];      // voxels that may be shown
-  VolumePoint low, high;          // the same
 
   SampledVolume(Volume<const T> src, VekVolumeSize size, VekVolumeBox voi, VekInterpolationMethod interpolation)
-      : voxels(src.inWholeVoxels()), method(interpolation), depth(size.depth), weights(nullptr),
-        first{voi.x, voi.y, voi.z}, last{voi.x + std::min(voi.width, size.width - voi.x) - 1,
-                                         voi.y + std::min(voi.height, size.height - voi.y) - 1,
-                                         voi.z + std::min(voi.depth, size.depth - voi.z) - 1} {
+      : voxels(src.inWholeVoxels()), method(interpolation), size(size),
+        bounds{{voi.x, voi.y, voi.z}, {voi.x + std::min(voi.width, size.width - voi.x) - 1,
+                                       voi.y + std::min(voi.height, size.height - voi.y) - 1,
+                                       voi.z + std::min(voi.depth, size.depth - voi.z) - 1}},
+        weights(nullptr) {
     const int32_t shortest = std::min({size.width, size.height, size.depth});
     if (shortest < 4 && method > vekInterpLinear) method = vekInterpLinear;
     if (shortest < 2) method = vekInterpNearest;
     if (method > vekInterpLinear) weights = cubicTables[method - vekInterpCubicLagrange].data();
-    low = {_mm_setr_pd(first[0], first[1]), _mm_set1_pd(first[2])};
-    high = {_mm_setr_pd(last[0], last[1]), _mm_set1_pd(last[2])};
   }
 
   // Whether no plane that the method may read is missing.
   bool isThere() const {
-    if (method > vekInterpLinear) return voxels.has(0, depth);
-    const int32_t from = method == vekInterpLinear ? std::max(std::min(first[2], last[2] - 1), 0) : first[2];
-    return voxels.has(from, last[2] - from + 1);
+    if (method > vekInterpLinear) return voxels.has(0, size.depth);
+    const int32_t first = bounds.first[2], last = bounds.last[2];
+    const int32_t from = method == vekInterpLinear ? std::max(std::min(first, last - 1), 0) : first;
+    return voxels.has(from, last - from + 1);
   }
 
-  VEK_INLINE bool isInside(const VolumePoint& p) const {
-    return _mm_movemask_pd(_mm_and_pd(_mm_and_pd(_mm_cmpge_pd(p.xy, low.xy), _mm_cmple_pd(p.xy, high.xy)),
-                                      _mm_and_pd(_mm_cmpge_pd(p.zz, low.zz), _mm_cmple_pd(p.zz, high.zz)))) == 3;
-  }
-  // Takes a NaN for inside.
-  VEK_INLINE bool isOutside(const VolumePoint& p) const {
-    return _mm_movemask_pd(_mm_or_pd(_mm_or_pd(_mm_cmplt_pd(p.xy, low.xy), _mm_cmpgt_pd(p.xy, high.xy)),
-                                     _mm_or_pd(_mm_cmplt_pd(p.zz, low.zz), _mm_cmpgt_pd(p.zz, high.zz)))) != 0;
+  // The addresses of four voxels.
+  VEK_INLINE void locate(const FourIndices& x, const FourIndices& y, const FourIndices& z, const T* (&at)[4]) const {
+    int32_t offset[4], plane[4] = {};
+    auto bytes = y * (int32_t)voxels.stride() + x * (int32_t)sizeof(T);
+    if (voxels.isBlock()) bytes += z * (int32_t)voxels.planeStride();
+    else store(plane, z);
+    store(offset, bytes);
+    VEK_UNROLL for (int k = 0; k < 4; ++k) at[k] = voxels.behind(offset[k], plane[k]);
   }
 };
-
-// x, y, z and z again.
-VEK_INLINE __m128i wholePart(const VolumePoint& p) {
-  return _mm_unpacklo_epi64(_mm_cvttpd_epi32(p.xy), _mm_cvttpd_epi32(p.zz));
-}
-VEK_INLINE __m128 fractionFrom(const VolumePoint& p, __m128i whole) {
-  return _mm_sub_ps(_mm_movelh_ps(_mm_cvtpd_ps(p.xy), _mm_cvtpd_ps(p.zz)), _mm_cvtepi32_ps(whole));
-}
 
 // --- Methods --------------------------------------------------------------------------------------------------
-// Each writes the voxel at a point, or leaves it.
+// Each makes four voxels from points in the bounds.
 
-struct NearestVoxel {
-  template <class T>
-  VEK_INLINE static void sample(const SampledVolume<T>& src, const VolumePoint& p, T* to) {
-    if (!src.isInside(p)) return;
-    const __m128i xy = _mm_cvtpd_epi32(p.xy);
-    const T* row = src.voxels.row(_mm_extract_epi32(xy, 1), _mm_cvtsd_si32(p.zz));
-    storeVoxel(to, loadOne(row + _mm_cvtsi128_si32(xy)));
+struct NearestVoxels {
+  template <class T, class P>
+  VEK_INLINE static void sample(const SampledVolume<T>& src, const FourPoints<P>& p, T (&to)[4]) {
+    const T* at[4];
+    src.locate(roundToInt(p.x), roundToInt(p.y), roundToInt(p.z), at);
+    VEK_UNROLL for (int k = 0; k < 4; ++k) to[k] = loadOne(at[k]);
   }
 };
 
-struct LinearVoxel {
-  template <class T>
-  VEK_INLINE static void sample(const SampledVolume<T>& src, const VolumePoint& p, T* to) {
-    if (!src.isInside(p)) return;
-    // The last voxel is the second of its pair.
-    __m128i n = wholePart(p);
-    n = _mm_add_epi32(n, _mm_cmpeq_epi32(n, _mm_setr_epi32(src.last[0], src.last[1], src.last[2], src.last[2])));
-    // Between 0 and 1 also where floats don't hold every coordinate.
-    const __m128 f = _mm_min_ps(_mm_max_ps(fractionFrom(p, n), _mm_setzero_ps()), _mm_set1_ps(1));
-    const __m128 g = _mm_sub_ps(_mm_set1_ps(1), f);
+struct LinearVoxels {
+  // The voxels before four points along an axis, and how far the points lie behind them.
+  struct Place {
+    FourIndices index;
+    FourFloats fraction, rest;
 
-    // For the rows (y, z), (y + 1, z), (y, z + 1) and (y + 1, z + 1).
-    __m128 left, right;
-    const int x = _mm_cvtsi128_si32(n), y = _mm_extract_epi32(n, 1), z = _mm_extract_epi32(n, 2);
-    if ((x | y | z) < 0) [[unlikely]] {
-      const auto voxel = [&](int i, int k, int l) {
-        return (i | k | l) < 0 ? 0.0f : (float)loadOne(src.voxels.row(k, l) + i);
-      };
-      left = _mm_setr_ps(voxel(x, y, z), voxel(x, y + 1, z), voxel(x, y, z + 1), voxel(x, y + 1, z + 1));
-      right = _mm_setr_ps(voxel(x + 1, y, z), voxel(x + 1, y + 1, z), voxel(x + 1, y, z + 1),
-                          voxel(x + 1, y + 1, z + 1));
-    } else {
-      const Image<const T> near = src.voxels.plane(z), far = src.voxels.plane(z + 1);
-      const T* a = near.row(y) + x;
-      const T* b = Image<const T>{a, near.stride}.row(1);
-      const T* c = far.row(y) + x;
-      const T* d = Image<const T>{c, far.stride}.row(1);
-      loadNeighbours(a, b, c, d, left, right);
+    template <class P>
+    VEK_INLINE Place(const Lanes<P, 4>& p, int32_t last) {
+      index = truncateToInt(p);
+      index = max(index + (index == last), 0);  // the last voxel is the second of its pair
+      // Between 0 and 1 also where floats don't hold every coordinate.
+      fraction = min(max(toFloat(p) - toFloat(index), 0), 1);
+      rest = broadcast<4>(1.0f) - fraction;
     }
-    const __m128 gf = _mm_unpacklo_ps(g, f), zgf = _mm_unpackhi_ps(g, f);  // gx fx gy fy, gz fz gz fz
-    const __m128 rows = _mm_add_ps(_mm_mul_ps(right, _mm_shuffle_ps(f, f, 0)), _mm_mul_ps(left, _mm_shuffle_ps(g, g, 0)));
-    const __m128 byY = _mm_mul_ps(rows, _mm_movehl_ps(gf, gf));
-    const __m128 byZ = _mm_mul_ps(_mm_hadd_ps(byY, byY), zgf);
-    const __m128 sum = _mm_add_ss(byZ, _mm_movehdup_ps(byZ));
-    if constexpr (std::is_same_v<T, float>) storeVoxel(to, _mm_cvtss_f32(sum));
-    else storeVoxel(to, (T)_mm_cvtss_si32(sum));
+  };
+
+  template <class T, class P>
+  VEK_INLINE static void sample(const SampledVolume<T>& src, const FourPoints<P>& p, T (&to)[4]) {
+    // Where there is but the first voxel, its pair has a 0.
+    const int32_t(&last)[3] = src.bounds.last;
+    const auto none = broadcast<4>(0.0f);
+    const Place x(p.x, last[0]), y(p.y, last[1]), z(p.z, last[2]);
+    const auto plane = [&](int l) __attribute__((always_inline)) {
+      const T* at[4];
+      src.locate(x.index, y.index, z.index + l, at);
+      const auto row = [&](int r) __attribute__((always_inline)) {
+        const auto from = [&](int k) { return Image<const T>{at[k], src.voxels.stride()}.row(r); };
+        FourFloats left, right;
+        loadNeighbours(from(0), from(1), from(2), from(3), left, right);
+        return (last[0] > 0 ? right : none) * x.fraction + left * x.rest;
+      };
+      const auto first = row(0) * y.rest;
+      return first + (last[1] > 0 ? row(1) : none) * y.fraction;
+    };
+    const auto first = plane(0) * z.rest;
+    store(to, saturateTo<T>(first + (last[2] > 0 ? plane(1) : none) * z.fraction));
   }
 };
 
-struct CubicVoxel {
+struct CubicVoxels {
+  // Along x, y and z: those along x are four of a point each, the others four points' each.
+  using Weights = CubicWeights[3];
+
+  template <class T, class P>
+  VEK_INLINE static void sample(const SampledVolume<T>& src, const FourPoints<P>& p, T (&to)[4]) {
+    const auto x = truncateToInt(p.x), y = truncateToInt(p.y), z = truncateToInt(p.z);
+    Weights weights;
+    weigh(src.weights, {toFloat(p.x) - toFloat(x), toFloat(p.y) - toFloat(y), toFloat(p.z) - toFloat(z)}, weights);
+    transpose(weights[0]);
+
+    const int32_t(&last)[3] = src.bounds.last;
+    const int inner = laneBits((x > 0) & (x < last[0] - 1) & (y > 0) & (y < last[1] - 1) & (z > 0) & (z < last[2] - 1));
+    if (inner == 15) [[likely]] return sampleInner(src, weights, x, y, z, to);
+    sampleNearEdge(src, weights, x, y, z, to);
+    if (inner == 0) return;
+    // The others are moved to where all that is read lies in the volume.
+    const auto moved = [](const FourIndices& n, int32_t size) { return min(max(n, 1), size - 3); };
+    T result[4];
+    sampleInner(src, weights, moved(x, src.size.width), moved(y, src.size.height), moved(z, src.size.depth), result);
+    for (int k = 0; k < 4; ++k)
+      if (inner >> k & 1) to[k] = result[k];
+  }
+
+ private:
+  VEK_INLINE static void transpose(FourFloats (&a)[4]) { _MM_TRANSPOSE4_PS(a[0].v, a[1].v, a[2].v, a[3].v); }
+
+  VEK_INLINE static FourFloats sum(const FourFloats& a, const FourFloats& b, const FourFloats& c, const FourFloats& d) {
+    return (a + b) + (c + d);
+  }
+
+  // The sums of each plane. row(k, r, l) is what lies around point k in row r of plane l.
+  template <class Row>
+  VEK_INLINE static void sumPlanes(const Weights& weights, FourFloats (&planes)[4], Row row) {
+    for (int l = 0; l < 4; ++l) {
+      FourFloats rows[4];
+      VEK_UNROLL for (int r = 0; r < 4; ++r) {
+        const auto sums = [&](int k) __attribute__((always_inline)) {
+          return sumPairs((row(k, r, l) * weights[0][k]).v, (row(k + 1, r, l) * weights[0][k + 1]).v);
+        };
+        rows[r] = FourFloats{sumPairs(sums(0), sums(2))} * weights[1][r];
+      }
+      planes[l] = sum(rows[0], rows[1], rows[2], rows[3]) * weights[2][l];
+    }
+  }
+
+  template <class T>
+  [[gnu::noinline]] static void sampleInner(const SampledVolume<T>& src, const Weights& weights, const FourIndices& x,
+                                            const FourIndices& y, const FourIndices& z, T* to) {
+    const auto voxels = src.voxels;
+    int32_t offset[4], plane[4];
+    store(offset, (y - 1) * (int32_t)voxels.stride() + (x - 1) * (int32_t)sizeof(T));
+    store(plane, z - 1);
+    FourFloats planes[4];
+    const T* at[4];
+    sumPlanes(weights, planes, [&](int k, int r, int l) __attribute__((always_inline)) {
+      if (r == 0) at[k] = voxels.behind(offset[k], plane[k] + l);
+      return toFloat(load<4>(Image<const T>{at[k], voxels.stride()}.row(r)));
+    });
+    store(to, saturateTo<T>(sum(planes[0], planes[2], planes[1], planes[3])));
+  }
+
   // Which voxels stand for those at -1, 0, 1 and 2 from voxel n.
   static std::array<int32_t, 4> taps(int32_t n, int32_t last) {
     if (n <= 0) return {0, 0, 1, 2};
-    return {n - 1, n, std::min(n + 1, std::max(n, last)), std::min(n + 2, std::max(n, last))};
-  }
-
-  // row(k, l) is the row of four voxels at k in y and l in z, each from 0 to 3. Gives the plane's sums by their weights.
-  template <class Row>
-  VEK_INLINE static __m128 sumPlanes(const float* weights, __m128 f, Row row) {
-    const __m128 x = cubicWeights(weights, _mm_shuffle_ps(f, f, 0)), y = cubicWeights(weights, _mm_shuffle_ps(f, f, 0x55));
-    const auto plane = [&](int l) __attribute__((always_inline)) {
-      const __m128 near = _mm_hadd_ps(_mm_mul_ps(row(0, l), x), _mm_mul_ps(row(1, l), x));
-      const __m128 far = _mm_hadd_ps(_mm_mul_ps(row(2, l), x), _mm_mul_ps(row(3, l), x));
-      return _mm_mul_ps(_mm_hadd_ps(near, far), y);
-    };
-    const __m128 near = _mm_hadd_ps(plane(0), plane(1));
-    const __m128 far = _mm_hadd_ps(plane(2), plane(3));
-    return _mm_mul_ps(_mm_hadd_ps(near, far), cubicWeights(weights, _mm_shuffle_ps(f, f, 0xAA)));
-  }
-
-  template <class T>
-  VEK_INLINE static void sample(const SampledVolume<T>& src, const VolumePoint& p, T* to) {
-    if (src.isOutside(p)) return;
-    const __m128i n = wholePart(p);
-    const __m128 f = fractionFrom(p, n);
-    const int x = _mm_cvtsi128_si32(n), y = _mm_extract_epi32(n, 1), z = _mm_extract_epi32(n, 2);
-    const __m128i last = _mm_setr_epi32(src.last[0], src.last[1], src.last[2], src.last[2]);
-    const bool isInner = _mm_movemask_epi8(_mm_and_si128(_mm_cmpgt_epi32(n, _mm_setzero_si128()),
-                                                         _mm_cmpgt_epi32(_mm_add_epi32(last, _mm_set1_epi32(-1)), n))) ==
-                         0xFFFF;
-    if (isInner) {
-      const T* corners[4];
-      for (int l = 0; l < 4; ++l) corners[l] = src.voxels.row(y - 1, z - 1 + l) + x - 1;
-      const ptrdiff_t stride = src.voxels.plane(z).stride;
-      const __m128 sums = sumPlanes(src.weights, f, [&](int k, int l) __attribute__((always_inline)) {
-        return (__m128)toFloat(load<4>(Image<const T>{corners[l], stride}.row(k))).v;
-      });
-      const __m128 halves = _mm_add_ps(sums, _mm_movehl_ps(sums, sums));
-      const __m128 sum = _mm_add_ss(halves, _mm_movehdup_ps(halves));
-      if constexpr (std::is_same_v<T, float>) storeVoxel(to, _mm_cvtss_f32(sum));
-      else storeVoxel(to, (T)std::clamp(_mm_cvtss_si32(sum), 0, (int)std::numeric_limits<T>::max()));
-    } else {
-      sampleNearEdge(src, f, taps(x, src.last[0]), taps(y, src.last[1]), taps(z, src.last[2]), to);
-    }
+    return {n - 1, n, std::min(n + 1, last), std::min(n + 2, last)};
   }
 
   // The sums have another order here, and halves are rounded up.
   template <class T>
-  [[gnu::noinline]] static void sampleNearEdge(const SampledVolume<T>& src, __m128 f, const std::array<int32_t, 4>& x,
-                                               const std::array<int32_t, 4>& y, const std::array<int32_t, 4>& z, T* to) {
-    const __m128 sums = sumPlanes(src.weights, f, [&](int k, int l) {
-      const T* row = src.voxels.row(y[k], z[l]);
-      return _mm_setr_ps(loadOne(row + x[0]), loadOne(row + x[1]), loadOne(row + x[2]), loadOne(row + x[3]));
+  [[gnu::noinline]] static void sampleNearEdge(const SampledVolume<T>& src, const Weights& weights,
+                                               const FourIndices& x, const FourIndices& y, const FourIndices& z,
+                                               T* to) {
+    std::array<int32_t, 4> column[4], line[4], plane[4];
+    for (int k = 0; k < 4; ++k) {
+      column[k] = taps(x.v[k], src.bounds.last[0]);
+      line[k] = taps(y.v[k], src.bounds.last[1]);
+      plane[k] = taps(z.v[k], src.bounds.last[2]);
+    }
+    FourFloats planes[4];
+    sumPlanes(weights, planes, [&](int k, int r, int l) __attribute__((always_inline)) {
+      const T* const row = src.voxels.row(line[k][r], plane[k][l]);
+      const auto& c = column[k];
+      using Wide = std::conditional_t<std::is_same_v<T, float>, float, int32_t>;
+      const auto at = [=](int32_t i) { return (Wide)loadOne(row + i); };
+      return toFloat(Lanes<Wide, 4>{{at(c[0]), at(c[1]), at(c[2]), at(c[3])}});
     });
-    const __m128 pairs = _mm_hadd_ps(sums, sums);
-    const float sum = _mm_cvtss_f32(_mm_hadd_ps(pairs, pairs));
-    if constexpr (std::is_same_v<T, float>) storeVoxel(to, sum);
-    else storeVoxel(to, (T)std::clamp((int)(sum + 0.5000001), 0, (int)std::numeric_limits<T>::max()));
+    const auto sums = sum(planes[0], planes[1], planes[2], planes[3]);
+    if constexpr (std::is_same_v<T, float>) store(to, sums);
+    else store(to, saturateTo<T>(truncateToInt(toDouble(sums) + 0.5000001)));
   }
 };
 
 // --- Rows -----------------------------------------------------------------------------------------------------
 
 template <class T, class Points>
-using RowSampler = void(const SampledVolume<T>& src, Points points, T* dst, int32_t width);
+using Sampler = void(const SampledVolume<T>& src, Points&& points, int32_t width);
 
+// Points outside the bounds leave their voxels as they are; a NaN is outside but for cubic methods.
 template <class Method, class T, class Points>
-void sampleRow(const SampledVolume<T>& src, Points points, T* dst, int32_t width) {
-  for (int32_t i = 0; i < width; ++i) Method::sample(src, points.next(), dst + i);
+void sample(const SampledVolume<T>& src, Points&& points, int32_t width) {
+  const PointBounds<typename Points::Coordinate> bounds(src.bounds);
+  for (int32_t i = 0; i < width; i += Points::columns) {
+    auto p = points.at(i, width - i, bounds);
+    const auto isInside = std::is_same_v<Method, CubicVoxels> ? ~bounds.lacks(p) : bounds.has(p);
+    const int inside = points.areInside() ? 15 : laneBits(isInside);
+    if (inside == 0) continue;
+    if (inside != 15) [[unlikely]] {
+      // The others go where there is something to read.
+      const auto move = [&](auto& places, int axis) {
+        places = select(isInside, places, broadcast<4>(bounds.first[axis]));
+      };
+      move(p.x, 0), move(p.y, 1), move(p.z, 2);
+    }
+    T voxels[4];
+    Method::sample(src, p, voxels);
+    if (inside == 15) [[likely]] {
+      VEK_UNROLL for (int k = 0; k < 4; ++k) storeOne(points.place(k, i), voxels[k]);
+    } else {
+      VEK_UNROLL for (int k = 0; k < 4; ++k)
+        if (inside >> k & 1) storeOne(points.place(k, i), voxels[k]);
+    }
+  }
 }
 
 template <class T, class Points>
-RowSampler<T, Points>* rowSampler(VekInterpolationMethod method) {
+Sampler<T, Points>* samplerFor(VekInterpolationMethod method) {
   switch (method) {
-    case vekInterpNearest: return sampleRow<NearestVoxel, T, Points>;
-    case vekInterpLinear: return sampleRow<LinearVoxel, T, Points>;
-    default: return sampleRow<CubicVoxel, T, Points>;
+    case vekInterpNearest: return sample<NearestVoxels, T, Points>;
+    case vekInterpLinear: return sample<LinearVoxels, T, Points>;
+    default: return sample<CubicVoxels, T, Points>;
   }
 }
 

@@ -28,7 +28,11 @@ class Volume {
     return {planes_ ? planes_[z] : Image<T>{block_, planeStride_}.row(z), stride_};
   }
   T* row(ptrdiff_t y, ptrdiff_t z) const { return plane(z).row(y); }
+  // What lies so many bytes behind the start of plane z.
+  T* behind(ptrdiff_t bytes, ptrdiff_t z) const { return Image<T>{plane(z).data, bytes}.row(1); }
 
+  ptrdiff_t stride() const { return stride_; }
+  ptrdiff_t planeStride() const { return planeStride_; }
   bool isBlock() const { return !planes_; }
   bool isNull() const { return !planes_ && !block_; }
   // Whether the planes from `first` on are there; a block has them all.

@@ -48,9 +48,6 @@ struct PlaneTransform {
 };
 VekImageRect planeOf(VekVolumeBox box) { return {box.x, box.y, box.width, box.height}; }
 
-// A column of the transform, or any other point.
-VolumePoint pointAt(const double (&p)[3]) { return {_mm_setr_pd(p[0], p[1]), _mm_set1_pd(p[2])}; }
-
 template <class T, class WarpImage>
 VekStatus warp(WarpImage warpImage, Volume<const T> src, VekVolumeSize srcSize, VekVolumeBox srcVoi, Volume<T> dst,
                VekVolumeBox dstVoi, const double (*coeffs)[4], VekInterpolationMethod interpolation,
@@ -83,19 +80,30 @@ VekStatus warp(WarpImage warpImage, Volume<const T> src, VekVolumeSize srcSize, 
     const double byRow = m[i][1] * dstVoi.y, byPlane = m[i][2] * dstVoi.z;
     plane[i] = isPlaneFirst ? (byPlane + m[i][3]) + byRow : (byRow + m[i][3]) + byPlane;
   }
-  const VolumePoint step = pointAt({m[0][0], m[1][0], m[2][0]});
-  const auto sampleRow = rowSampler<T, LinePoints>(source.method);
+  // Four rows at a time.
+  const auto sample = samplerFor<T, LinePoints<T>>(source.method);
+  double starts[3][4];
+  T* to[4];
+  int known = 0;
+  const auto addRow = [&](const std::array<double, 3>& start, T* row) {
+    for (int i = 0; i < 3; ++i) starts[i][known] = start[i];
+    to[known++] = row;
+    if (known < 4) return;
+    sample(source, {starts, {m[0][0], m[1][0], m[2][0]}, to}, dstVoi.width);
+    known = 0;
+  };
   for (int32_t z = 0; z < dstVoi.depth; ++z) {
     double row[3] = {plane[0], plane[1], plane[2]};
     for (int32_t y = 0; y < dstVoi.height; ++y) {
       const double x = dstVoi.x;
-      const VolumePoint start = pointAt({row[0] + m[0][0] * x, row[1] + m[1][0] * x, row[2] + m[2][0] * x});
-      sampleRow(source, LinePoints{start, step}, dst.row((ptrdiff_t)dstVoi.y + y, (ptrdiff_t)dstVoi.z + z) + dstVoi.x,
-                dstVoi.width);
+      addRow({row[0] + m[0][0] * x, row[1] + m[1][0] * x, row[2] + m[2][0] * x},
+             dst.row((ptrdiff_t)dstVoi.y + y, (ptrdiff_t)dstVoi.z + z) + dstVoi.x);
       for (int i = 0; i < 3; ++i) row[i] += m[i][1];
     }
     for (int i = 0; i < 3; ++i) plane[i] += m[i][2];
   }
+  while (known > 0)  // the last row again
+    addRow({starts[0][known - 1], starts[1][known - 1], starts[2][known - 1]}, to[known - 1]);
   return vekStatusOk;
 }
 
