@@ -341,7 +341,7 @@ void makeRectangle(const Warp& warp, VekImageRect area, const BilinearMap& toSrc
     make(warp, cover, MappedRows(toSrc, area.y, Steps::ones),
          BlockSampler(warp.samplers.unrounded, {warp.src, warp.image(), nullptr, nullptr}));
   else
-    make(warp, cover, MappedRows(toSrc, area.y, Steps::fours), isInside);
+    make(warp, cover, MappedRows(toSrc, area.y, Steps::foursInMiddle), isInside);
 }
 
 [[gnu::noinline]] void makeAffine(const Warp& warp, const Outline& outline, const BilinearMap& toSrc) {
