@@ -267,6 +267,8 @@ struct Warp {
     return side < 4 && asked == vekInterpCubicLagrange ? vekInterpLinear : asked;
   }
   Window image() const { return {0, 0, regions.srcSize.width - 1, regions.srcSize.height - 1}; }
+  // For cubic methods, which go on beside the image.
+  Window aroundImage() const { return {-1, -1, regions.srcSize.width, regions.srcSize.height}; }
   int pixelSize() const { return samplers.channels * samplers.elementSize; }
 };
 
@@ -322,10 +324,7 @@ void make(const Warp& warp, const Cover& cover, const Points& points, bool isIns
   const VekInterpolationMethod method = warp.method();
   const VekImageRect source = warp.regions.source();
   Window region = {source.x, source.y, source.x + source.width - 1, source.y + source.height - 1};
-  if (isInside) {
-    region = warp.image();
-    if (method == vekInterpCubicLagrange) region = {-1, -1, region.x1 + 1, region.y1 + 1};
-  }
+  if (isInside) region = method == vekInterpCubicLagrange ? warp.aroundImage() : warp.image();
   const PointMapping<float> mapping(warp.src, warp.regions.srcSize, region,
                                     method == vekInterpNearest  ? s.nearest
                                     : method == vekInterpLinear ? s.linear
@@ -341,7 +340,7 @@ void makeRectangle(const Warp& warp, VekImageRect area, const BilinearMap& toSrc
     make(warp, cover, MappedRows(toSrc, area.y, Steps::ones),
          BlockSampler(warp.samplers.unrounded, {warp.src, warp.image(), nullptr, nullptr}));
   else
-    make(warp, cover, MappedRows(toSrc, area.y, Steps::fours), isInside);
+    make(warp, cover, MappedRows(toSrc, area.y, Steps::foursInMiddle), isInside);
 }
 
 [[gnu::noinline]] void makeAffine(const Warp& warp, const Outline& outline, const BilinearMap& toSrc) {
@@ -359,8 +358,8 @@ void makeRectangle(const Warp& warp, VekImageRect area, const BilinearMap& toSrc
       MapSampler<float> sampler = s.catmullRom;
       const double shift = sampler.lift;
       sampler.lift = 0;
-      const PointMapping<float> mapping(warp.src, warp.regions.srcSize, warp.image(), sampler, s.channels, s.channels,
-                                        s.elementSize);
+      const PointMapping<float> mapping(warp.src, warp.regions.srcSize, warp.aroundImage(), sampler, s.channels,
+                                        s.channels, s.elementSize);
       return make(warp, cover, points(Steps::ones), BlockSampler(mapping, true, shift));
     }
     default: return make(warp, cover, points(Steps::ones), true);

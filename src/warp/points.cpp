@@ -14,15 +14,21 @@ void PointRun::Sum::start(double first, double second, double step) {
 
 void PointRun::startAffine(const Transform& t, const RowPoint& row, int32_t column, int32_t count, Steps steps,
                            double offset) {
+  const int32_t before = -count & 3;  // as many as a row lacks to whole fours
   const auto start = [=](Sum& sum, double step, double rowSum) {
     const double first = (column * step + rowSum) + offset;
     sum.start(first, first + step, step);
     if (steps == Steps::foursFromFirst)
       sum.next.hi = {(Vector<double>)_mm_setr_pd(first + sum.two, first + (step + sum.two))};
+    if (steps != Steps::foursInMiddle) return;
+    const double four = first + before * step, third = first + (before + 2) * step;
+    sum.next = {{(Vector<double>)_mm_setr_pd(four, four + step)}, {(Vector<double>)_mm_setr_pd(third, third + step)}};
+    sum.single = first;
   };
   start(x_, t.c[0][0], row.x);
   start(y_, t.c[1][0], row.y);
   left_ = count;
+  singles_ = count < before + 4 ? count : before;
   steps_ = steps;
   isPerspective_ = false;
 }
@@ -39,7 +45,7 @@ void PointRun::startPerspective(const Transform& t, const RowPoint& row, int32_t
 }
 
 int PointRun::next(PointBlock& block) {
-  const int count = std::min(left_, PointBlock::size);
+  int count = std::min(left_, PointBlock::size);
   if (isPerspective_) {
     perspective(block, count);
   } else if (steps_ == Steps::ones) {
@@ -51,6 +57,11 @@ int PointRun::next(PointBlock& block) {
     }
     x_.next.lo.v[0] = x;
     y_.next.lo.v[0] = y;
+  } else if (steps_ == Steps::foursInMiddle) {
+    if (singles_ > 0) count = singles_;
+    affineInMiddle(x_, block.x, count);
+    affineInMiddle(y_, block.y, count);
+    singles_ = 0;
   } else {
     affine(x_, block.x, count);
     affine(y_, block.y, count);
@@ -75,6 +86,13 @@ void PointRun::affine(Sum& sum, double* to, int count) {
     sum.shorten();
     store(to + i, sum.next);
   }
+}
+
+void PointRun::affineInMiddle(Sum& sum, double* to, int count) {
+  int i = 0;
+  if (singles_ == 0)
+    for (; i + 4 <= count; i += 4, sum.advance(), sum.single += sum.four) store(to + i, sum.next);
+  for (; i < count; ++i, sum.single += sum.one) to[i] = sum.single;
 }
 
 void PointRun::perspective(PointBlock& block, int count) {

@@ -29,7 +29,7 @@ struct PointBlock {
   double x[size + 4], y[size + 4];  // some samplers read on
 };
 
-// Neighbouring columns, block by block. All blocks but the last are whole.
+// Neighbouring columns, block by block. All but the last are whole; with Steps::foursInMiddle the first may be short.
 class PointRun {
  public:
   void startAffine(const Transform& t, const RowPoint& row, int32_t column, int32_t count, Steps steps, double offset);
@@ -46,6 +46,7 @@ class PointRun {
   // The next four values of a sum and its steps to the next one, two and four columns.
   struct Sum {
     Four next;
+    double single;  // the next value where columns come one by one
     double one, two, four;
 
     void start(double first, double second, double step);
@@ -54,10 +55,12 @@ class PointRun {
   };
 
   void affine(Sum& sum, double* to, int count);
+  void affineInMiddle(Sum& sum, double* to, int count);
   void perspective(PointBlock& block, int count);
 
   Sum x_, y_, w_;
   int32_t left_ = 0;
+  int32_t singles_ = 0;  // columns before the first four
   Steps steps_ = Steps::fours;
   bool isPerspective_ = false, isFirst_ = false;
   double offset_ = 0;

@@ -24,8 +24,8 @@ struct SampledImage {
 using SamplePoints = void(const SampledImage& src, const double* x, const double* y, int count, void* dst);
 
 // How a row's points follow one another where they lie on a line: a point is the sum of an earlier one and a step. The
-// last bits of the sums decide which of two pixels an equally near point takes.
-enum class Steps { ones, pairs, fours, foursFromFirst };
+// last bits of the sums decide which of two pixels an equally near point takes, and whether one on a border is inside.
+enum class Steps { ones, pairs, fours, foursFromFirst, foursInMiddle };
 
 struct Sampler {
   SamplePoints* inner;     // for points between the window's pixels

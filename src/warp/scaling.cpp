@@ -33,13 +33,13 @@ struct AxisMap {
         low(isCubic(spec) && !(spec.border & lowSide)),
         high(srcLength - 2 - (isCubic(spec) && !(spec.border & highSide))) {}
 
-  // The destination positions between source positions that have all taps.
+  // The destination positions between source positions that have all taps. A short source has none.
   WarpScaling::Axis part(bool highIsOpen, bool isCubic) const {
     const double from = low * scale + shift;
     const double to = (srcLength - 1 - (isCubic ? 2 * highIsOpen : highIsOpen)) * scale + shift;
     WarpScaling::Axis axis = {};
-    axis.first = (int32_t)std::clamp<double>(std::ceil(std::min(from, to)), 0, dstLength);
-    axis.last = (int32_t)std::clamp<double>(std::floor(std::max(from, to)), -1, dstLength - 1);
+    axis.first = (int32_t)std::clamp<double>(std::ceil(scale > 0 ? from : to), 0, dstLength);
+    axis.last = (int32_t)std::clamp<double>(std::floor(scale > 0 ? to : from), -1, dstLength - 1);
     return axis;
   }
 };

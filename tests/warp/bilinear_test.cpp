@@ -286,6 +286,17 @@ TEST(BilinearWarp, HasCatmullRomForAffineMaps) {
     const auto at = [&](int k) { return (double)src(std::clamp(x + k, 0, 22), 9); };
     EXPECT_NEAR(dst(x, 9), 0.5625 * (at(-1) + at(0)) - 0.0625 * (at(-2) + at(1)), 0.001) << x;
   }
+
+  // Points are taken to lie a little further right; on the second of two pixels that is beside the image.
+  const Coeffs higher = {{0, 1, 0, 0}, {0, 0, 2, 0}};
+  const uint16_t rows[2][3] = {{65535, 0, 0}, {65535, 1, 1}};
+  for (const int32_t width : {2, 3}) {
+    uint16_t made[3][3] = {};
+    made[1][1] = 7;
+    ASSERT_EQ(vekiWarpBilinear_16u_C1R(rows[0], {width, 2}, 6, {0, 0, width, 2}, made[0], 6, {0, 0, width, 3}, higher,
+                                       vekInterpCubic, work), vekStatusOk);
+    EXPECT_EQ(made[1][1], 0) << width << " columns";
+  }
 }
 
 // The pixel beside a slanted edge gets the more of the picture the nearer it lies.

@@ -216,4 +216,18 @@ TYPED_TEST(Warp, ScalesAsAResizeDoes) {
             if (method == cubic || sizeof(T) > 1) expectScales<T>(method, channels, border, *m);
 }
 
+// Sources that are shorter than the taps have no part that a resize could do.
+TEST(WarpScaling, LeavesOutSourcesOfFewPixels) {
+  const Affine m = {{0.025, 0, 0.01}, {0, 0.025, 0.01}};
+  const Perspective general = {{0.025, 0, 0.01}, {0, 0.025, 0.01}, {0, 0, 1}};
+  for (const VekImageSize size : {VekImageSize{2, 2}, {3, 9}, {9, 3}}) {
+    const auto src = Picture<uint8_t>::random({size.width, size.height, 0, GuardedMemory::beginsAtGuard}, 1, 1);
+    Picture<uint8_t> dst({100, 100, 0, GuardedMemory::endsAtGuard}, 1), expected = dst;
+    const Request request = {cubic, size, {100, 100}, vekElement8u, 1, vekBorderReplicate};
+    ASSERT_EQ(run(false, cubic, Spec(request, m), src, dst), vekStatusOk);
+    ASSERT_EQ(run(true, cubic, Spec(request, general), src, expected), vekStatusOk);
+    expected.forEach([&](int x, int y, int, uint8_t& value) { ASSERT_NEAR(dst(x, y), value, 1) << x << ", " << y; });
+  }
+}
+
 }  // namespace

@@ -44,6 +44,31 @@ TEST(WarpPoints, GrowByStepsOfTheirKind) {
   }
 }
 
+// Some come one by one, then fours, then the rest one by one.
+TEST(WarpPoints, GrowByFoursInTheMiddle) {
+  const RowPoint row(map, 3);
+  const double c = 0.1, first = 5 * c + row.x;
+  for (const int count : {1, 3, 4, 5, 6, 7, 64, 65, 66, 67, 131}) {
+    const int before = count % 4 == 0 ? 0 : 4 - count % 4;
+    std::vector<double> x;
+    double single = first;
+    const auto addSingles = [&](int end) {
+      for (; (int)x.size() < end; single += c) x.push_back(single);
+    };
+    if (count >= before + 4) {
+      addSingles(before);
+      const double third = first + (before + 2) * c, four = first + before * c;
+      x.insert(x.end(), {four, four + c, third, third + c});
+      for (single += 4 * c; (int)x.size() + 4 <= count; single += 4 * c)
+        for (int i = 0; i < 4; ++i) x.push_back(x[x.size() - 4] + 4 * c);
+    }
+    addSingles(count);
+    PointRun run;
+    run.startAffine(map, row, 5, count, Steps::foursInMiddle, 0);
+    EXPECT_EQ(columnsOf(run), x) << count << " columns";
+  }
+}
+
 TEST(WarpPoints, ShareDivisionsInTheMiddleOfARow) {
   RowPoint row(map, 3);
   row.advance(map);
