@@ -222,9 +222,9 @@ VekStatus getPerspectiveSize(const WarpRequest& r, VekImageRect roi, const doubl
                         .require(isMethod(r.interpolation), vekStatusUnsupportedInterpolation)
                         .require(isDirection(direction), vekStatusUnknownDirection)
                         .require(isBorder(r.border & ~0xF0), vekStatusBadBorderType)
-                        .require(isTwoPixels(r.src), vekStatusInvalidSize)
-                        .require(isSound(Transform::perspective(coeffs)), vekStatusSingularTransform))
+                        .require(isTwoPixels(r.src), vekStatusInvalidSize))
     return check;
+  if (!isSound(Transform::perspective(coeffs))) return vekStatusSingularTransform;
   WarpSpec spec = makeSpec(r, vekWarpKindPerspective);
   VekStatus status = vekStatusOk;
   Transform toDst;
