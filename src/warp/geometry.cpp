@@ -16,6 +16,11 @@ Point Transform::operator()(Point p) const {
   return {(c[0][0] * p.x + c[0][1] * p.y + c[0][2]) / w, (c[1][0] * p.x + c[1][1] * p.y + c[1][2]) / w};
 }
 
+Point Transform::cornerOf(Point p) const {
+  const auto sum = [=](const double (&row)[3]) { return row[0] * p.x + row[2] + row[1] * p.y; };
+  return {sum(c[0]) / sum(c[2]), sum(c[1]) / sum(c[2])};
+}
+
 bool isFinite(const Transform& t) {
   for (const auto& row : t.c)
     for (const double& c : row)
@@ -28,11 +33,7 @@ Quad quadOf(const Transform& t, const Box& b) {
 }
 
 Quad queriedQuadOf(const Transform& t, const Box& b) {
-  const auto map = [&](double x, double y) -> Point {
-    const auto sum = [=](const double (&c)[3]) { return c[0] * x + c[2] + c[1] * y; };
-    return {sum(t.c[0]) / sum(t.c[2]), sum(t.c[1]) / sum(t.c[2])};
-  };
-  return {map(b.x0, b.y0), map(b.x1, b.y0), map(b.x1, b.y1), map(b.x0, b.y1)};
+  return {t.cornerOf({b.x0, b.y0}), t.cornerOf({b.x1, b.y0}), t.cornerOf({b.x1, b.y1}), t.cornerOf({b.x0, b.y1})};
 }
 
 Box boundsOf(const Quad& q) {
