@@ -6,6 +6,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
+#include <limits>
 
 #include "frame/fp_control.h"
 
@@ -258,12 +259,15 @@ class Side {
   double slope_ = 0;
 };
 
-void fillSpans(const Polygon& polygon, bool clockwise, RowRange rows, RowSpan* spans) {
+void fillSpans(const Polygon& polygon, bool clockwise, const Box& area, RowRange rows, RowSpan* spans) {
+  const auto span = [&](double first, double last) {
+    return RowSpan{toInt(std::max(first, area.x0)), toInt(std::min(last, area.x1))};
+  };
   const auto higher = [](Point a, Point b) { return a.y < b.y; };
   const int top = (int)(std::min_element(polygon.points, polygon.points + polygon.count, higher) - polygon.points);
   const Point* const p = polygon.points;
   const int second = polygon.count > 1;
-  spans[0] = {toInt(std::ceil(std::min(p[0].x, p[second].x))), toInt(std::floor(std::max(p[0].x, p[second].x)))};
+  spans[0] = span(std::ceil(std::min(p[0].x, p[second].x)), std::floor(std::max(p[0].x, p[second].x)));
   if (polygon.count == 1) {
     spans[0].first = spans[0].last;
     return;
@@ -281,21 +285,23 @@ void fillSpans(const Polygon& polygon, bool clockwise, RowRange rows, RowSpan* s
       constexpr double tolerance = 1e-13;
       const double from = left.xAt(row), to = right.xAt(row);
       const double first = std::ceil(from), end = std::floor(to);
-      spans[row - rows.first] = {toInt(from + 1 - first < tolerance ? first - 1 : first),
-                                 toInt(1 - to + end < tolerance ? end + 1 : end)};
+      spans[row - rows.first] =
+          span(from + 1 - first < tolerance ? first - 1 : first, 1 - to + end < tolerance ? end + 1 : end);
     }
   } while (back.end() != ahead.end());
 }
 
 }  // namespace
 
-RowRange coveredRows(const Polygon& polygon, bool clockwise, VekImageSize size, RowSpan* spans) {
+RowRange coveredRows(const Polygon& polygon, bool clockwise, const Box& area, RowSpan* spans) {
   if (polygon.count < 1) return {};
   const Extent x(polygon, &Point::x), y(polygon, &Point::y);
-  const RowRange rows = {std::max(toInt(std::ceil(y.least)), 0),
-                         std::min(toInt(std::floor(y.greatest)), size.height - 1)};
-  if (rows.isEmpty() || std::floor(x.greatest) < std::ceil(x.least)) return {};
-  if (spans) fillSpans(polygon, clockwise, rows, spans);
+  constexpr double rowLimit = std::numeric_limits<int32_t>::max() - 1;  // rows are counted one further
+  const double first = std::ceil(std::max(y.least, area.y0));
+  const double last = std::floor(std::min({y.greatest, area.y1, rowLimit}));
+  if (last < first || std::floor(x.greatest) < std::ceil(x.least)) return {};
+  const RowRange rows = {(int32_t)first, (int32_t)last};
+  if (spans) fillSpans(polygon, clockwise, area, rows, spans);
   return rows;
 }
 

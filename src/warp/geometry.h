@@ -108,7 +108,8 @@ struct Polygon {
   bool isFinite() const;
 };
 
-// The rows whose pixels lie in the polygon, which was clipped to `size`, and in each the columns; `spans` may be null.
-RowRange coveredRows(const Polygon& polygon, bool clockwise, VekImageSize size, RowSpan* spans);
+// The rows whose pixels lie in the polygon, which was clipped to `area`, and in each the columns; `spans` may be null.
+// Whatever rounding does to huge polygons, all lie in the area.
+RowRange coveredRows(const Polygon& polygon, bool clockwise, const Box& area, RowSpan* spans);
 
 }  // namespace vek

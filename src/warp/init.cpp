@@ -45,7 +45,7 @@ struct Coverage {
 RowRange cover(const Quad& quad, VekImageSize dst, RowSpan* spans) {
   Polygon polygon(quad);
   polygon.clip(boxOf(dst));
-  return coveredRows(polygon, isClockwise(quad), dst, spans);
+  return coveredRows(polygon, isClockwise(quad), boxOf(dst), spans);
 }
 
 VekStatus planTables(WarpSpec& spec, const Transform& toDst, TablePlan& plan, VekStatus& status) {

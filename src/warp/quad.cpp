@@ -43,7 +43,7 @@ VekStatus planQuads(WarpSpec& spec, const Quad& src, const QuadMap& map, TablePl
   const bool clockwise = isClockwise(map.region);
   const auto cover = [&](Polygon polygon, RowSpan* spans) {
     polygon.clip(boxOf(spec.dst));
-    return coveredRows(polygon, clockwise, spec.dst, spans);
+    return coveredRows(polygon, clockwise, boxOf(spec.dst), spans);
   };
   const auto coverPart = [&](const Box& part, RowSpan* spans) {
     Polygon polygon(src);
