@@ -49,11 +49,10 @@ struct Outline {
   RowRange rows;
 
   RowRange cover(VekImageRect dstRoi, RowSpan* spans) const {
+    const Box area = boxOf(dstRoi);
     Polygon polygon(quad);
-    polygon.clip(boxOf(dstRoi));
-    const int64_t bottom = (int64_t)dstRoi.y + dstRoi.height;
-    const int32_t limit = (int32_t)std::min<int64_t>(bottom, std::numeric_limits<int32_t>::max());
-    return coveredRows(polygon, isClockwise(quad), {0, limit}, spans);
+    polygon.clip(area);
+    return coveredRows(polygon, isClockwise(quad), area, spans);
   }
   VekStatus place(const Quad& where, VekImageRect dstRoi) {
     quad = where;

@@ -6,6 +6,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
+#include <limits>
 
 #include "frame/fp_control.h"
 
@@ -14,6 +15,11 @@ namespace vek {
 Point Transform::operator()(Point p) const {
   const double w = c[2][0] * p.x + c[2][1] * p.y + c[2][2];
   return {(c[0][0] * p.x + c[0][1] * p.y + c[0][2]) / w, (c[1][0] * p.x + c[1][1] * p.y + c[1][2]) / w};
+}
+
+Point Transform::cornerOf(Point p) const {
+  const auto sum = [=](const double (&row)[3]) { return row[0] * p.x + row[2] + row[1] * p.y; };
+  return {sum(c[0]) / sum(c[2]), sum(c[1]) / sum(c[2])};
 }
 
 bool isFinite(const Transform& t) {
@@ -28,11 +34,7 @@ Quad quadOf(const Transform& t, const Box& b) {
 }
 
 Quad queriedQuadOf(const Transform& t, const Box& b) {
-  const auto map = [&](double x, double y) -> Point {
-    const auto sum = [=](const double (&c)[3]) { return c[0] * x + c[2] + c[1] * y; };
-    return {sum(t.c[0]) / sum(t.c[2]), sum(t.c[1]) / sum(t.c[2])};
-  };
-  return {map(b.x0, b.y0), map(b.x1, b.y0), map(b.x1, b.y1), map(b.x0, b.y1)};
+  return {t.cornerOf({b.x0, b.y0}), t.cornerOf({b.x1, b.y0}), t.cornerOf({b.x1, b.y1}), t.cornerOf({b.x0, b.y1})};
 }
 
 Box boundsOf(const Quad& q) {
@@ -257,12 +259,15 @@ class Side {
   double slope_ = 0;
 };
 
-void fillSpans(const Polygon& polygon, bool clockwise, RowRange rows, RowSpan* spans) {
+void fillSpans(const Polygon& polygon, bool clockwise, const Box& area, RowRange rows, RowSpan* spans) {
+  const auto span = [&](double first, double last) {
+    return RowSpan{toInt(std::max(first, area.x0)), toInt(std::min(last, area.x1))};
+  };
   const auto higher = [](Point a, Point b) { return a.y < b.y; };
   const int top = (int)(std::min_element(polygon.points, polygon.points + polygon.count, higher) - polygon.points);
   const Point* const p = polygon.points;
   const int second = polygon.count > 1;
-  spans[0] = {toInt(std::ceil(std::min(p[0].x, p[second].x))), toInt(std::floor(std::max(p[0].x, p[second].x)))};
+  spans[0] = span(std::ceil(std::min(p[0].x, p[second].x)), std::floor(std::max(p[0].x, p[second].x)));
   if (polygon.count == 1) {
     spans[0].first = spans[0].last;
     return;
@@ -280,21 +285,23 @@ void fillSpans(const Polygon& polygon, bool clockwise, RowRange rows, RowSpan* s
       constexpr double tolerance = 1e-13;
       const double from = left.xAt(row), to = right.xAt(row);
       const double first = std::ceil(from), end = std::floor(to);
-      spans[row - rows.first] = {toInt(from + 1 - first < tolerance ? first - 1 : first),
-                                 toInt(1 - to + end < tolerance ? end + 1 : end)};
+      spans[row - rows.first] =
+          span(from + 1 - first < tolerance ? first - 1 : first, 1 - to + end < tolerance ? end + 1 : end);
     }
   } while (back.end() != ahead.end());
 }
 
 }  // namespace
 
-RowRange coveredRows(const Polygon& polygon, bool clockwise, VekImageSize size, RowSpan* spans) {
+RowRange coveredRows(const Polygon& polygon, bool clockwise, const Box& area, RowSpan* spans) {
   if (polygon.count < 1) return {};
   const Extent x(polygon, &Point::x), y(polygon, &Point::y);
-  const RowRange rows = {std::max(toInt(std::ceil(y.least)), 0),
-                         std::min(toInt(std::floor(y.greatest)), size.height - 1)};
-  if (rows.isEmpty() || std::floor(x.greatest) < std::ceil(x.least)) return {};
-  if (spans) fillSpans(polygon, clockwise, rows, spans);
+  constexpr double rowLimit = std::numeric_limits<int32_t>::max() - 1;  // rows are counted one further
+  const double first = std::ceil(std::max(y.least, area.y0));
+  const double last = std::floor(std::min({y.greatest, area.y1, rowLimit}));
+  if (last < first || std::floor(x.greatest) < std::ceil(x.least)) return {};
+  const RowRange rows = {(int32_t)first, (int32_t)last};
+  if (spans) fillSpans(polygon, clockwise, area, rows, spans);
   return rows;
 }
 

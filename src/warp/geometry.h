@@ -44,13 +44,15 @@ struct Transform {
     return {{{m[0][0], m[0][1], m[0][2]}, {m[1][0], m[1][1], m[1][2]}, {m[2][0], m[2][1], m[2][2]}}};
   }
   Point operator()(Point p) const;
+  // The same with sums in another order. Their last bits decide which pixels on a quadrangle's sides belong to it.
+  Point cornerOf(Point p) const;
 };
 
 bool isFinite(const Transform& t);
 
 Quad quadOf(const Transform& t, const Box& box);
 
-// The same with sums in the order that callers of the perspective queries know.
+// The same by cornerOf().
 Quad queriedQuadOf(const Transform& t, const Box& box);
 
 Box boundsOf(const Quad& quad);
@@ -106,7 +108,8 @@ struct Polygon {
   bool isFinite() const;
 };
 
-// The rows whose pixels lie in the polygon, which was clipped to `size`, and in each the columns; `spans` may be null.
-RowRange coveredRows(const Polygon& polygon, bool clockwise, VekImageSize size, RowSpan* spans);
+// The rows whose pixels lie in the polygon, which was clipped to `area`, and in each the columns; `spans` may be null.
+// Whatever rounding does to huge polygons, all lie in the area.
+RowRange coveredRows(const Polygon& polygon, bool clockwise, const Box& area, RowSpan* spans);
 
 }  // namespace vek

@@ -45,7 +45,7 @@ struct Coverage {
 RowRange cover(const Quad& quad, VekImageSize dst, RowSpan* spans) {
   Polygon polygon(quad);
   polygon.clip(boxOf(dst));
-  return coveredRows(polygon, isClockwise(quad), dst, spans);
+  return coveredRows(polygon, isClockwise(quad), boxOf(dst), spans);
 }
 
 VekStatus planTables(WarpSpec& spec, const Transform& toDst, TablePlan& plan, VekStatus& status) {
@@ -222,9 +222,9 @@ VekStatus getPerspectiveSize(const WarpRequest& r, VekImageRect roi, const doubl
                         .require(isMethod(r.interpolation), vekStatusUnsupportedInterpolation)
                         .require(isDirection(direction), vekStatusUnknownDirection)
                         .require(isBorder(r.border & ~0xF0), vekStatusBadBorderType)
-                        .require(isTwoPixels(r.src), vekStatusInvalidSize)
-                        .require(isSound(Transform::perspective(coeffs)), vekStatusSingularTransform))
+                        .require(isTwoPixels(r.src), vekStatusInvalidSize))
     return check;
+  if (!isSound(Transform::perspective(coeffs))) return vekStatusSingularTransform;
   WarpSpec spec = makeSpec(r, vekWarpKindPerspective);
   VekStatus status = vekStatusOk;
   Transform toDst;

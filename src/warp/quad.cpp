@@ -26,7 +26,7 @@ struct QuadMap {
       return;
     }
     toDst = affineBetween(src, dst);
-    const Point last = toDst(src[3]);
+    const Point last = toDst.cornerOf(src[3]);
     if (!isSame(last.x, dst[3].x) || !isSame(last.y, dst[3].y)) {
       status = vekStatusNotParallelogramWarning;
       region[3] = last;
@@ -43,13 +43,13 @@ VekStatus planQuads(WarpSpec& spec, const Quad& src, const QuadMap& map, TablePl
   const bool clockwise = isClockwise(map.region);
   const auto cover = [&](Polygon polygon, RowSpan* spans) {
     polygon.clip(boxOf(spec.dst));
-    return coveredRows(polygon, clockwise, spec.dst, spans);
+    return coveredRows(polygon, clockwise, boxOf(spec.dst), spans);
   };
   const auto coverPart = [&](const Box& part, RowSpan* spans) {
     Polygon polygon(src);
     if (part.x0 > part.x1 || part.y0 > part.y1) return RowRange();
     polygon.clip(part);
-    for (int i = 0; i < polygon.count; ++i) polygon.points[i] = map.toDst(polygon.points[i]);
+    for (int i = 0; i < polygon.count; ++i) polygon.points[i] = map.toDst.cornerOf(polygon.points[i]);
     return polygon.count > 0 ? cover(polygon, spans) : RowRange();
   };
   const bool isInside = std::all_of(src.begin(), src.end(), [&](Point p) { return inner.contains(p); });

@@ -12,8 +12,16 @@ namespace vek {
 
 namespace {
 
-Check checkRect(VekImageRect r) {
-  return Check().require(r.x >= 0 && r.y >= 0 && r.width >= 1 && r.height >= 1, vekStatusInvalidSize);
+Check checkQuery(VekImageRect r, const void* written, const void* read) {
+  return Check().pointers(written, read).size(r).require(r.x >= 0 && r.y >= 0, vekStatusInvalidSize);
+}
+
+// Of the queries for the transform that takes a rectangle to a quadrangle.
+Check checkQuad(VekImageRect r, const double quad[4][2], const void* coeffs) {
+  if (Check check = checkQuery(r, coeffs, quad)) return check;
+  return Check()
+      .require(isConvex(asQuad(quad)), vekStatusDegenerateQuad)
+      .require(r.width > 1 && r.height > 1, vekStatusBadSourceRect);
 }
 
 VekStatus statusOf(const Quad& quad) { return isConvex(quad) ? vekStatusOk : vekStatusSingularTransform; }
@@ -60,35 +68,28 @@ struct Turn {
 using namespace vek;
 
 VEK_EXPORT vekiGetAffineQuad(VekImageRect srcRoi, double quad[4][2], const double coeffs[2][3]) {
-  if (Check check = Check().pointers(quad, coeffs)) return check;
-  if (Check check = checkRect(srcRoi)) return check;
+  if (Check check = checkQuery(srcRoi, quad, coeffs)) return check;
   return write(quadOf(Transform::affine(coeffs), boxOf(srcRoi)), quad);
 }
 
 VEK_EXPORT vekiGetAffineBound(VekImageRect srcRoi, double bound[2][2], const double coeffs[2][3]) {
-  if (Check check = Check().pointers(bound, coeffs)) return check;
-  if (Check check = checkRect(srcRoi)) return check;
+  if (Check check = checkQuery(srcRoi, bound, coeffs)) return check;
   return writeBounds(quadOf(Transform::affine(coeffs), boxOf(srcRoi)), bound);
 }
 
 VEK_EXPORT vekiGetPerspectiveQuad(VekImageRect srcRoi, double quad[4][2], const double coeffs[3][3]) {
-  if (Check check = Check().pointers(quad, coeffs)) return check;
-  if (Check check = checkRect(srcRoi)) return check;
+  if (Check check = checkQuery(srcRoi, quad, coeffs)) return check;
   return write(queriedQuadOf(Transform::perspective(coeffs), boxOf(srcRoi)), quad);
 }
 
 VEK_EXPORT vekiGetPerspectiveBound(VekImageRect srcRoi, double bound[2][2], const double coeffs[3][3]) {
-  if (Check check = Check().pointers(bound, coeffs)) return check;
-  if (Check check = checkRect(srcRoi)) return check;
+  if (Check check = checkQuery(srcRoi, bound, coeffs)) return check;
   return writeBounds(queriedQuadOf(Transform::perspective(coeffs), boxOf(srcRoi)), bound);
 }
 
 VEK_EXPORT vekiGetAffineTransform(VekImageRect srcRoi, const double quad[4][2], double coeffs[2][3]) {
-  if (Check check = Check().pointers(quad, coeffs)) return check;
-  if (Check check = checkRect(srcRoi)) return check;
+  if (Check check = checkQuad(srcRoi, quad, coeffs)) return check;
   const Quad q = asQuad(quad);
-  if (!isConvex(q)) return vekStatusDegenerateQuad;
-  if (srcRoi.width == 1 || srcRoi.height == 1) return vekStatusBadSourceRect;
   const auto side = [&](int from, int to) { return Point{q[to].x - q[from].x, q[to].y - q[from].y}; };
   const Point top = side(0, 1), right = side(1, 2), bottom = side(2, 3), left = side(3, 0);
   const bool isParallelogram =
@@ -106,11 +107,8 @@ VEK_EXPORT vekiGetAffineTransform(VekImageRect srcRoi, const double quad[4][2], 
 }
 
 VEK_EXPORT vekiGetPerspectiveTransform(VekImageRect srcRoi, const double quad[4][2], double coeffs[3][3]) {
-  if (Check check = Check().pointers(quad, coeffs)) return check;
-  if (Check check = checkRect(srcRoi)) return check;
+  if (Check check = checkQuad(srcRoi, quad, coeffs)) return check;
   const Quad q = asQuad(quad);
-  if (!isConvex(q)) return vekStatusDegenerateQuad;
-  if (srcRoi.width == 1 || srcRoi.height == 1) return vekStatusBadSourceRect;
   const Transform t = perspectiveFromBox(boxOf(srcRoi), q);
   for (int i = 0; i < 3; ++i)
     for (int k = 0; k < 3; ++k) coeffs[i][k] = t.c[i][k];
@@ -118,23 +116,18 @@ VEK_EXPORT vekiGetPerspectiveTransform(VekImageRect srcRoi, const double quad[4]
 }
 
 VEK_EXPORT vekiGetBilinearQuad(VekImageRect srcRoi, double quad[4][2], const double coeffs[2][4]) {
-  if (Check check = Check().pointers(quad, coeffs)) return check;
-  if (Check check = checkRect(srcRoi)) return check;
+  if (Check check = checkQuery(srcRoi, quad, coeffs)) return check;
   return write(quadOf(BilinearMap::of(coeffs), boxOf(srcRoi)), quad);
 }
 
 VEK_EXPORT vekiGetBilinearBound(VekImageRect srcRoi, double bound[2][2], const double coeffs[2][4]) {
-  if (Check check = Check().pointers(bound, coeffs)) return check;
-  if (Check check = checkRect(srcRoi)) return check;
+  if (Check check = checkQuery(srcRoi, bound, coeffs)) return check;
   return writeBounds(quadOf(BilinearMap::of(coeffs), boxOf(srcRoi)), bound);
 }
 
 VEK_EXPORT vekiGetBilinearTransform(VekImageRect srcRoi, const double quad[4][2], double coeffs[2][4]) {
-  if (Check check = Check().pointers(quad, coeffs)) return check;
-  if (Check check = checkRect(srcRoi)) return check;
+  if (Check check = checkQuad(srcRoi, quad, coeffs)) return check;
   const Quad q = asQuad(quad);
-  if (!isConvex(q)) return vekStatusDegenerateQuad;
-  if (srcRoi.width == 1 || srcRoi.height == 1) return vekStatusBadSourceRect;
   const BilinearMap map = BilinearMap::fromBox(boxOf(srcRoi), q);
   for (int i = 0; i < 2; ++i) std::copy_n(map.c[i], 4, coeffs[i]);
   return vekStatusOk;

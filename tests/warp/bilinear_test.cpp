@@ -326,6 +326,24 @@ TEST(BilinearWarp, SmoothsSlantedEdges) {
   }
 }
 
+// Cut edges of huge pictures lie beside the region by more than a pixel.
+TEST(BilinearWarp, StaysInItsRegionWhateverTheTransform) {
+  const auto src = Picture<uint8_t>::random({10, 10, 0, GuardedMemory::endsAtGuard}, 1, 1);
+  const auto before = Picture<uint8_t>::random({20, 20, 0, GuardedMemory::endsAtGuard}, 1, 2);
+  const Coeffs affine = {{0, 0, 4e18, 5}, {0, -1e11, 7e18, 0}}, bent = {{1, 0, 1e17, 6}, {0, -9e17, 5e16, 0}};
+  for (const Coeffs* const coeffs : {&affine, &bent}) {
+    uint8_t work[4096];
+    const auto dst = before;
+    EXPECT_GE(vekiWarpBilinear_8u_C1R(src.data(), {10, 10}, 10, {0, 0, 10, 10}, dst.data(), dst.stride(),
+                                      {5, 5, 10, 10}, *coeffs, vekInterpNearest, work), vekStatusOk);
+    auto expected = before;
+    expected.forEach([&](int x, int y, int, uint8_t& value) {
+      if (x >= 5 && y >= 5 && x < 15 && y < 15) value = dst(x, y);
+    });
+    ASSERT_EQ(dst, expected);
+  }
+}
+
 constexpr VekImageRect image = {0, 0, 100, 100};
 
 TEST(BilinearWarp, ReportsTheSizesOfWorkBuffers) {

@@ -21,7 +21,7 @@ struct Covered {
   explicit Covered(const Quad& quad) {
     Polygon polygon(quad);
     polygon.clip(boxOf(size));
-    rows = coveredRows(polygon, isClockwise(quad), size, spans);
+    rows = coveredRows(polygon, isClockwise(quad), boxOf(size), spans);
   }
 };
 

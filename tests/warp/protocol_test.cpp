@@ -107,6 +107,17 @@ TEST(WarpInit, ChecksPerspectiveRequestsInOrder) {
     expectStatuses(bad, {{replicated, vekStatusSingularTransform, vekStatusSingularTransform}});
 }
 
+TEST(WarpInit, RefusesToGuessATransform) {
+  int32_t size;
+  const VekBorderMode border = vekBorderUnchanged;
+  EXPECT_EQ(vekiWarpAffineGetSize(big, half, vekElement8u, nullptr, vekInterpLinear, 0, border, &size, &size),
+            vekStatusNullPointer);
+  EXPECT_EQ(vekiWarpPerspectiveGetSize(big, whole, half, vekElement8u, nullptr, vekInterpLinear, 0, border, &size,
+                                       &size), vekStatusNullPointer);
+  EXPECT_EQ(vekiWarpQuadGetSize(big, nullptr, half, nullptr, vekWarpKindAffine, vekElement8u, vekInterpLinear, border,
+                                &size, &size), vekStatusNullPointer);
+}
+
 TEST(WarpInit, ReportsTheSizesThatCallersKnow) {
   const Perspective identity = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
   const auto sizeOf = [&](VekBorderMode border, Method method) {
