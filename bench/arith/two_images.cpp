@@ -30,6 +30,13 @@ SCALED_TYPES("multiply", Mul, 0)
 SCALED_TYPES("multiply", Mul, 8)
 SCALED_TYPES("divide", Div, 0)
 
+#define FRACTIONS(type, T)                                                                                    \
+  const bool fractions##type = bench::add<T>("multiply fractions " #type " C1", 1, [](const Images<T>& i) {   \
+    vekiMulScale_##type##_C1R(i.src1, i.stride, i.src2, i.stride, i.dst, i.stride, size);                     \
+  });
+FRACTIONS(8u, uint8_t)
+FRACTIONS(16u, uint16_t)
+
 #define FLOATS(name, f, layout, channels)                                                                     \
   const bool f##floats##layout = bench::add<float>(name " 32f " #layout, channels, [](const Images<float>& i) {\
     veki##f##_32f_##layout##R(i.src1, i.stride, i.src2, i.stride, i.dst, i.stride, size);                     \
