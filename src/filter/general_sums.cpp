@@ -1,7 +1,9 @@
 #include "filter/general_sums.h"
 
 #include <algorithm>
+#include <utility>
 
+#include "frame/fp_control.h"
 #include "frame/rows.h"
 
 namespace vek {
@@ -79,16 +81,17 @@ VEK_INLINE Lanes<float, 4> weightAt(const float* weights, int32_t c) {
   return {reinterpret_cast<const Vector<float>*>(weights)[c]};
 }
 
-// sum += f(elements at `from`), one register after another: there are too few to load all at once.
-template <class T, int N>
-VEK_INLINE void addEach(Lanes<T, N>& sum, const T* from, auto f) {
+// f(sum, elements at `from`), one register after another: there are too few to load all at once. More elements may come
+// from other places.
+template <class T, int N, class... More>
+VEK_INLINE void updateEach(Lanes<T, N>& sum, auto f, const T* from, const More*... more) {
   if constexpr (oneRegister<T, N>) {
-    sum += f(load<N>(from));
+    f(sum, load<N>(from), load<N>(more)...);
     // Sums of integers would be regrouped, and then run out of registers.
     asm("" : "+x"(sum.v));
   } else {
-    addEach(sum.lo, from, f);
-    addEach(sum.hi, from + N / 2, f);
+    updateEach(sum.lo, f, from, more...);
+    updateEach(sum.hi, f, from + N / 2, (more + N / 2)...);
   }
 }
 
@@ -105,7 +108,7 @@ struct Products {
 template <int N>
 VEK_INLINE void addColumn(Lanes<float, N>& sum, const Products& product, int32_t c) {
   const auto weight = weightAt(product.weights, c);
-  addEach(sum, product.samples + (ptrdiff_t)c * product.channels, [&](auto x) { return x * weight; });
+  updateEach(sum, [&](auto& sum, auto x) { sum += x * weight; }, product.samples + (ptrdiff_t)c * product.channels);
 }
 
 // The last five columns of some rows.
@@ -209,7 +212,7 @@ VEK_INLINE Lanes<int16_t, 8> multiplyPairs(const Lanes<int16_t, 8>& samples, __m
 
 template <class Sum, int N>
 VEK_INLINE void addPairs(Lanes<Sum, N>& sum, const Sum* samples, __m128i pairs) {
-  addEach(sum, samples, [=](auto x) { return multiplyPairs(x, pairs); });
+  updateEach(sum, [=](auto& sum, auto x) { sum += multiplyPairs(x, pairs); }, samples);
 }
 
 // N sums of a row of windows, best four registers. Were they returned, they would live in memory. `Width` is the
@@ -335,88 +338,159 @@ void sumDoubles(const GeneralKernel& kernel, const KernelRows& rows, int32_t cha
 
 namespace {
 
-// A kernel's columns are added in groups of eight, and then those that remain. This is the running sum `a` with the n
-// products p(0) to p(n - 1) of a group; each layout has an order of its own.
-template <int Channels, int n>
-VEK_INLINE auto addGroup(auto a, auto p) {
-  if constexpr (n == 1) return a + p(0);
-  else if constexpr (n == 2) return a + p(0) + p(1);
-  else if constexpr (Channels == 1) {
-    if constexpr (n == 3) return (a + p(0)) + (p(1) + p(2));
-    else {
-      auto group = (p(0) + p(3)) + (p(1) + p(2));
-      if constexpr (n >= 6) group = group + p(4) + p(5);
-      if constexpr (n == 5) a = a + p(4);
-      if constexpr (n == 8) a = a + p(7);
-      if constexpr (n >= 7) a = a + p(6);
-      return a + group;
-    }
-  } else if constexpr (Channels == 3) {
-    if constexpr (n == 3) return (a + p(0)) + (p(1) + p(2));
-    else if constexpr (n == 5) return (a + p(0) + p(4) + p(3)) + (p(1) + p(2));
-    else {
-      a = (a + p(0) + p(3)) + (p(1) + p(2));
-      if constexpr (n >= 6) a = a + p(4) + p(5);
-      if constexpr (n == 7) a = a + p(6);
-      if constexpr (n == 8) a = a + (p(6) + p(7));
-      return a;
-    }
+// One row of a group of the kernel's columns: what it adds to the running sums of some windows.
+template <int Channels>
+struct Group {
+  const Lanes<float, 4>* weights;
+  const float* samples;
+
+  template <int N>
+  VEK_INLINE void add(Lanes<float, N>& sum, int c) const {
+    const auto weight = weights[c].v;
+    updateEach(sum, [&](auto& sum, auto x) { sum.v += x.v * weight; }, samples + c * Channels);
+  }
+  // The sum of two products.
+  template <int N>
+  VEK_INLINE void addPair(Lanes<float, N>& sum, int c, int d) const {
+    updateByPair(sum, c, d, [](auto& sum, auto pair) { sum += pair; });
+  }
+  template <int N>
+  VEK_INLINE Lanes<float, N> pair(int c, int d) const {
+    Lanes<float, N> result;
+    updateByPair(result, c, d, [](auto& result, auto pair) { result = pair; });
+    return result;
+  }
+
+ private:
+  VEK_INLINE void updateByPair(auto& sum, int c, int d, auto update) const {
+    const auto first = weights[c].v, second = weights[d].v;
+    updateEach(sum, [&](auto& sum, auto x, auto y) { update(sum.v, x.v * first + y.v * second); },
+               samples + c * Channels, samples + d * Channels);
+  }
+};
+
+// Columns are added in groups of eight, and then the n that remain. Each layout has an order of its own; the products
+// in `own` are added up before they join the running sum.
+template <int n, int N>
+VEK_INLINE void addGroup(Lanes<float, N>& sum, const Group<1>& group) {
+  if constexpr (n <= 3) {
+    group.add(sum, 0);
+    if constexpr (n == 2) group.add(sum, 1);
+    if constexpr (n == 3) group.addPair(sum, 1, 2);
   } else {
-    if constexpr (n == 3) return a + p(0) + p(1) + p(2);
-    else if constexpr (n == 4) return (a + p(0) + p(1)) + (p(2) + p(3));
-    else {
-      a = ((p(0) + p(1)) + (p(2) + p(3))) + a;
-      if constexpr (n == 5) return a + p(4);
-      else {
-        if constexpr (n == 8) a = a + p(7);
-        if constexpr (n >= 7) a = a + p(6);
-        return a + (p(4) + p(5));
-      }
-    }
+    if constexpr (n == 8) group.add(sum, 7);
+    if constexpr (n >= 7) group.add(sum, 6);
+    auto own = group.template pair<N>(0, 3);
+    group.addPair(own, 1, 2);
+    if constexpr (n >= 6) group.add(own, 4);
+    if constexpr (n >= 6) group.add(own, 5);
+    if constexpr (n == 5) group.add(sum, 4);
+    sum += own;
+  }
+}
+template <int n, int N>
+VEK_INLINE void addGroup(Lanes<float, N>& sum, const Group<3>& group) {
+  group.add(sum, 0);
+  if constexpr (n == 2) group.add(sum, 1);
+  if constexpr (n == 5) group.add(sum, 4);
+  if constexpr (n >= 4) group.add(sum, 3);
+  if constexpr (n >= 3) group.addPair(sum, 1, 2);
+  if constexpr (n >= 6) group.add(sum, 4);
+  if constexpr (n >= 6) group.add(sum, 5);
+  if constexpr (n == 7) group.add(sum, 6);
+  if constexpr (n == 8) group.addPair(sum, 6, 7);
+}
+template <int n, int N>
+VEK_INLINE void addGroup(Lanes<float, N>& sum, const Group<4>& group) {
+  if constexpr (n <= 4) {
+    group.add(sum, 0);
+    if constexpr (n >= 2) group.add(sum, 1);
+    if constexpr (n == 3) group.add(sum, 2);
+    if constexpr (n == 4) group.addPair(sum, 2, 3);
+  } else {
+    auto own = group.template pair<N>(0, 1);
+    group.addPair(own, 2, 3);
+    sum += own;
+    if constexpr (n == 5) group.add(sum, 4);
+    if constexpr (n == 8) group.add(sum, 7);
+    if constexpr (n >= 7) group.add(sum, 6);
+    if constexpr (n >= 6) group.addPair(sum, 4, 5);
   }
 }
 
-// One row of a group for n windows: to = sums with the group. The coefficients stay in registers, as far as these
-// reach, and the running sums in the first cache.
-template <int Channels, int Columns>
-[[gnu::flatten]] void addGroups(const float* weights, const float* samples, const float* sums, float* to, size_t n,
-                               bool isFirst) {
-  Lanes<float, 4> weight[Columns];
-  VEK_UNROLL for (int c = 0; c < Columns; ++c) weight[c] = weightAt(weights, c);
+// What changes no number that is added to it, not even the sign of a 0.
+float nothingToAdd() { return (getMxcsr() & roundingBits) == roundDown ? 0.0f : -0.0f; }
+
+// to = n sums, or nothing yet, with the products of one row. Its coefficients stay in registers.
+template <int Columns, int Channels>
+[[gnu::noinline, gnu::flatten]] void addRow(Group<Channels> group, const float* sums, float* to, size_t n) {
+  Lanes<float, 4> weights[Columns];
+  VEK_UNROLL for (int c = 0; c < Columns; ++c) weights[c] = group.weights[c];
   const auto add = [&]<int N>(Lanes<float, N> sum, size_t i) {
-    return addGroup<Channels, Columns>(sum, [&](int c) {
-      return load<N>(samples + i + c * Channels) * Lanes<float, N>{weight[c].v};
-    });
+    addGroup<Columns>(sum, Group<Channels>{weights, group.samples + i});
+    store(to + i, sum);
   };
   size_t i = 0;
-  if (isFirst) for (; i + 4 <= n; i += 4) store(to + i, add(broadcast<4>(-0.0f), i));
-  else for (; i + 4 <= n; i += 4) store(to + i, add(load<4>(sums + i), i));
-  for (; i < n; ++i) store(to + i, add(isFirst ? broadcast<1>(-0.0f) : load<1>(sums + i), i));
+  if (sums == nullptr) {
+    const float nothing = nothingToAdd();
+    for (; i + 4 <= n; i += 4) add(broadcast<4>(nothing), i);
+    for (; i < n; ++i) add(broadcast<1>(nothing), i);
+  } else {
+#pragma GCC unroll 2
+    for (; i + 4 <= n; i += 4) add(load<4>(sums + i), i);
+    for (; i < n; ++i) add(load<1>(sums + i), i);
+  }
+}
+
+constexpr size_t piece = 768;  // sums at once, which the first cache holds with the rows under them
+
+// Adds the kernel's columns from `first` to `end`, in groups of so many, to n sums; the first ones make these.
+template <int Channels, int Columns>
+[[gnu::flatten]] void addColumns(const GeneralKernel& kernel, const KernelRows& rows, int32_t first, int32_t end,
+                                 size_t n, float* dst) {
+  const int32_t height = kernel.size.height;
+  Group<Channels> group = {reinterpret_cast<const Lanes<float, 4>*>(kernel.weights.in(kernel)) + first,
+                           reinterpret_cast<const float*>(rows.first) + first * Channels};
+  const auto toNextRow = [&](Group<Channels>& group) {
+    group.weights += kernel.size.width;
+    group.samples = rows.below(group.samples, 1);
+  };
+  if constexpr (Channels != 3 && (Columns == 5 || Columns == 6)) {
+    // With sums of their own beside those of 16 windows, these would run out of registers.
+    alignas(16) float memory[piece];
+    const float* sums = first == 0 ? nullptr : dst;
+    for (int32_t r = 1; r <= height; ++r, sums = memory, toNextRow(group))
+      addRow<Columns>(group, sums, r == height ? dst : memory, n);
+  } else {
+    const float nothing = nothingToAdd();
+    const auto add = [&]<int N>(std::integral_constant<int, N>, size_t i) {
+      auto sum = first == 0 ? broadcast<N>(nothing) : load<N>(dst + i);
+      Group<Channels> row = {group.weights, group.samples + i};
+      for (int32_t r = 0; r < height; ++r, toNextRow(row))
+        for (int32_t c = 0; c < (Columns == 8 ? end : 1); c += 8)
+          addGroup<Columns>(sum, Group<Channels>{row.weights + c, row.samples + c * Channels});
+      store(dst + i, sum);
+    };
+    size_t i = 0;
+    for (; i + 16 <= n; i += 16) add(std::integral_constant<int, 16>(), i);
+    for (; i + 4 <= n; i += 4) add(std::integral_constant<int, 4>(), i);
+    for (; i < n; ++i) add(std::integral_constant<int, 1>(), i);
+  }
 }
 
 }  // namespace
 
 template <int Channels>
 void sumImageFloats(const GeneralKernel& kernel, const KernelRows& rows, size_t n, float* dst) {
-  constexpr decltype(&addGroups<Channels, 1>) add[] = {
-      nullptr,
-      addGroups<Channels, 1>, addGroups<Channels, 2>, addGroups<Channels, 3>, addGroups<Channels, 4>,
-      addGroups<Channels, 5>, addGroups<Channels, 6>, addGroups<Channels, 7>, addGroups<Channels, 8>};
-  constexpr size_t piece = 768;
-  alignas(16) float sums[piece];
-  const int32_t width = kernel.size.width, height = kernel.size.height, blocks = width / 8 * 8, rest = width % 8;
+  constexpr decltype(&addColumns<Channels, 1>) add[] = {
+      nullptr, addColumns<Channels, 1>, addColumns<Channels, 2>, addColumns<Channels, 3>, addColumns<Channels, 4>,
+      addColumns<Channels, 5>, addColumns<Channels, 6>, addColumns<Channels, 7>};
+  const int32_t width = kernel.size.width, rest = width % 8, blocks = width - rest;
   for (size_t i = 0; i < n; i += piece) {
     const size_t count = std::min(piece, n - i);
-    const auto addColumns = [&](int32_t begin, int32_t end, int32_t group) {
-      const float* weights = kernel.weights.in(kernel);
-      const float* row = reinterpret_cast<const float*>(rows.first) + i;
-      for (int32_t r = 0; r < height; ++r, weights += 4 * width, row = rows.below(row, 1))
-        for (int32_t c = begin; c < end; c += group)
-          add[group](weights + 4 * c, row + (ptrdiff_t)c * Channels, sums,
-                     r == height - 1 && c + group == width ? dst + i : sums, count, r == 0 && c == 0);
-    };
-    if (blocks > 0) addColumns(0, blocks, 8);
-    if (rest > 0) addColumns(blocks, width, rest);
+    const KernelRows from = {rows.first + i * sizeof(float), rows.pitch, rows.end, rows.ring};
+    if (blocks > 0) addColumns<Channels, 8>(kernel, from, 0, blocks, count, dst + i);
+    if (rest > 0) add[rest](kernel, from, blocks, width, count, dst + i);
   }
 }
 template void sumImageFloats<1>(const GeneralKernel&, const KernelRows&, size_t, float*);

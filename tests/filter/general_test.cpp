@@ -204,6 +204,22 @@ T floatPixel(const Kernel<float>& kernel, const kit::BorderedPicture<T>& src, Ve
   return toPixel<T>(sum, kernel.rounding);
 }
 
+TEST(FilterBorder, SumsOfZerosHaveNoSignWhereRoundingGoesDown) {
+  for (const int width : {3, 5, 8}) {
+    const Kernel<float> kernel{{width, 1}, std::vector<float>(width, 0.1f)};
+    const VekImageSize roi = {23, 1};
+    const Spec spec(kernel, vekElement32f, 1);
+    std::vector<uint8_t> work(Sizes(kernel, roi, vekElement32f, 1).work);
+    const std::vector<float> zeros(roi.width);
+    std::vector<float> sums(roi.width, 1.0f);
+    std::fesetround(FE_DOWNWARD);
+    vekiFilterBorder_32f_C1R(zeros.data(), 92, sums.data(), 92, roi, vekBorderReplicate, zeros.data(), spec,
+                             work.data());
+    std::fesetround(FE_TONEAREST);
+    for (const float sum : sums) ASSERT_TRUE(sum == 0 && !std::signbit(sum)) << "kernel width " << width;
+  }
+}
+
 TEST(FilterBorder, FiltersIntegersByFloats) {
   int i = 0;
   const VekImageSize sizes[] = {{1, 1}, {3, 3}, {2, 5}, {5, 5}, {4, 4}, {9, 2}, {11, 11}, {13, 1}, {1, 8}};
