@@ -5,9 +5,9 @@
 #include <limits>
 
 #include "filter/row_window.h"
+#include "filter/source_rows.h"
 #include "frame/bordered_rows.h"
 #include "frame/exports.h"
-#include "frame/memory.h"
 #include "frame/spec.h"
 #include "stats/extremes.h"
 #include "vek/morphology.h"
@@ -114,36 +114,6 @@ template <class Op, int Height, class T>
   for (size_t i = 0; i < n - N; i += N) combine(i);
   combine(n - N);
 }
-
-// The rows of an image from their first pixel on, with those of the border where it makes them.
-template <class T>
-class SourceRows {
- public:
-  // `constants` has room for a row with its border, from `left` on.
-  SourceRows(Image<const T> src, int32_t height, size_t channels, Border border, T* constants, size_t length,
-             size_t left)
-      : src_(src), height_(height), border_(border), constants_(constants + left) {
-    if (isAllInMemory(border.mode)) border_.mode |= 0xF0;
-    if (!replicates()) fillPattern({border.value, channels * sizeof(T)}, constants, length * sizeof(T));
-  }
-
-  bool isInMemory(int side) const { return (border_.mode & side) != 0; }
-  bool replicates() const { return kindOf(border_.mode) == vekBorderReplicate; }
-  const T* constants() const { return constants_; }
-
-  const T* operator[](int32_t y) const {
-    const bool isAbove = y < 0 && !isInMemory(vekBorderTopFromMemory);
-    const bool isBelow = y >= height_ && !isInMemory(vekBorderBottomFromMemory);
-    if ((isAbove || isBelow) && !replicates()) return constants_;
-    return src_.row(isAbove ? 0 : isBelow ? height_ - 1 : y);
-  }
-
- private:
-  Image<const T> src_;
-  int32_t height_;
-  Border border_;
-  const T* constants_;
-};
 
 template <class Row, class Op, int Height, class T>
 void filterLow(size_t channels, Image<const T> src, Image<T> dst, VekImageSize roi, int32_t maskWidth, Border border,
