@@ -5,9 +5,9 @@
 #include <limits>
 
 #include "filter/row_window.h"
+#include "filter/source_rows.h"
 #include "frame/bordered_rows.h"
 #include "frame/exports.h"
-#include "frame/memory.h"
 #include "frame/spec.h"
 #include "stats/extremes.h"
 #include "vek/morphology.h"
@@ -121,26 +121,20 @@ void filterLow(size_t channels, Image<const T> src, Image<T> dst, VekImageSize r
   using Key = KeyOf<T>;
   constexpr size_t N = 16 / sizeof(T);
   const Reach reach = reachOf({maskWidth, Height});
-  const auto isInMemory = [&](int flag) { return isAllInMemory(border.mode) || (border.mode & flag) != 0; };
-  const int32_t left = isInMemory(vekBorderLeftFromMemory) ? 0 : reach.left;
-  const int32_t right = isInMemory(vekBorderRightFromMemory) ? 0 : reach.right;
-  const int32_t all = roi.width + maskWidth - 1, found = all - left - right;
+  const int32_t all = roi.width + maskWidth - 1;
   const size_t pitch = padded(all * channels, N);
 
   WorkBuffer memory(workBuffer);
   T* const constants = memory.take<T>(pitch, 16);
   Key* const combined[] = {memory.take<Key>(pitch), memory.take<Key>(pitch)};
-  const bool replicates = kindOf(border.mode) == vekBorderReplicate;
-  if (!replicates) fillPattern({border.value, channels * sizeof(T)}, constants, pitch * sizeof(T));
+  const SourceRows<T> source(src, roi.height, channels, border, constants, pitch, reach.left * channels);
   Key constant[4];
   store(constant, toKeys(load<4>(static_cast<const T*>(border.value))));
 
-  const auto rowAt = [&](int32_t y) -> const T* {
-    const bool isAbove = y < 0 && !isInMemory(vekBorderTopFromMemory);
-    const bool isBelow = y >= roi.height && !isInMemory(vekBorderBottomFromMemory);
-    if ((isAbove || isBelow) && !replicates) return constants;
-    return src.row(isAbove ? 0 : isBelow ? roi.height - 1 : y) - (reach.left - left) * channels;
-  };
+  const int32_t left = source.isInMemory(vekBorderLeftFromMemory) ? 0 : reach.left;
+  const int32_t right = source.isInMemory(vekBorderRightFromMemory) ? 0 : reach.right;
+  const int32_t found = all - left - right;
+  const auto rowAt = [&](int32_t y) { return source[y] - (reach.left - left) * channels; };
   for (int32_t y = 0; y < roi.height; ++y) {
     Key* const row = combined[y % 2];
     if (y % 2 == 0) {
@@ -150,7 +144,7 @@ void filterLow(size_t channels, Image<const T> src, Image<T> dst, VekImageSize r
       combineRows<Op, Height>(rows, found * channels, row + left * channels, combined[1] + left * channels);
     }
     const auto fill = [&](Key* to, int32_t count, const Key* nearest) {
-      const Key* const pixel = replicates ? nearest : constant;
+      const Key* const pixel = source.replicates() ? nearest : constant;
       for (size_t i = 0; i < count * channels; i += channels) std::copy_n(pixel, channels, to + i);
     };
     fill(row, left, row + left * channels);
@@ -160,6 +154,107 @@ void filterLow(size_t channels, Image<const T> src, Image<T> dst, VekImageSize r
       writeRow<Row>(dst.row(y), n, windows, FromKeys<T>());
     });
   }
+}
+
+// --- Small square masks -------------------------------------------------------------------------------------------
+// Two rows of windows at a time in one go, where windows reach no further than a register to either side.
+
+// The `bytes` from the middle of three registers on, or before it.
+template <int bytes, class T, int N>
+VEK_INLINE Lanes<T, N> shifted(const Lanes<T, N>& before, const Lanes<T, N>& here, const Lanes<T, N>& after) {
+  if constexpr (bytes < 0) return {(Vector<T>)_mm_alignr_epi8((__m128i)here.v, (__m128i)before.v, 16 + bytes)};
+  else return {(Vector<T>)_mm_alignr_epi8((__m128i)after.v, (__m128i)here.v, bytes)};
+}
+
+// Bytes of the first pixel in a register over and over, so that the last one is whole, and those of the last pixel, so
+// that the first one is.
+template <int Pixel>
+struct RepeatedPixel {
+  alignas(16) int8_t first[16] = {}, last[16] = {};
+  constexpr RepeatedPixel() {
+    for (int i = 0; i < 16; ++i) first[i] = (i + 16 * Pixel - 16) % Pixel, last[i] = 16 - Pixel + i % Pixel;
+  }
+};
+template <int Pixel>
+inline constexpr RepeatedPixel<Pixel> repeatedPixel;
+
+// The results of rows y and y + 1, n elements each, which fill three registers or more.
+template <class Layout, class Op, int Size, class T>
+[[gnu::flatten, gnu::noinline]] void filterTwoRows(const SourceRows<T>& source, int32_t y, size_t n, T* upper,
+                                                   T* lower) {
+  constexpr int N = 16 / sizeof(T), c = Layout::channels, pixel = c * sizeof(T), reach = Size / 2;
+  using Keys = Lanes<KeyOf<T>, N>;
+  struct Both {
+    Keys upper, lower;
+  };
+  const T* rows[Size + 1];
+  for (int j = 0; j <= Size; ++j) rows[j] = source[y - reach + j];
+  const auto combine = [&](ptrdiff_t i) -> Both {
+    const auto row = [&](int j) { return toKeys(load<N>(rows[j] + i)); };
+    auto common = row(1);
+    VEK_UNROLL for (int j = 2; j < Size; ++j) common = Op()(common, row(j));
+    return {Op()(row(0), common), Op()(common, row(Size))};
+  };
+  const auto extremes = [](const Keys& before, const Keys& here, const Keys& after) {
+    auto keys = Op()(Op()(here, shifted<-pixel>(before, here, after)), shifted<pixel>(before, here, after));
+    if constexpr (reach == 2)
+      keys = Op()(Op()(keys, shifted<-2 * pixel>(before, here, after)), shifted<2 * pixel>(before, here, after));
+    return FromKeys<T>()(keys);
+  };
+  const auto write = [&](size_t i, const Both& before, const Both& here, const Both& after) {
+    storePixels<Layout>(upper + i, extremes(before.upper, here.upper, after.upper));
+    storePixels<Layout>(lower + i, extremes(before.lower, here.lower, after.lower));
+  };
+
+  // What lies beside the row: pixels in memory, the nearest one over and over, or the border's value.
+  const auto beside = [&](int side, ptrdiff_t i, const Both& nearest, auto turn, const int8_t* repeated,
+                          size_t phase) -> Both {
+    if (source.isInMemory(side)) {
+      const Both found = combine(i);
+      return {turn(found.upper), turn(found.lower)};
+    }
+    if (!source.replicates()) {
+      const auto value = toKeys(load<N>(source.constants() + phase));
+      return {value, value};
+    }
+    const auto order = (Vector<int8_t>)readRegister(repeated);
+    return {shuffleBytes(nearest.upper, order), shuffleBytes(nearest.lower, order)};
+  };
+  Both here = combine(0);
+  Both before = beside(vekBorderLeftFromMemory, -reach * c, here,
+                       [](const Keys& x) { return shifted<reach * pixel>(x, x, x); }, repeatedPixel<pixel>.first,
+                       padded(N, c) - N);
+  size_t i = 0;
+  for (; i + 2 * N <= n; i += N) {
+    const Both after = combine(i + N);
+    write(i, before, here, after);
+    before = here, here = after;
+  }
+  // The last two registers end with the row.
+  const Both last = combine(n - N), previous = combine(n - 2 * N);
+  if (i + N < n) write(n - 2 * N, combine(n - 3 * N), previous, last);
+  write(n - N, previous, last,
+        beside(vekBorderRightFromMemory, n - N + reach * c, last,
+               [](const Keys& x) { return shifted<-reach * pixel>(x, x, x); }, repeatedPixel<pixel>.last, 0));
+}
+
+// False for regions that are too small, and for windows that are too wide.
+template <class Layout, class Op, int Size, class T>
+bool filterSquare(Image<const T> src, Image<T> dst, VekImageSize roi, Border border, void* workBuffer) {
+  constexpr size_t c = Layout::channels, reach = Size / 2;
+  const size_t n = roi.width * c;
+  if constexpr (reach * c * sizeof(T) <= 16) {
+    if (n * sizeof(T) < 48 || roi.height < 2) return false;
+    const size_t length = n + 2 * reach * c;
+    T* const constants = WorkBuffer(workBuffer).take<T>(length, 16);
+    const SourceRows<T> source(src, roi.height, c, border, constants, length, reach * c);
+    for (int32_t y = 0; y < roi.height; y += 2) {
+      const int32_t first = std::min(y, roi.height - 2);
+      filterTwoRows<Layout, Op, Size>(source, first, n, dst.row(first), dst.row(first + 1));
+    }
+    return true;
+  }
+  return false;
 }
 
 // --- The filter ---------------------------------------------------------------------------------------------------
@@ -234,10 +329,14 @@ VekStatus filterBorder(Layout, Image<const T> src, Image<T> dst, VekImageSize ro
     return check;
   if (mask.width == 1 && mask.height == 1) {
     mapImage<Layout>(Unchanged(), roi, dst, src);
-  } else {
-    const BorderPixel<Layout, T> pixel(kind == vekBorderConstant ? value : nullptr);
-    filterExtremes<RowLayout<Layout>, Op>(Layout::channels, src, dst, roi, mask, {mode, pixel.channel}, workBuffer);
+    return vekStatusOk;
   }
+  const BorderPixel<Layout, T> pixel(kind == vekBorderConstant ? value : nullptr);
+  const Border border = {mode, pixel.channel};
+  const bool is3x3 = mask.width == 3 && mask.height == 3, is5x5 = mask.width == 5 && mask.height == 5;
+  if (is3x3 && filterSquare<Layout, Op, 3>(src, dst, roi, border, workBuffer)) return vekStatusOk;
+  if (is5x5 && filterSquare<Layout, Op, 5>(src, dst, roi, border, workBuffer)) return vekStatusOk;
+  filterExtremes<RowLayout<Layout>, Op>(Layout::channels, src, dst, roi, mask, border, workBuffer);
   return vekStatusOk;
 }
 

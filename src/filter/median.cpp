@@ -5,6 +5,7 @@
 #include "filter/median_counts.h"
 #include "filter/median_rows.h"
 #include "filter/ranked_tile.h"
+#include "filter/source_rows.h"
 #include "frame/bordered_rows.h"
 #include "frame/exports.h"
 #include "frame/spec.h"
@@ -200,6 +201,23 @@ void filterMedian(auto source, Image<T> dst, VekImageSize roi, VekImageSize mask
 
 // --- With borders -------------------------------------------------------------------------------------------------
 
+// Square masks that have a way of their own, not in place.
+template <class Layout, int Size, class T>
+void filterSquare(Image<const T> src, Image<T> dst, VekImageSize roi, Border border, void* workBuffer) {
+  constexpr size_t channels = Layout::channels, reach = Size / 2;
+  const size_t n = roi.width * channels;
+  const SourceRows<T> source(src, roi.height, channels, border, static_cast<T*>(workBuffer), n + 2 * reach * channels,
+                             reach * channels);
+  const size_t left = source.isInMemory(vekBorderLeftFromMemory) ? 0 : reach;
+  const size_t right = source.isInMemory(vekBorderRightFromMemory) ? 0 : reach;
+  const MadeColumns<T> made = {left, right, source.replicates() ? nullptr : static_cast<const T*>(border.value)};
+  for (int32_t y = 0; y < roi.height; ++y) {
+    const T* rows[Size];
+    for (int32_t j = 0; j < Size; ++j) rows[j] = source[y + j - (int32_t)reach] - (reach - left) * channels;
+    squareMedians<Layout, Size>(rows, dst.row(y), n, made);
+  }
+}
+
 // The size that callers are told. In double precision, where no product overflows.
 double workBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type, int32_t channels) {
   const auto roundUp = [](double n, int unit = 32) { return std::ceil(n / unit) * unit; };
@@ -255,6 +273,10 @@ VekStatus filterMedianBorder(Layout, Image<const T> src, Image<T> dst, VekImageS
     const Reach reach = reachOf(mask);
     const Image<const T> first = {src.row(-reach.top) - reach.left * Layout::channels, src.stride};
     filterMedian<Layout>(RowsInMemory<T>{first, roi.height}, dst, roi, mask, {workBuffer, (size_t)size});
+  } else if (isFixed(mask) && mask.width == mask.height && src.data != dst.data) {
+    const BorderPixel<Layout, T> pixel(kind == vekBorderConstant ? value : nullptr);
+    const auto filter = mask.width == 3 ? filterSquare<Layout, 3, T> : filterSquare<Layout, 5, T>;
+    filter(src, dst, roi, {mode, pixel.channel}, workBuffer);
   } else {
     // The rows of as many rows of windows as there is memory for, and tiles of the same height.
     using Rows = RowsWithBorder<Layout, T>;

@@ -23,13 +23,13 @@ class SortedColumns {
  public:
   static constexpr size_t capacity = 2048 / sizeof(T), reach = (Size - 1) * 4;
 
-  // n elements of the rows, which have reach(channels) more.
-  [[gnu::flatten, gnu::noinline]] void sort(const T* const* rows, size_t begin, size_t n) {
+  // n elements of the rows from `begin` on become those from `to` on.
+  [[gnu::flatten, gnu::noinline]] void sort(const T* const* rows, size_t begin, size_t to, size_t n) {
     // The row drivers read at least a register.
     if (n < reach + N) for (auto& rank : rank_) std::fill_n(rank, reach + N, T(0));
     if (n >= N) {
-      for (size_t i = 0; i < n - N; i += N) sortAt(rows, begin + i, i);
-      return sortAt(rows, begin + n - N, n - N);
+      for (size_t i = 0; i < n - N; i += N) sortAt(rows, begin + i, to + i);
+      return sortAt(rows, begin + n - N, to + n - N);
     }
     typename RowSource<T>::template Padded<N> copies[Size];
     const T* padded[Size];
@@ -37,7 +37,13 @@ class SortedColumns {
       copies[j] = RowSource<T>{rows[j] + begin}.template first<N>(n);
       padded[j] = copies[j].elements;
     }
-    sortAt(padded, 0, 0);
+    sortAt(padded, 0, to);
+  }
+
+  // Columns of the border: of one value, or else like the nearest one.
+  void fill(size_t begin, size_t end, const T* value, size_t nearest, size_t channels) {
+    for (auto& rank : rank_)
+      for (size_t i = begin; i < end; i += channels) std::copy_n(value ? value : rank + nearest, channels, rank + i);
   }
 
   // A source of medians for the row drivers.
@@ -72,14 +78,25 @@ class SortedColumns {
   alignas(16) T rank_[Size][capacity + reach + N];
 };
 
+// How many columns the border makes on either side of a row, and of what.
+template <class T>
+struct MadeColumns {
+  size_t left = 0, right = 0;
+  const T* value = nullptr;
+};
+
 template <class Layout, int Size, class T>
-void squareMedians(const T* const* rows, T* dst, size_t n) {
+void squareMedians(const T* const* rows, T* dst, size_t n, MadeColumns<T> made = {}) {
   using Columns = SortedColumns<T, Size>;
-  constexpr size_t channels = Layout::channels, piece = Columns::capacity / 12 * 12;
+  constexpr size_t channels = Layout::channels, piece = Columns::capacity / 12 * 12, reach = (Size - 1) * channels;
+  const size_t left = made.left * channels, right = n + reach - made.right * channels;
   Columns columns;
   for (size_t i = 0; i < n; i += piece) {
     const size_t count = std::min(piece, n - i);
-    columns.sort(rows, i, count + (Size - 1) * channels);
+    const size_t begin = std::max(i, left), end = std::min(i + count + reach, right);
+    columns.sort(rows, begin - left, begin - i, end - begin);
+    if (begin > i) columns.fill(0, left - i, made.value, left - i, channels);
+    if (end < i + count + reach) columns.fill(end - i, count + reach, made.value, end - i - channels, channels);
     mapRow<Layout, 16 / sizeof(T)>(Unchanged(), dst + i, count, typename Columns::Medians{&columns, channels});
   }
 }

@@ -50,6 +50,10 @@ TEST(FilterExtremes, FindsThemInEveryWidth) {
   const VekImageSize masks[] = {{3, 3}, {5, 5}, {7, 1}, {17, 2}, {70, 6}};
   int i = 0;
   for (const kit::Shape& shape : kit::shapes()) expectExtremes(shape, masks[++i % 5], vekBorderReplicate);
+  for (int sides = 0; sides < 16; ++sides)
+    for (const int side : {3, 5})
+      for (const VekBorderMode mode : {vekBorderConstant, vekBorderReplicate})
+        expectExtremes({49 + sides, 3, 0, GuardedMemory::endsAtGuard}, {side, side}, sides * 0x10 + mode);
 }
 
 // Wherever a window lies, a NaN or a zero with a sign does the same to it.

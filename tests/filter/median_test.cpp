@@ -69,6 +69,9 @@ TEST(FilterMedianBorder, FindsMediansInEveryWidth) {
     expectMedians(shape, masks[i % 11], i % 7 == 0 ? vekBorderFromMemory : vekBorderReplicate);
     ++i;
   }
+  for (const int side : {3, 5})
+    for (const VekBorderMode mode : {0, 1, 0x41, 0x80})
+      expectMedians({1030, 2, 0, GuardedMemory::endsAtGuard}, {side, side}, mode);
 }
 
 TEST(FilterMedianBorder, FindsMediansUnderLargeMasks) {
