@@ -67,16 +67,17 @@ const Maps& imageMaps() {
                                   work.get());                                                                       \
   })
 
-// The sources have half the width and height, and are as deep.
+// The sources have half the width and height, and are as deep. The image has the volume's rows, one below the other.
 struct ImageResize {
-  static constexpr VekImageSize src = {bench::size.width / 2, bench::size.height / 2};
+  static constexpr VekImageSize src = {size.width / 2, size.height / 2 * size.depth},
+                                dst = {size.width, src.height * 2};
   std::vector<uint8_t> specMemory, work;
   VekResizeSpec* spec() { return reinterpret_cast<VekResizeSpec*>(specMemory.data()); }
 
   template <class Init>
   ImageResize(VekInterpolationMethod method, Init init) : work(1 << 22) {
     int32_t specSize, initSize;
-    vekiResizeGetSize_8u(src, bench::size, method, 0, &specSize, &initSize);
+    vekiResizeGetSize_8u(src, dst, method, 0, &specSize, &initSize);
     specMemory.resize(specSize);
     std::vector<uint8_t> buffer(initSize);
     init(spec(), buffer.data());
@@ -97,16 +98,16 @@ struct ImageResize {
   })
 #define RESIZES(type, T)                                                                                    \
   RESIZED(type, T, "nearest", vekInterpNearest, vekInterpNearest,                                           \
-          vekiResizeNearestInit_##type(ImageResize::src, bench::size, spec),                                \
-          vekiResizeNearest_##type##_C1R(i.src1, i.stride / 2, i.dst, i.stride, {0, 0}, bench::size,        \
+          vekiResizeNearestInit_##type(ImageResize::src, ImageResize::dst, spec),                                \
+          vekiResizeNearest_##type##_C1R(i.src1, r.src.width * sizeof(T), i.dst, r.dst.width * sizeof(T), {0, 0}, r.dst,        \
                                          r.spec(), r.work.data())),                                         \
   RESIZED(type, T, "linear", vekInterpLinear, vekInterpLinear,                                              \
-          vekiResizeLinearInit_##type(ImageResize::src, bench::size, spec),                                 \
-          vekiResizeLinear_##type##_C1R(i.src1, i.stride / 2, i.dst, i.stride, {0, 0}, bench::size,         \
+          vekiResizeLinearInit_##type(ImageResize::src, ImageResize::dst, spec),                                 \
+          vekiResizeLinear_##type##_C1R(i.src1, r.src.width * sizeof(T), i.dst, r.dst.width * sizeof(T), {0, 0}, r.dst,         \
                                         vekBorderReplicate, nullptr, r.spec(), r.work.data())),             \
   RESIZED(type, T, "cubic", vekInterpCubicLagrange, vekInterpCubic,                                         \
-          vekiResizeCubicInit_##type(ImageResize::src, bench::size, 0, 0.5f, spec, buffer),                 \
-          vekiResizeCubic_##type##_C1R(i.src1, i.stride / 2, i.dst, i.stride, {0, 0}, bench::size,          \
+          vekiResizeCubicInit_##type(ImageResize::src, ImageResize::dst, 0, 0.5f, spec, buffer),                 \
+          vekiResizeCubic_##type##_C1R(i.src1, r.src.width * sizeof(T), i.dst, r.dst.width * sizeof(T), {0, 0}, r.dst,          \
                                        vekBorderReplicate, nullptr, r.spec(), r.work.data()))
 
 #define SAMPLES(type, T)                                                                       \
