@@ -93,6 +93,24 @@ struct ByteMix {
     pairs = _mm_insert_epi16(pairs, pair(5), 5);
     pairs = _mm_insert_epi16(pairs, pair(6), 6);
     pairs = _mm_insert_epi16(pairs, pair(7), 7);
+    mixPairs<mix>(pairs, weights, to);
+  }
+
+  // Where one load has all eight pairs, the places of these in it take the room of the indices after the first.
+  static bool plan(int32_t* index, int32_t size) {
+    if (index[7] - index[0] > 14 || index[0] + 16 > size) return false;
+    uint8_t order[16];
+    for (int i = 0; i < 16; ++i) order[i] = (uint8_t)(index[i / 2] - index[0] + i % 2);
+    std::memcpy(index + 1, order, sizeof(order));
+    return true;
+  }
+  template <Mix mix>
+  VEK_INLINE static void mixPlanned(const uint8_t* row, const int32_t* index, const Weight* weights, Value* to) {
+    mixPairs<mix>(_mm_shuffle_epi8(readRegister(row + index[0]), readRegister(index + 1)), weights, to);
+  }
+
+  template <Mix mix>
+  VEK_INLINE static void mixPairs(__m128i pairs, const Weight* weights, Value* to) {
     constexpr int unit = mix == Mix::columns ? 64 : 1;
     const __m128i first = _mm_maddubs_epi16(pairs, _mm_set1_epi16(unit));
     const __m128i difference = _mm_maddubs_epi16(pairs, _mm_set1_epi16(unit - (unit << 8)));  // bytes unit and -unit
@@ -108,7 +126,7 @@ template <class T>
 class LinearResize {
   using M = std::conditional_t<sizeof(T) == 1, ByteMix, FloatMix<T>>;
   using Weight = typename M::Weight;
-  static constexpr int atOnce = 8;
+  static constexpr int atOnce = sizeof(T) == 1 ? 16 : 8;
 
  public:
   static constexpr int slots = 2;
@@ -130,6 +148,10 @@ class LinearResize {
       index_[i] = (int32_t)whole;
       weights_[i] = M::weight(place - whole);
     }
+    planned_ = columns_.begin;
+    if constexpr (sizeof(T) == 1)
+      while (planned_ + M::columnsAtOnce <= columns_.end && M::plan(index_ + planned_, x_.size))
+        planned_ += M::columnsAtOnce;
   }
 
   Planes planesFor(int32_t k) const {
@@ -208,6 +230,9 @@ class LinearResize {
   template <Mix mix>
   void mixColumns(const T* row, Value* to) const {
     int32_t i = columns_.begin;
+    if constexpr (sizeof(T) == 1)
+      for (; i < planned_; i += M::columnsAtOnce)
+        M::template mixPlanned<mix>(row, index_ + i, weights_ + i, to + i);
     for (; i + M::columnsAtOnce <= columns_.end; i += M::columnsAtOnce)
       M::template mixColumns<mix>(row, index_ + i, weights_ + i, to + i);
     for (; i < columns_.end; ++i)
@@ -217,6 +242,7 @@ class LinearResize {
   const VolumeAxis &x_, &y_, &z_;
   InnerPart columns_, rows_;
   int32_t* index_;
+  int32_t planned_;       // the inner columns before it are
   Weight* weights_;
   Value* row_[2];         // rows of the source with the columns of the result
   int32_t held_[2];       // which
