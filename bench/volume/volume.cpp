@@ -67,50 +67,49 @@ const Maps& imageMaps() {
                                   work.get());                                                                       \
   })
 
-// The sources have half the width and height, and are as deep.
+// The sources have half the width and height, and are as deep. The image has the volume's rows, one below the other.
 struct ImageResize {
-  static constexpr VekImageSize src = {bench::size.width / 2, bench::size.height / 2};
+  static constexpr VekImageSize dst = {size.width, size.height * size.depth}, src = {dst.width / 2, dst.height / 2};
   std::vector<uint8_t> specMemory, work;
   VekResizeSpec* spec() { return reinterpret_cast<VekResizeSpec*>(specMemory.data()); }
 
   template <class Init>
   ImageResize(VekInterpolationMethod method, Init init) : work(1 << 22) {
     int32_t specSize, initSize;
-    vekiResizeGetSize_8u(src, bench::size, method, 0, &specSize, &initSize);
+    vekiResizeGetSize_8u(src, dst, method, 0, &specSize, &initSize);
     specMemory.resize(specSize);
     std::vector<uint8_t> buffer(initSize);
     init(spec(), buffer.data());
   }
 };
 
-#define RESIZED(type, T, name, method, imageMethod, init, resize)                                          \
-  bench::add<T>("volume resize " name " " #type, 1, [](const bench::Images<T>& i) {                        \
-    constexpr VekVolumeSize half = {64, 68, 120};                                                          \
-    const int32_t from = half.width * sizeof(T), to = size.width * sizeof(T);                              \
-    static const auto work = std::make_unique<uint8_t[]>(1 << 22);                                         \
-    vekrResize_##type##_C1V(i.src1, half, from, from * half.height, {0, 0, 0, 64, 68, 120}, i.dst, to,     \
-                            to * size.height, whole, 2, 2, 1, 0, 0, 0, method, work.get());                \
-  }),                                                                                                      \
-  bench::add<T>("volume resize " name " " #type ", image", 1, [](const bench::Images<T>& i) {              \
-    static ImageResize r(imageMethod, [](VekResizeSpec* spec, [[maybe_unused]] uint8_t* buffer) { init; }); \
-    resize;                                                                                                \
+#define RESIZED(type, T, name, method, imageMethod, init, resize)                                                 \
+  bench::add<T>("volume resize " name " " #type, 1, [](const bench::Images<T>& i) {                               \
+    constexpr VekVolumeSize half = {64, 68, 120};                                                                 \
+    const int32_t from = half.width * sizeof(T), to = size.width * sizeof(T);                                     \
+    static const auto work = std::make_unique<uint8_t[]>(1 << 22);                                                \
+    vekrResize_##type##_C1V(i.src1, half, from, from * half.height, {0, 0, 0, 64, 68, 120}, i.dst, to,            \
+                            to * size.height, whole, 2, 2, 1, 0, 0, 0, method, work.get());                       \
+  }),                                                                                                             \
+  bench::add<T>("volume resize " name " " #type ", image", 1, [](const bench::Images<T>& i) {                     \
+    constexpr VekImageSize src = ImageResize::src, dst = ImageResize::dst;                                        \
+    constexpr int32_t from = src.width * sizeof(T), to = dst.width * sizeof(T);                                   \
+    static ImageResize r(imageMethod, [](VekResizeSpec* spec, [[maybe_unused]] uint8_t* buffer) { init; });       \
+    resize;                                                                                                       \
   })
-#define RESIZES(type, T)                                                                                    \
-  RESIZED(type, T, "nearest", vekInterpNearest, vekInterpNearest,                                           \
-          vekiResizeNearestInit_##type(ImageResize::src, bench::size, spec),                                \
-          vekiResizeNearest_##type##_C1R(i.src1, i.stride / 2, i.dst, i.stride, {0, 0}, bench::size,        \
-                                         r.spec(), r.work.data())),                                         \
-  RESIZED(type, T, "linear", vekInterpLinear, vekInterpLinear,                                              \
-          vekiResizeLinearInit_##type(ImageResize::src, bench::size, spec),                                 \
-          vekiResizeLinear_##type##_C1R(i.src1, i.stride / 2, i.dst, i.stride, {0, 0}, bench::size,         \
-                                        vekBorderReplicate, nullptr, r.spec(), r.work.data())),             \
-  RESIZED(type, T, "cubic", vekInterpCubicLagrange, vekInterpCubic,                                         \
-          vekiResizeCubicInit_##type(ImageResize::src, bench::size, 0, 0.5f, spec, buffer),                 \
-          vekiResizeCubic_##type##_C1R(i.src1, i.stride / 2, i.dst, i.stride, {0, 0}, bench::size,          \
-                                       vekBorderReplicate, nullptr, r.spec(), r.work.data()))
+#define RESIZES(type, T)                                                                                          \
+  RESIZED(type, T, "nearest", vekInterpNearest, vekInterpNearest, vekiResizeNearestInit_##type(src, dst, spec),   \
+          vekiResizeNearest_##type##_C1R(i.src1, from, i.dst, to, {0, 0}, dst, r.spec(), r.work.data())),         \
+  RESIZED(type, T, "linear", vekInterpLinear, vekInterpLinear, vekiResizeLinearInit_##type(src, dst, spec),       \
+          vekiResizeLinear_##type##_C1R(i.src1, from, i.dst, to, {0, 0}, dst, vekBorderReplicate, nullptr,        \
+                                        r.spec(), r.work.data())),                                                \
+  RESIZED(type, T, "cubic", vekInterpCubicLagrange, vekInterpCubic,                                               \
+          vekiResizeCubicInit_##type(src, dst, 0, 0.5f, spec, buffer),                                            \
+          vekiResizeCubic_##type##_C1R(i.src1, from, i.dst, to, {0, 0}, dst, vekBorderReplicate, nullptr,         \
+                                       r.spec(), r.work.data()))
 
-#define SAMPLES(type, T)                                                                       \
-  SAMPLED(type, T, "nearest", vekInterpNearest), SAMPLED(type, T, "linear", vekInterpLinear), \
+#define SAMPLES(type, T)                                                                                          \
+  SAMPLED(type, T, "nearest", vekInterpNearest), SAMPLED(type, T, "linear", vekInterpLinear),                     \
       SAMPLED(type, T, "cubic", vekInterpCubicLagrange)
 
 // The image's kernel is a square of about as many coefficients.

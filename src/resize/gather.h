@@ -14,20 +14,25 @@ namespace vek {
 template <int PixelSize>
 class Gather {
  public:
-  Gather(const int32_t* index, int32_t width, double ratio, void* workBuffer) : index_(index), width_(width) {
+  // The ratio is that of the source's size to the destination's. Of `orders`, `pitch` bytes are the gather's for each
+  // column, PixelSize at least. They may be those of the indices from the second on.
+  Gather(const int32_t* index, int32_t width, double ratio, void* orders, int32_t pitch)
+      : index_(index), width_(width) {
     constexpr int pixels = (loadSize + PixelSize - 1) / PixelSize;
     wide_ = (int32_t)(std::upper_bound(index, index + width, index[width - 1] + 1 - pixels) - index);
     if (PixelSize > 2 || ratio > 2) return;
-    order_ = alignUp<uint8_t>(workBuffer, 16);
-    group_ = (ratio <= 1 ? 16 : 8) / PixelSize;
-    uint8_t* order = order_;
-    for (int32_t i = 0; i + group_ <= width; i += group_) {
-      if ((index[i + group_ - 1] - index[i] + 1) * PixelSize > 16) {  // a column was rounded up
-        group_ = 0;
-        return;
-      }
-      for (int32_t k = 0; k < group_; ++k)
-        for (int b = 0; b < PixelSize; ++b) *order++ = (uint8_t)((index[i + k] - index[i]) * PixelSize + b);
+    const int32_t group = (ratio <= 1 ? 16 : 8) / PixelSize;
+    for (int32_t i = 0; i + group <= wide_; i += group)
+      if (index[i + group - 1] - index[i] >= pixels) return;  // by rounding
+    group_ = group;
+    step_ = group * pitch;
+    orders_ = static_cast<uint8_t*>(orders);
+    for (int32_t i = 0; i + group <= wide_; i += group) {
+      uint8_t order[16];
+      for (int32_t k = 0; k < group; ++k)
+        for (int b = 0; b < PixelSize; ++b)
+          order[k * PixelSize + b] = (uint8_t)((index[i + k] - index[i]) * PixelSize + b);
+      std::memcpy(orders_ + i * pitch, order, group * PixelSize);
     }
   }
 
@@ -36,11 +41,12 @@ class Gather {
     const auto to = [=](int32_t i) { return dst + i * PixelSize; };
     int32_t i = 0;
     if constexpr (PixelSize <= 2) {
-      const uint8_t* order = order_;
+      const uint8_t* order = orders_;
       if (group_ == 16 / PixelSize)
-        for (; i + group_ <= wide_; i += group_, order += 16) store(to(i), shuffleBytes(load<16>(from(i)), at(order)));
+        for (; i + group_ <= wide_; i += group_, order += step_)
+          store(to(i), shuffleBytes(load<16>(from(i)), at(order)));
       else if (group_ > 0)
-        for (; i + group_ <= wide_; i += group_, order += 8)
+        for (; i + group_ <= wide_; i += group_, order += step_)
           _mm_storel_epi64((__m128i*)to(i), (__m128i)shuffleBytes(load<16>(from(i)), atHalf(order)).v);
     } else if constexpr (PixelSize == 4) {
       const auto pixel = [=](int32_t i) { return (__m128i)load<4>(from(i)).v; };
@@ -63,8 +69,8 @@ class Gather {
 
   const int32_t* index_;
   int32_t width_, wide_;
-  int32_t group_ = 0;         // so many columns come from one load, where the image shrinks by no more than two
-  uint8_t* order_ = nullptr;  // for each group, the bytes to take from a load at its first column
+  int32_t group_ = 0, step_ = 0;  // so many columns come from one load, where the image shrinks by no more than two
+  uint8_t* orders_ = nullptr;     // for each group, the bytes to take from a load at its first column
 };
 
 }  // namespace vek

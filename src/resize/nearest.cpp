@@ -14,7 +14,8 @@ VekStatus nearest(const Tile& tile, int elementSize) {
   const ResizeSpec& spec = resizeSpec(tile.spec);
   const VekImageSize size = clippedSize(tile);
   const int32_t* const y = spec.y.index.in(spec) + tile.dstOffset.y;
-  const Gather<PixelSize> gather(spec.x.index.in(spec) + tile.dstOffset.x, size.width, ratio(spec.x), tile.workBuffer);
+  const Gather<PixelSize> gather(spec.x.index.in(spec) + tile.dstOffset.x, size.width, ratio(spec.x),
+                                 alignUp<uint8_t>(tile.workBuffer, 16), PixelSize);
   const Image<const uint8_t> src = wholeSource(tile, PixelSize);
   const Image<uint8_t> dst{static_cast<uint8_t*>(tile.dst.data), tile.dst.stride};
   for (int32_t i = 0; i < size.height; ++i) {

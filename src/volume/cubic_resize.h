@@ -112,25 +112,22 @@ class CubicResize {
   }
 
   void finishRow(int32_t r, const float* const (&rows)[4], const Planes& planes, T* dst) const {
-    const SumOfFour sum{planes.weight.data()};
-    RowSource<float> sources[4];
-    for (int k = 0; k < 4; ++k) sources[k] = {rows[k]};
-    if (!rows_.has(r)) {
-      mapRowFrom<C1, 8>([=](const auto&... row) { return roundedVoxels<T>(sum(row...)); }, dst, x_.count, sources);
-      return;
-    }
-    const auto finishOuter = [&](int32_t from, int32_t to) {
-      for (int32_t i = from; i < to; ++i) {
-        const auto value = sum(load<1>(rows[0] + i), load<1>(rows[1] + i), load<1>(rows[2] + i), load<1>(rows[3] + i));
-        storeVoxel(dst + i, roundedVoxel<T>(value.v[0]));
-      }
+    constexpr int32_t atOnce = 8;
+    const auto finish = [&](auto convert, int32_t from, int32_t to) {
+      RowSource<float> sources[4];
+      for (int k = 0; k < 4; ++k) sources[k] = {rows[k] + from};
+      mapRowFrom<C1, atOnce>([sum = SumOfFour{planes.weight.data()}, convert](const auto&... row) {
+        return convert(sum(row...));
+      }, dst + from, to - from, sources);
     };
-    finishOuter(0, columns_.begin);
-    finishOuter(columns_.end, x_.count);
-    if (columns_.begin == columns_.end) return;
-    for (RowSource<float>& source : sources) source = source.from(columns_.begin);
-    mapRowFrom<C1, 8>([=](const auto&... row) { return truncatedVoxels<T>(sum(row...)); }, dst + columns_.begin,
-                      columns_.end - columns_.begin, sources);
+    const auto rounded = [](const auto& x) { return roundedVoxels<T>(x); };
+    const auto truncated = [](const auto& x) { return truncatedVoxels<T>(x); };
+    if (!rows_.has(r)) return finish(rounded, 0, x_.count);
+    // Whole blocks at the sides; the inner voxels in them are written again.
+    const auto [begin, end] = columns_;
+    if (begin > 0) finish(rounded, 0, std::min(std::max(begin, atOnce), x_.count));
+    if (end < x_.count) finish(rounded, std::max(std::min(end, x_.count - atOnce), 0), x_.count);
+    if (begin < end) finish(truncated, begin, end);
   }
 
  private:

@@ -56,40 +56,34 @@ struct FloatMix {
   VEK_INLINE static Lanes<T, N> truncated(const Lanes<float, N>& x) { return truncatedVoxels<T>(x); }
 };
 
-// Bytes have weights in units of 1/16384, the first voxel's in the lower half; between two steps values have 6 bits
-// behind the point.
+// Bytes have weights in units of 1/16384; between two steps values have 6 bits behind the point. A weight is kept as its
+// double below 0, which 16 bits hold, and is multiplied with a - b. All forms give the same.
 struct ByteMix {
-  using Value = uint16_t;
-  using Weight = int32_t;
-  static Weight weight(double fraction) {
-    const int32_t second = (int32_t)(fraction * 16384 + 1e-7);
-    return second << 16 | (16384 - second);
-  }
+  using Value = int16_t;
+  using Weight = int16_t;
+  static Weight weight(double fraction) { return (Weight)(-2 * (int32_t)(fraction * 16384 + 1e-7)); }
 
   template <Mix mix>
   static constexpr int shift = mix == Mix::columns                              ? 8
                                : mix == Mix::rowsResult || mix == Mix::planes ? 20
                                                                                 : 14;
   template <Mix mix>
-  static uint16_t one(int32_t a, int32_t b, int32_t weight) {
-    return (uint16_t)((a * (weight & 0xFFFF) + b * (weight >> 16) + (1 << (shift<mix> - 1))) >> shift<mix>);
-  }
-  template <Mix mix>
-  VEK_INLINE static __m128i four(__m128i pairs, __m128i weights) {
-    return _mm_srai_epi32(_mm_add_epi32(_mm_madd_epi16(pairs, weights), _mm_set1_epi32(1 << (shift<mix> - 1))),
-                          shift<mix>);
+  static Value one(int32_t a, int32_t b, int32_t weight) {
+    return (Value)((a * 16384 + (a - b) * weight / 2 + (1 << (shift<mix> - 1))) >> shift<mix>);
   }
   template <Mix mix, int N>
-  VEK_INLINE static auto lanes(const Lanes<uint16_t, N>& a, const Lanes<uint16_t, N>& b, int32_t weight) {
-    return eachRegister<uint16_t>([weights = _mm_set1_epi32(weight)](auto x, auto y) {
-      return _mm_packus_epi32(four<mix>(_mm_unpacklo_epi16((__m128i)x, (__m128i)y), weights),
-                              four<mix>(_mm_unpackhi_epi16((__m128i)x, (__m128i)y), weights));
-    }, a, b);
+  VEK_INLINE static auto lanes(const Lanes<Value, N>& a, const Lanes<Value, N>& b, Weight weight) {
+    const auto w = _mm_set1_epi16(weight);
+    const auto d = a - b;
+    if constexpr (shift<mix> == 14)
+      return a + eachRegister<Value>([=](auto x) { return _mm_mulhrs_epi16((__m128i)x, w); }, d);
+    else
+      return (a + eachRegister<Value>([=](auto x) { return _mm_mulhi_epi16((__m128i)x, w); }, d + d) + 32) >> 6;
   }
 
   static constexpr int columnsAtOnce = 8;
   template <Mix mix>
-  VEK_INLINE static void mixColumns(const uint8_t* row, const int32_t* index, const int32_t* weights, uint16_t* to) {
+  VEK_INLINE static void mixColumns(const uint8_t* row, const int32_t* index, const Weight* weights, Value* to) {
     const auto pair = [&](int i) { return loadPair(row + index[i]); };
     __m128i pairs = _mm_cvtsi32_si128(pair(0));
     pairs = _mm_insert_epi16(pairs, pair(1), 1);
@@ -99,21 +93,40 @@ struct ByteMix {
     pairs = _mm_insert_epi16(pairs, pair(5), 5);
     pairs = _mm_insert_epi16(pairs, pair(6), 6);
     pairs = _mm_insert_epi16(pairs, pair(7), 7);
-    writeRegister(to, _mm_packus_epi32(
-        four<mix>(_mm_cvtepu8_epi16(pairs), readRegister(weights)),
-        four<mix>(_mm_unpackhi_epi8(pairs, _mm_setzero_si128()), readRegister(weights + 4))));
+    mixPairs<mix>(pairs, weights, to);
   }
 
-  static uint8_t rounded(uint16_t x) { return (uint8_t)x; }
+  // Where one load has all eight pairs, the places of these in it take the room of the indices after the first.
+  static bool plan(int32_t* index, int32_t size) {
+    if (index[7] - index[0] > 14 || index[0] + 16 > size) return false;
+    uint8_t order[16];
+    for (int i = 0; i < 16; ++i) order[i] = (uint8_t)(index[i / 2] - index[0] + i % 2);
+    std::memcpy(index + 1, order, sizeof(order));
+    return true;
+  }
+  template <Mix mix>
+  VEK_INLINE static void mixPlanned(const uint8_t* row, const int32_t* index, const Weight* weights, Value* to) {
+    mixPairs<mix>(_mm_shuffle_epi8(readRegister(row + index[0]), readRegister(index + 1)), weights, to);
+  }
+
+  template <Mix mix>
+  VEK_INLINE static void mixPairs(__m128i pairs, const Weight* weights, Value* to) {
+    constexpr int unit = mix == Mix::columns ? 64 : 1;
+    const __m128i first = _mm_maddubs_epi16(pairs, _mm_set1_epi16(unit));
+    const __m128i difference = _mm_maddubs_epi16(pairs, _mm_set1_epi16(unit - (unit << 8)));  // bytes unit and -unit
+    writeRegister(to, _mm_add_epi16(first, _mm_mulhrs_epi16(difference, readRegister(weights))));
+  }
+
+  static uint8_t rounded(Value x) { return (uint8_t)x; }
   template <int N>
-  VEK_INLINE static Lanes<uint8_t, N> truncated(const Lanes<uint16_t, N>& x) { return narrow<uint8_t>(x); }
+  VEK_INLINE static Lanes<uint8_t, N> truncated(const Lanes<Value, N>& x) { return narrow<uint8_t>(x); }
 };
 
 template <class T>
 class LinearResize {
   using M = std::conditional_t<sizeof(T) == 1, ByteMix, FloatMix<T>>;
   using Weight = typename M::Weight;
-  static constexpr int atOnce = 8;
+  static constexpr int atOnce = sizeof(T) == 1 ? 16 : 8;
 
  public:
   static constexpr int slots = 2;
@@ -135,6 +148,10 @@ class LinearResize {
       index_[i] = (int32_t)whole;
       weights_[i] = M::weight(place - whole);
     }
+    planned_ = columns_.begin;
+    if constexpr (sizeof(T) == 1)
+      while (planned_ + M::columnsAtOnce <= columns_.end && M::plan(index_ + planned_, x_.size))
+        planned_ += M::columnsAtOnce;
   }
 
   Planes planesFor(int32_t k) const {
@@ -213,6 +230,9 @@ class LinearResize {
   template <Mix mix>
   void mixColumns(const T* row, Value* to) const {
     int32_t i = columns_.begin;
+    if constexpr (sizeof(T) == 1)
+      for (; i < planned_; i += M::columnsAtOnce)
+        M::template mixPlanned<mix>(row, index_ + i, weights_ + i, to + i);
     for (; i + M::columnsAtOnce <= columns_.end; i += M::columnsAtOnce)
       M::template mixColumns<mix>(row, index_ + i, weights_ + i, to + i);
     for (; i < columns_.end; ++i)
@@ -222,6 +242,7 @@ class LinearResize {
   const VolumeAxis &x_, &y_, &z_;
   InnerPart columns_, rows_;
   int32_t* index_;
+  int32_t planned_;       // the inner columns before it are
   Weight* weights_;
   Value* row_[2];         // rows of the source with the columns of the result
   int32_t held_[2];       // which

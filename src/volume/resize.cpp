@@ -86,9 +86,7 @@ void resizeNearest(const Resized<T>& r, WorkBuffer& work) {
   int32_t* const column = work.take<int32_t>(x.count);
   for (int32_t i = 0; i < x.count; ++i) column[i] = x.nearest(i);
   const size_t length = x.count * sizeof(T);
-  // What is left of the buffer grows with the other sides.
-  const bool isLong = length > 4 * ((size_t)y.count + z.count);
-  const Gather<sizeof(T)> gather(column, x.count, isLong ? INFINITY : x.inverse, work.take<uint8_t>(0));
+  const Gather<sizeof(T)> gather(column, x.count, x.inverse, column + 1, sizeof(*column));
   int32_t lastPlane = -1;
   for (int32_t k = 0; k < z.count; ++k) {
     const int32_t plane = z.nearest(k);

@@ -198,17 +198,32 @@ TYPED_TEST(VolumeSampling, WarpTakesVoxelsFromWhereTheInverseLeads) {
 }
 
 TEST(VolumeWarp, PlacesGrowByAddition) {
-  Volume<uint8_t> src({20, 4, 4}), dst({30, 4, 4});
-  src.forEach([](int, int, int, uint8_t& voxel) { voxel = 200; });
+  Volume<uint8_t> src({20, 4, 4}), dst({150, 4, 4});
+  src.forEach([](int x, int, int, uint8_t& voxel) { voxel = (uint8_t)(100 + x); });
   dst.forEach([](int, int, int, uint8_t& voxel) { voxel = 1; });
-  // Ten times 0.1 is a little less than 1, where the box begins.
   const double tenfold[3][4] = {{10, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}};
   EXPECT_EQ(vekrWarpAffine_8u_C1V(src.data(), src.size(), src.stride(), src.planeStride(), {1, 0, 0, 19, 4, 4},
                                   dst.data(), dst.stride(), dst.planeStride(), dst.box(), tenfold, vekInterpNearest,
                                   nullptr),
             vekStatusOk);
-  EXPECT_EQ(dst(10, 0, 0), 1);
-  EXPECT_EQ(dst(11, 0, 0), 200);
+  EXPECT_EQ(dst(10, 0, 0), 1);  // ten times 0.1 is a little less than 1, where the box begins
+  double place = 0;
+  for (int x = 0; x < 150; ++x, place += 0.1)
+    EXPECT_EQ(dst(x, 3, 3), place < 1 ? 1 : 100 + std::nearbyint(place)) << x;
+}
+
+TEST(VolumeWarp, OfNanWritesNothingBesideItsBox) {
+  const auto src = Volume<uint8_t>::random({5, 5, 5}, 1);
+  const double nowhere[3][4] = {{1, 0, 0, std::numeric_limits<double>::quiet_NaN()}, {0, 1, 0, 0}, {0, 0, 1, 0}};
+  for (const auto method : methods) {
+    auto dst = Volume<uint8_t>::random({6, 5, 1}, 2), expected = dst;
+    if (method > vekInterpLinear)
+      expected.forEach([](int x, int, int, uint8_t& voxel) { if (x < 5) voxel = 0; });
+    EXPECT_EQ(vekrWarpAffine_8u_C1V(src.data(), src.size(), src.stride(), src.planeStride(), src.box(), dst.data(),
+                                    dst.stride(), dst.planeStride(), {0, 0, 0, 5, 5, 1}, nowhere, method, nullptr),
+              vekStatusOk);
+    EXPECT_EQ(dst, expected) << method;
+  }
 }
 
 TEST(VolumeSamplingOfNan, ReadsNothingOutside) {
