@@ -112,7 +112,7 @@ template <class Method, class T>
 [[gnu::noinline]] void resizeBy(const Resized<T>& resized, WorkBuffer& work) {
   using Value = typename Method::Value;
   constexpr int slots = Method::slots;
-  constexpr int64_t cached = 128 << 10;
+  constexpr int64_t cached = 512 << 10;
   const auto& [x, y, z] = resized.axes;
   Method method(resized.axes, resized.interpolation, work);
   const size_t pitch = padded(x.count, 16);

@@ -229,6 +229,26 @@ Volume<T> enlarged(const Volume<T>& src, VekVolumeSize size, double factor, VekI
   return dst;
 }
 
+// Rows so long that few of them are worked on at once, against boxes of fewer rows.
+TYPED_TEST(VolumeResize, GivesTheSameInBoxes) {
+  using T = TypeParam;
+  const auto src = Volume<T>::random({8300, 10, 2}, 1);
+  for (const auto method : {vekInterpLinear, vekInterpCubic}) {
+    Volume<T> whole({16600, 20, 2}), pieces({16600, 20, 2});
+    const auto resize = [&](const Volume<T>& dst, VekVolumeBox box) {
+      int32_t bytes = 0;
+      EXPECT_EQ(vekrResizeGetBufSize(src.box(), box, 1, method, &bytes), vekStatusOk);
+      const GuardedMemory work(bytes, GuardedMemory::endsAtGuard);
+      EXPECT_EQ(resizeC1V<T>()(src.data(), src.size(), src.stride(), src.planeStride(), src.box(), dst.data(),
+                               dst.stride(), dst.planeStride(), box, 2, 2, 1, 0, 0, 0, method, work.begin()),
+                vekStatusOk);
+    };
+    resize(whole, whole.box());
+    for (int y = 0; y < 20; y += 5) resize(pieces, {0, y, 0, 16600, 5, 2});
+    EXPECT_TRUE(whole == pieces) << method;
+  }
+}
+
 TYPED_TEST(VolumeResize, KeepsFlatVolumesFlat) {
   using T = TypeParam;
   if constexpr (!std::is_same_v<T, float>) {
