@@ -157,104 +157,124 @@ void filterLow(size_t channels, Image<const T> src, Image<T> dst, VekImageSize r
 }
 
 // --- Small square masks -------------------------------------------------------------------------------------------
-// Two rows of windows at a time in one go, where windows reach no further than a register to either side.
+// Two rows of windows at a time in one go, with what their columns come to in registers.
 
-// The `bytes` from the middle of three registers on, or before it.
+// `bytes` from a register on, those of the ones around it.
 template <int bytes, class T, int N>
-VEK_INLINE Lanes<T, N> shifted(const Lanes<T, N>& before, const Lanes<T, N>& here, const Lanes<T, N>& after) {
-  if constexpr (bytes < 0) return {(Vector<T>)_mm_alignr_epi8((__m128i)here.v, (__m128i)before.v, 16 + bytes)};
-  else return {(Vector<T>)_mm_alignr_epi8((__m128i)after.v, (__m128i)here.v, bytes)};
+VEK_INLINE Lanes<T, N> shifted(const Lanes<T, N>* here) {
+  constexpr int first = (bytes + 64) / 16 - 4, rest = bytes - 16 * first;
+  if constexpr (rest == 0) return here[first];
+  else return {(Vector<T>)_mm_alignr_epi8((__m128i)here[first + 1].v, (__m128i)here[first].v, rest)};
 }
 
-// Bytes of the first pixel in a register over and over, so that the last one is whole, and those of the last pixel, so
-// that the first one is.
+// The register with its bytes moved down, the lowest ones to the top.
+template <int bytes, class T, int N>
+VEK_INLINE Lanes<T, N> turned(const Lanes<T, N>& x) {
+  return {(Vector<T>)_mm_alignr_epi8((__m128i)x.v, (__m128i)x.v, bytes)};
+}
+
+// The bytes that repeat a register's first pixel before it, and its last one behind it.
 template <int Pixel>
 struct RepeatedPixel {
-  alignas(16) int8_t first[16] = {}, last[16] = {};
+  int8_t before[32] = {}, behind[32] = {};
   constexpr RepeatedPixel() {
-    for (int i = 0; i < 16; ++i) first[i] = (i + 16 * Pixel - 16) % Pixel, last[i] = 16 - Pixel + i % Pixel;
+    for (int i = 0; i < 32; ++i) before[i] = (i + 32 * Pixel - 32) % Pixel, behind[i] = 16 - Pixel + i % Pixel;
   }
 };
 template <int Pixel>
 inline constexpr RepeatedPixel<Pixel> repeatedPixel;
 
-// The results of rows y and y + 1, n elements each, which fill three registers or more.
-template <class Layout, class Op, int Size, class T>
-[[gnu::flatten, gnu::noinline]] void filterTwoRows(const SourceRows<T>& source, int32_t y, size_t n, T* upper,
+// The results of rows y and y + 1, n elements each. Floats may be compared as they are, which is right wherever the
+// result has no sign; false where one has.
+template <class Layout, class Op, int Size, bool asTheyAre, class T>
+[[gnu::flatten, gnu::noinline]] bool filterTwoRows(const SourceRows<T>& source, int32_t y, size_t n, T* upper,
                                                    T* lower) {
   constexpr int N = 16 / sizeof(T), c = Layout::channels, pixel = c * sizeof(T), reach = Size / 2;
+  constexpr int K = (reach * pixel + 15) / 16;  // registers that a window reaches to either side
   using Keys = Lanes<KeyOf<T>, N>;
-  struct Both {
-    Keys upper, lower;
+  const auto keysOf = [](const auto& x) {
+    if constexpr (asTheyAre) return bitsAs<KeyOf<T>>(x);
+    else return toKeys(x);
   };
   const T* rows[Size + 1];
   for (int j = 0; j <= Size; ++j) rows[j] = source[y - reach + j];
-  const auto combine = [&](ptrdiff_t i) -> Both {
-    const auto row = [&](int j) { return toKeys(load<N>(rows[j] + i)); };
+  const auto combine = [&](ptrdiff_t i, Keys& above, Keys& below) {
+    const auto row = [&](int j) { return keysOf(load<N>(rows[j] + i)); };
     auto common = row(1);
     VEK_UNROLL for (int j = 2; j < Size; ++j) common = Op()(common, row(j));
-    return {Op()(row(0), common), Op()(common, row(Size))};
-  };
-  const auto extremes = [](const Keys& before, const Keys& here, const Keys& after) {
-    auto keys = Op()(Op()(here, shifted<-pixel>(before, here, after)), shifted<pixel>(before, here, after));
-    if constexpr (reach == 2)
-      keys = Op()(Op()(keys, shifted<-2 * pixel>(before, here, after)), shifted<2 * pixel>(before, here, after));
-    return FromKeys<T>()(keys);
-  };
-  const auto write = [&](size_t i, const Both& before, const Both& here, const Both& after) {
-    storePixels<Layout>(upper + i, extremes(before.upper, here.upper, after.upper));
-    storePixels<Layout>(lower + i, extremes(before.lower, here.lower, after.lower));
+    above = Op()(row(0), common), below = Op()(common, row(Size));
   };
 
-  // What lies beside the row: pixels in memory, the nearest one over and over, or the border's value.
-  const auto beside = [&](int side, ptrdiff_t i, const Both& nearest, auto turn, const int8_t* repeated,
-                          size_t phase) -> Both {
-    if (source.isInMemory(side)) {
-      const Both found = combine(i);
-      return {turn(found.upper), turn(found.lower)};
+  int signs = 0;
+  const auto write = [&](T* to, const Keys* here) {
+    auto keys = Op()(Op()(*here, shifted<-pixel>(here)), shifted<pixel>(here));
+    if constexpr (reach == 2) keys = Op()(Op()(keys, shifted<-2 * pixel>(here)), shifted<2 * pixel>(here));
+    if constexpr (asTheyAre) {
+      signs |= _mm_movemask_epi8((__m128i)keys.v);
+      storePixels<Layout>(to, bitsAs<T>(keys));
+    } else {
+      storePixels<Layout>(to, FromKeys<T>()(keys));
     }
-    if (!source.replicates()) {
-      const auto value = toKeys(load<N>(source.constants() + phase));
-      return {value, value};
-    }
-    const auto order = (Vector<int8_t>)readRegister(repeated);
-    return {shuffleBytes(nearest.upper, order), shuffleBytes(nearest.lower, order)};
   };
-  Both here = combine(0);
-  Both before = beside(vekBorderLeftFromMemory, -reach * c, here,
-                       [](const Keys& x) { return shifted<reach * pixel>(x, x, x); }, repeatedPixel<pixel>.first,
-                       padded(N, c) - N);
-  size_t i = 0;
-  for (; i + 2 * N <= n; i += N) {
-    const Both after = combine(i + N);
-    write(i, before, here, after);
-    before = here, here = after;
+
+  // The first registers beside the row, and the last ones: pixels in memory, the nearest one, or the border's value.
+  const auto beside = [&](int side, Keys* above, Keys* below, const Keys& nearestAbove, const Keys& nearestBelow) {
+    const bool isLeft = side == vekBorderLeftFromMemory;
+    for (int k = 0; k < K; ++k) {
+      if (source.isInMemory(side)) {
+        combine(isLeft ? std::max(-reach * c, (k - K) * N) : (ptrdiff_t)n + std::min(k * N, reach * c - N), above[k],
+                below[k]);
+        // The outermost register has no more pixels than the window reaches, at its inner end.
+        constexpr int bytes = reach * pixel - 16 * (K - 1);
+        if (k != (isLeft ? 0 : K - 1)) continue;
+        for (Keys* x : {&above[k], &below[k]}) *x = isLeft ? turned<bytes % 16>(*x) : turned<(16 - bytes) % 16>(*x);
+      } else if (source.replicates()) {
+        const int8_t* const bytes = isLeft ? repeatedPixel<pixel>.before + 32 - 16 * K : repeatedPixel<pixel>.behind;
+        const auto order = (Vector<int8_t>)readRegister(bytes + 16 * k);
+        above[k] = shuffleBytes(nearestAbove, order), below[k] = shuffleBytes(nearestBelow, order);
+      } else {
+        const size_t phase = isLeft ? padded(K * N, c) - K * N : 0;
+        above[k] = below[k] = keysOf(load<N>(source.constants() + phase + k * N));
+      }
+    }
+  };
+
+  Keys above[2 * K + 1], below[2 * K + 1];
+  VEK_UNROLL for (int k = 0; k < K; ++k) combine(k * N, above[K + k], below[K + k]);
+  beside(vekBorderLeftFromMemory, above, below, above[K], below[K]);
+  for (size_t i = 0; i + (K + 1) * N <= n; i += N) {
+    combine(i + K * N, above[2 * K], below[2 * K]);
+    write(upper + i, above + K), write(lower + i, below + K);
+    VEK_UNROLL for (int k = 0; k < 2 * K; ++k) above[k] = above[k + 1], below[k] = below[k + 1];
   }
-  // The last two registers end with the row.
-  const Both last = combine(n - N), previous = combine(n - 2 * N);
-  if (i + N < n) write(n - 2 * N, combine(n - 3 * N), previous, last);
-  write(n - N, previous, last,
-        beside(vekBorderRightFromMemory, n - N + reach * c, last,
-               [](const Keys& x) { return shifted<-reach * pixel>(x, x, x); }, repeatedPixel<pixel>.last, 0));
+
+  // The last ones end with the row.
+  constexpr int whole = 2 * K + 1;
+  Keys endAbove[whole + K], endBelow[whole + K];
+  VEK_UNROLL for (int k = 0; k < whole; ++k) combine(n - (whole - k) * N, endAbove[k], endBelow[k]);
+  beside(vekBorderRightFromMemory, endAbove + whole, endBelow + whole, endAbove[whole - 1], endBelow[whole - 1]);
+  VEK_UNROLL for (int k = K; k < whole; ++k) {
+    const size_t i = n - (whole - k) * N;
+    write(upper + i, endAbove + k), write(lower + i, endBelow + k);
+  }
+  return (signs & 0x8888) == 0;
 }
 
-// False for regions that are too small, and for windows that are too wide.
+// For regions of more than one row, and some registers wide.
 template <class Layout, class Op, int Size, class T>
-bool filterSquare(Image<const T> src, Image<T> dst, VekImageSize roi, Border border, void* workBuffer) {
+void filterSquare(Image<const T> src, Image<T> dst, VekImageSize roi, Border border, void* workBuffer) {
   constexpr size_t c = Layout::channels, reach = Size / 2;
-  const size_t n = roi.width * c;
-  if constexpr (reach * c * sizeof(T) <= 16) {
-    if (n * sizeof(T) < 48 || roi.height < 2) return false;
-    const size_t length = n + 2 * reach * c;
-    T* const constants = WorkBuffer(workBuffer).take<T>(length, 16);
-    const SourceRows<T> source(src, roi.height, c, border, constants, length, reach * c);
-    for (int32_t y = 0; y < roi.height; y += 2) {
-      const int32_t first = std::min(y, roi.height - 2);
-      filterTwoRows<Layout, Op, Size>(source, first, n, dst.row(first), dst.row(first + 1));
-    }
-    return true;
+  const size_t n = roi.width * c, length = n + 2 * reach * c;
+  T* const constants = WorkBuffer(workBuffer).take<T>(length, 16);
+  const SourceRows<T> source(src, roi.height, c, border, constants, length, reach * c);
+  bool asTheyAre = std::is_floating_point_v<T>;
+  for (int32_t y = 0; y < roi.height; y += 2) {
+    const int32_t first = std::min(y, roi.height - 2);
+    T *const upper = dst.row(first), *const lower = dst.row(first + 1);
+    if constexpr (std::is_floating_point_v<T>)
+      asTheyAre = asTheyAre && filterTwoRows<Layout, Op, Size, true>(source, first, n, upper, lower);
+    if (!asTheyAre) filterTwoRows<Layout, Op, Size, false>(source, first, n, upper, lower);
   }
-  return false;
 }
 
 // --- The filter ---------------------------------------------------------------------------------------------------
@@ -333,10 +353,11 @@ VekStatus filterBorder(Layout, Image<const T> src, Image<T> dst, VekImageSize ro
   }
   const BorderPixel<Layout, T> pixel(kind == vekBorderConstant ? value : nullptr);
   const Border border = {mode, pixel.channel};
-  const bool is3x3 = mask.width == 3 && mask.height == 3, is5x5 = mask.width == 5 && mask.height == 5;
-  if (is3x3 && filterSquare<Layout, Op, 3>(src, dst, roi, border, workBuffer)) return vekStatusOk;
-  if (is5x5 && filterSquare<Layout, Op, 5>(src, dst, roi, border, workBuffer)) return vekStatusOk;
-  filterExtremes<RowLayout<Layout>, Op>(Layout::channels, src, dst, roi, mask, border, workBuffer);
+  const bool isSquare = mask.width == mask.height && (mask.width == 3 || mask.width == 5);
+  if (!isSquare || roi.height < 2 || (size_t)roi.width * Layout::channels * sizeof(T) < 80)
+    filterExtremes<RowLayout<Layout>, Op>(Layout::channels, src, dst, roi, mask, border, workBuffer);
+  else if (mask.width == 3) filterSquare<Layout, Op, 3>(src, dst, roi, border, workBuffer);
+  else filterSquare<Layout, Op, 5>(src, dst, roi, border, workBuffer);
   return vekStatusOk;
 }
 

@@ -58,17 +58,19 @@ TEST(FilterExtremes, FindsThemInEveryWidth) {
 
 // Wherever a window lies, a NaN or a zero with a sign does the same to it.
 TEST(FilterExtremes, DependOnNothingButTheWindow) {
-  const VekImageSize roi = {50, 40}, mask = {5, 4};
+  const VekImageSize roi = {50, 40};
   std::vector<float> src(50 * 40), dst(src.size());
   for (size_t i = 0; i < src.size(); ++i) src[i] = i % 50 % 10 == 3 && i / 50 % 8 == 3 ? NAN : i % 2 ? 0.0f : -0.0f;
-  int32_t size = 0;
-  vekiFilterMaxBorderGetBufferSize(roi, mask, vekElement32f, 1, &size);
-  std::vector<uint8_t> work(size);
-  for (const auto& filter : {maxima32f[0], minima32f[0]}) {
-    ASSERT_EQ(filter.run(src.data(), 200, dst.data(), 200, roi, mask, vekBorderReplicate, src.data(), work.data()),
-              vekStatusOk);
-    for (int y = 8; y < 30; ++y)
-      EXPECT_EQ(std::memcmp(&dst[y * 50 + 10], &dst[(y - y / 8 % 2 * 8) * 50 + 20], 40), 0) << "row " << y;
+  for (const VekImageSize mask : {VekImageSize{5, 4}, {3, 3}, {5, 5}}) {
+    int32_t size = 0;
+    vekiFilterMaxBorderGetBufferSize(roi, mask, vekElement32f, 1, &size);
+    std::vector<uint8_t> work(size);
+    for (const auto& filter : {maxima32f[0], minima32f[0]}) {
+      ASSERT_EQ(filter.run(src.data(), 200, dst.data(), 200, roi, mask, vekBorderReplicate, src.data(), work.data()),
+                vekStatusOk);
+      for (int y = 8; y < 30; ++y)
+        EXPECT_EQ(std::memcmp(&dst[y * 50 + 10], &dst[(y - y / 8 % 2 * 8) * 50 + 20], 40), 0) << "row " << y;
+    }
   }
 }
 
