@@ -170,9 +170,7 @@ template <class Layout, class Place, class T>
     const ptrdiff_t first = (ptrdiff_t)x * channels + c;
     tile.sort(windows + mask.width - 1, height + mask.height - 1, channels,
               [&](int32_t i) { return source.row(y + i) + first; });
-    tile.findMedians(mask, [&](int column, int row, auto key) {
-      putKey(key, dst.row(y + row) + first + column * channels);
-    });
+    tile.findMedians(mask, {dst.row(y) + first, dst.stride}, channels);
   });
   return true;
 }

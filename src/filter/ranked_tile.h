@@ -26,18 +26,15 @@ class RankedTile {
   // rowAt(i) is the first element of row i; others follow `step` elements apart.
   void sort(int columns, int rows, int step, auto rowAt) {
     columns_ = columns, rows_ = rows;
-    const int count = columns * rows;
     for (int i = 0; i < rows; ++i) {
       const T* const row = rowAt(i);
       for (int j = 0; j < columns; ++j) keys_[placeOf(j, i)] = keyOf(row + j * step);
     }
-    for (int i = 0; i < count; ++i) order_[i] = (Place)i;
-    sortPlaces(keys_, order_, ranks_, count);
-    for (int i = 0; i < count; ++i) ranks_[order_[i]] = (Place)i;
+    rank();
   }
 
-  // put(column, row, median's key) for all windows in the tile, which go to and fro.
-  void findMedians(VekImageSize mask, auto put) {
+  // The medians of all windows in the tile, which go to and fro. Those of a row lie `step` elements apart.
+  [[gnu::noinline]] void findMedians(VekImageSize mask, Image<T> dst, int step) {
     const int last = columns_ - mask.width;
     const uint32_t half = (uint32_t)mask.width * mask.height / 2;
     std::memset(window_, 0, (columns_ * rows_ / 32 + 1) * sizeof(uint32_t));
@@ -45,7 +42,7 @@ class RankedTile {
     for (int j = 0; j < mask.width; ++j) change<1>(placeOf(j, 0), mask.height, 1);
     for (int x = 0, y = 0;; ++y) {
       for (const int end = last - x;;) {
-        put(x, y, find(half));
+        putKey(find(half), dst.row(y) + x * step);
         if (x == end) break;
         const int left = x < end ? x : x - 1;
         const int outer[] = {placeOf(left, y), placeOf(left + mask.width, y)};
@@ -61,6 +58,13 @@ class RankedTile {
 
  private:
   using Key = UnsignedOf<T>;
+
+  [[gnu::noinline]] void rank() {
+    const int count = columns_ * rows_;
+    for (int i = 0; i < count; ++i) order_[i] = (Place)i;
+    sortPlaces(keys_, order_, ranks_, count);
+    for (int i = 0; i < count; ++i) ranks_[order_[i]] = (Place)i;
+  }
 
   int placeOf(int column, int row) const { return column * rows_ + row; }
 
