@@ -95,6 +95,12 @@ VEK_INLINE void updateEach(Lanes<T, N>& sum, auto f, const T* from, const More*.
   }
 }
 
+// A coefficient for several registers. In 32-bit code it would otherwise be read from memory again for each.
+VEK_INLINE Vector<float> inRegister(Vector<float> weight) {
+  asm("" : "+x"(weight));
+  return weight;
+}
+
 // The product of column c under a register of windows.
 struct Products {
   const float *weights, *samples;
@@ -107,7 +113,7 @@ struct Products {
 
 template <int N>
 VEK_INLINE void addColumn(Lanes<float, N>& sum, const Products& product, int32_t c) {
-  const auto weight = weightAt(product.weights, c);
+  const Lanes<float, 4> weight = {inRegister(weightAt(product.weights, c).v)};
   updateEach(sum, [&](auto& sum, auto x) { sum += x * weight; }, product.samples + (ptrdiff_t)c * product.channels);
 }
 
@@ -346,7 +352,7 @@ struct Group {
 
   template <int N>
   VEK_INLINE void add(Lanes<float, N>& sum, int c) const {
-    const auto weight = weights[c].v;
+    const auto weight = weightFor<N>(c);
     updateEach(sum, [&](auto& sum, auto x) { sum.v += x.v * weight; }, samples + c * Channels);
   }
   // The sum of two products.
@@ -362,8 +368,14 @@ struct Group {
   }
 
  private:
-  VEK_INLINE void updateByPair(auto& sum, int c, int d, auto update) const {
-    const auto first = weights[c].v, second = weights[d].v;
+  template <int N>
+  VEK_INLINE Vector<float> weightFor(int c) const {
+    if constexpr (N > 4) return inRegister(weights[c].v);
+    else return weights[c].v;
+  }
+  template <int N>
+  VEK_INLINE void updateByPair(Lanes<float, N>& sum, int c, int d, auto update) const {
+    const auto first = weightFor<N>(c), second = weightFor<N>(d);
     updateEach(sum, [&](auto& sum, auto x, auto y) { update(sum.v, x.v * first + y.v * second); },
                samples + c * Channels, samples + d * Channels);
   }
@@ -455,13 +467,15 @@ template <int Channels, int Columns>
     group.weights += kernel.size.width;
     group.samples = rows.below(group.samples, 1);
   };
-  if constexpr (Channels != 3 && (Columns == 5 || Columns == 6)) {
-    // With sums of their own beside those of 16 windows, these would run out of registers.
+  if constexpr (Channels == 1 && (Columns == 5 || Columns == 6)) {
+    // Here it pays more to keep the coefficients of a row in registers than the sums.
     alignas(16) float memory[piece];
     const float* sums = first == 0 ? nullptr : dst;
     for (int32_t r = 1; r <= height; ++r, sums = memory, toNextRow(group))
       addRow<Columns>(group, sums, r == height ? dst : memory, n);
   } else {
+    // A group with a sum of its own has registers for fewer windows.
+    constexpr int windows = Channels != 3 && Columns >= 5 ? 8 : 16;
     const float nothing = nothingToAdd();
     const auto add = [&]<int N>(std::integral_constant<int, N>, size_t i) {
       auto sum = first == 0 ? broadcast<N>(nothing) : load<N>(dst + i);
@@ -472,7 +486,7 @@ template <int Channels, int Columns>
       store(dst + i, sum);
     };
     size_t i = 0;
-    for (; i + 16 <= n; i += 16) add(std::integral_constant<int, 16>(), i);
+    for (; i + windows <= n; i += windows) add(std::integral_constant<int, windows>(), i);
     for (; i + 4 <= n; i += 4) add(std::integral_constant<int, 4>(), i);
     for (; i < n; ++i) add(std::integral_constant<int, 1>(), i);
   }
