@@ -53,7 +53,7 @@ class PointRun {
     void shorten() { next.hi = next.lo + broadcast<2>(two); }  // for the last few columns
   };
 
-  void affine(Sum& sum, double* to, int count);
+  void affine(PointBlock& block, int count);
   void perspective(PointBlock& block, int count);
 
   Sum x_, y_, w_;
