@@ -25,7 +25,7 @@ struct RowPoint {
 };
 
 struct PointBlock {
-  static constexpr int size = 64;
+  static constexpr int size = pointBlock;
   double x[size + 4], y[size + 4];  // some samplers read on
 };
 
