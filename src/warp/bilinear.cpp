@@ -183,10 +183,10 @@ struct Samplers {
 };
 
 struct RowsWithHalvesUp {
-  template <class V>
-  VEK_INLINE static V of(const V& topLeft, const V& topRight, const V& bottomLeft, const V& bottomRight, const V& fx,
-                         const V& fy) {
-    const V value = RowsFirst::of(topLeft, topRight, bottomLeft, bottomRight, fx, fy) + 0.5f;
+  template <class V, class W>
+  VEK_INLINE static W of(const V& topLeft, const V& topRight, const V& bottomLeft, const V& bottomRight, const W& fx,
+                         const W& fy) {
+    const W value = RowsFirst::of(topLeft, topRight, bottomLeft, bottomRight, fx, fy) + 0.5f;
     return toFloat(truncateToInt(value));
   }
 };

@@ -31,7 +31,7 @@ struct CubicWeights {
   }
 
   // The four weights of each of four points.
-  VEK_INLINE void at(const Lanes<float, 4>& t, float weights[4][4]) const {
+  VEK_INLINE void at(const Lanes<float, 4>& t, float (*weights)[4]) const {
     const auto t2 = t * t, t3 = t * t2;
     const auto tap = [&](int k) {
       return (__m128)((((t * power[1][k] + power[0][k]) + t2 * power[2][k]) + t3 * power[3][k]).v);
@@ -107,16 +107,19 @@ VEK_INLINE Lanes<float, 4> cubicPacked(const TapWeights& w, F part) {
 
 // --- Samplers -------------------------------------------------------------------------------------------------
 
-// Where four points lie along one axis: the pixel before each, and the weights of the taps.
-struct CubicPlace {
-  int32_t index[4];
-  float weights[4][4];
+// Where a block of points lies along one axis: the pixels before them, and the weights of their taps. These come
+// before all pixels, as in linear.h.
+struct CubicPlaces {
+  int32_t index[pointBlock];
+  float weights[pointBlock][4];
 
-  VEK_INLINE CubicPlace(const CubicWeights<float>& w, const double* p, int32_t low, int32_t high) {
-    const auto at = load<4>(p);
-    const auto before = limited(truncateToInt(at), low + 1, high - 2);
-    store(index, before);
-    w.at(toFloat(at - toDouble(before)), weights);
+  VEK_INLINE CubicPlaces(const CubicWeights<float>& w, const double* p, int count, int32_t low, int32_t high) {
+    for (int i = 0; i < count; i += 4) {
+      const auto at = load<4>(p + i);
+      const auto before = limited(truncateToInt(at), low + 1, high - 2);
+      store(index + i, before);
+      w.at(toFloat(at - toDouble(before)), weights + i);
+    }
   }
 };
 
@@ -125,34 +128,31 @@ void sampleCubicInner(const SampledImage& src, const double* x, const double* y,
   constexpr int pixelSize = channels * sizeof(T);
   const Window w = src.window;
   const auto& weights = *static_cast<const CubicWeights<float>*>(src.weights);
-  uint8_t* to = static_cast<uint8_t*>(dst);
-  for (int i = 0; i < count; i += 4, to += 4 * pixelSize) {
-    const CubicPlace column(weights, x + i, w.x0, w.x1), row(weights, y + i, w.y0, w.y1);
+  const CubicPlaces columns(weights, x, count, w.x0, w.x1), rows(weights, y, count, w.y0, w.y1);
+  const Image<const uint8_t> pixels = src.pixels;
+  sampleFours<pixelSize>(count, dst, [&](int i, uint8_t* to) __attribute__((always_inline)) {
     const auto pixel = [&](int k) __attribute__((always_inline)) {
-      const uint8_t* const first = src.pixels.row(row.index[k] - 1) + (ptrdiff_t)(column.index[k] - 1) * pixelSize;
-      const auto part = [&](int i, int r) __attribute__((always_inline)) {
-        return toFloat(load<4>(reinterpret_cast<const T*>(first + r * src.pixels.stride) + 4 * i));
+      const ptrdiff_t column = columns.index[i + k] - 1;
+      const uint8_t* const first = pixels.row(rows.index[i + k] - 1) + column * pixelSize;
+      const auto part = [&](int e, int r) __attribute__((always_inline)) {
+        return toFloat(load<4>(reinterpret_cast<const T*>(first + r * pixels.stride) + 4 * e));
       };
-      const TapWeights taps = {load<4>(column.weights[k]), load<4>(row.weights[k])};
+      const TapWeights taps = {load<4>(columns.weights[i + k]), load<4>(rows.weights[i + k])};
       const auto wholeRow = [&](int r) __attribute__((always_inline)) { return part(0, r); };
       if constexpr (channels == 1) return cubicColumns(taps, wholeRow);
       else if constexpr (channels == 3) return cubicPacked(taps, part);
       else return cubicRowsFirst(taps, part);
     };
-    const int left = count - i;
     if constexpr (channels == 1) {
-      // Points behind the last were read from memory that holds anything; their places are limited all the same.
       const auto pairs = [&](int k) __attribute__((always_inline)) {
         return _mm_hadd_ps((__m128)pixel(k).v, (__m128)pixel(k + 1).v);
       };
       const auto first = pairs(0), second = pairs(2);
-      storeSingles<T>(to, {(Vector<float>)_mm_hadd_ps(first, second)}, left);
-    } else if (left >= 4) {
-      storePixels<T, channels>(to, {{pixel(0), pixel(1)}, {pixel(2), pixel(3)}});
+      storeSingles<T>(to, {(Vector<float>)_mm_hadd_ps(first, second)});
     } else {
-      for (int k = 0; k < left; ++k) storePixel<T, channels>(to + k * pixelSize, pixel(k));
+      storePixels<T, channels>(to, {{pixel(0), pixel(1)}, {pixel(2), pixel(3)}});
     }
-  }
+  });
 }
 
 // Where a point lies that has taps beyond the window.

@@ -5,47 +5,54 @@
 
 namespace vek {
 
-// Along the columns, then along the row.
+// a + (b - a) * fraction, in the fraction's type. Integers are subtracted as such: that is exact either way.
 template <class V, class W>
-VEK_INLINE V between(const V& topLeft, const V& topRight, const V& bottomLeft, const V& bottomRight, const W& fx,
-                     const W& fy) {
-  const V left = topLeft + (bottomLeft - topLeft) * fy, right = topRight + (bottomRight - topRight) * fy;
-  return left + (right - left) * fx;
+VEK_INLINE W partWay(const V& a, const V& b, const W& fraction) {
+  if constexpr (std::is_same_v<V, W>) return a + (b - a) * fraction;
+  else return toFloat(a) + toFloat(b - a) * fraction;
 }
 
 // The orders of sums.
 struct ColumnsFirst {
   template <class V, class W>
-  VEK_INLINE static V of(const V& topLeft, const V& topRight, const V& bottomLeft, const V& bottomRight, const W& fx,
+  VEK_INLINE static W of(const V& topLeft, const V& topRight, const V& bottomLeft, const V& bottomRight, const W& fx,
                          const W& fy) {
-    return between(topLeft, topRight, bottomLeft, bottomRight, fx, fy);
+    return partWay(partWay(topLeft, bottomLeft, fy), partWay(topRight, bottomRight, fy), fx);
   }
 };
 struct RowsFirst {
   template <class V, class W>
-  VEK_INLINE static V of(const V& topLeft, const V& topRight, const V& bottomLeft, const V& bottomRight, const W& fx,
+  VEK_INLINE static W of(const V& topLeft, const V& topRight, const V& bottomLeft, const V& bottomRight, const W& fx,
                          const W& fy) {
-    return between(topLeft, bottomLeft, topRight, bottomRight, fy, fx);
+    return ColumnsFirst::of(topLeft, bottomLeft, topRight, bottomRight, fy, fx);
   }
 };
+
+// Elements as they are subtracted.
+template <class T>
+using Minuend = std::conditional_t<std::is_same_v<T, float>, float, int32_t>;
 
 // Neighbouring pixels of one row, and nothing beside them: one such pair of three or four channels ...
 template <class T, int channels>
 struct Neighbours {
-  Lanes<float, 4> left, right;
+  Lanes<Minuend<T>, 4> left, right;
 
   explicit Neighbours(const uint8_t* from) {
-    const T* const p = reinterpret_cast<const T*>(from);
-    left = toFloat(load<4>(p));
-    if constexpr (channels == 4) right = toFloat(load<4>(p + 4));
-    else right = {(Vector<float>)_mm_shuffle_epi32((__m128i)toFloat(load<4>(p + 2)).v, 0x39)};
+    const auto four = [=](int element) {
+      const auto elements = load<4>(reinterpret_cast<const T*>(from) + element);
+      if constexpr (sizeof(T) == 4) return elements;
+      else return bitsAs<int32_t>(widen32(elements));
+    };
+    left = four(0);
+    if constexpr (channels == 4) right = four(4);
+    else right = {(Vector<Minuend<T>>)_mm_shuffle_epi32((__m128i)four(2).v, 0x39)};
   }
 };
 
 // ... or four pairs of one channel.
 template <class T>
 struct Neighbours<T, 1> {
-  Lanes<float, 4> left, right;
+  Lanes<Minuend<T>, 4> left, right;
 
   Neighbours(const uint8_t* from, const int32_t offset[4]) {
     if constexpr (sizeof(T) == 4) {
@@ -71,37 +78,52 @@ struct Neighbours<T, 1> {
       }
       constexpr int bits = 8 * sizeof(T);
       if constexpr (std::is_signed_v<T>) {
-        left = toFloat((pairs << bits) >> bits);
-        right = toFloat(pairs >> bits);
+        left = (pairs << bits) >> bits;
+        right = pairs >> bits;
       } else {
-        left = toFloat(pairs & ((1 << bits) - 1));
-        right = toFloat(bitsAs<int32_t>(bitsAs<uint32_t>(pairs) >> bits));
+        left = pairs & ((1 << bits) - 1);
+        right = bitsAs<int32_t>(bitsAs<uint32_t>(pairs) >> bits);
       }
     }
   }
 };
 
-// --- Places along one axis, of four points --------------------------------------------------------------------
+// --- Places of points -----------------------------------------------------------------------------------------
 
-// The pixel before a point, and how far the point lies behind it. A point on the last pixel lies a whole pixel behind
-// the one before.
-struct InnerPlace {
-  Lanes<int32_t, 4> index;
-  Lanes<float, 4> fraction;
+// The pixels before a block of points, which have others beside and below them, and how far the points lie behind them.
+// A point on the last pixel lies a whole pixel behind the one before, if there is one. All places are found before the
+// first pixel is made: they take a processor that long that it would not get to the next pixels in the meantime. Points
+// behind the last were read from memory that holds anything; their places are limited all the same.
+template <int pixelSize, class F>
+struct Cells {
+  const uint8_t *top, *bottom;  // two rows, or one where the window has no other
+  int32_t offset[pointBlock];
+  F fx[pointBlock], fy[pointBlock];
+
+  // read(p) gives four points, of which `p` is the first.
+  template <class P, class R>
+  VEK_INLINE Cells(const SampledImage& src, const P* x, const P* y, int count, R read) {
+    const Window w = src.window;
+    const auto stride = (int32_t)src.pixels.stride;
+    top = src.pixels.data;
+    bottom = w.y0 < w.y1 ? top + stride : top;
+    const auto place = [=](const P* p, int32_t low, int32_t high, F* fraction) __attribute__((always_inline)) {
+      const auto at = read(p);
+      const auto index = max(min(truncateToInt(at), high - 1), low);
+      if constexpr (std::is_same_v<decltype(at), const Lanes<float, 4>>) store(fraction, at - toFloat(index));
+      else if constexpr (std::is_same_v<F, double>) store(fraction, at - toDouble(index));
+      else store(fraction, toFloat(at - toDouble(index)));
+      return index;
+    };
+    for (int i = 0; i < count; i += 4) {
+      const auto column = place(x + i, w.x0, w.x1, fx + i), row = place(y + i, w.y0, w.y1, fy + i);
+      store(offset + i, row * stride + column * pixelSize);
+    }
+  }
 };
 
-template <class T>
-VEK_INLINE InnerPlace innerPlace(const double* p, int32_t low, int32_t high) {
-  const auto at = load<4>(p);
-  if constexpr (sizeof(T) == 1) {
-    const auto rounded = toFloat(at);
-    const auto index = limited(truncateToInt(rounded), low, high - 1);
-    return {index, rounded - toFloat(index)};
-  } else {
-    const auto index = limited(truncateToInt(at), low, high - 1);
-    return {index, toFloat(at - toDouble(index))};
-  }
-}
+// Points as they are.
+inline constexpr auto readPoints = [](const auto* p) { return load<4>(p); };
 
 // The pixels on both sides of a point, which may lie beyond the window.
 struct EdgePlace {
@@ -133,14 +155,14 @@ struct RowOffsets {
 
 // Four points between pixels of two rows. select(pair, k) may change the pixels of point k, or of all points of one
 // channel.
-template <class T, int channels, class Order = ColumnsFirst, class F>
+template <class T, int channels, class Order, class F>
 VEK_INLINE void linearFour(const RowOffsets& top, const RowOffsets& bottom, const Lanes<float, 4>& fx,
-                           const Lanes<float, 4>& fy, F select, void* to, int count) {
+                           const Lanes<float, 4>& fy, F select, void* to) {
   if constexpr (channels == 1) {
     Neighbours<T, 1> high(top.from, top.offset), low(bottom.from, bottom.offset);
     select(high, std::integral_constant<int, 0>());
     select(low, std::integral_constant<int, 0>());
-    storeSingles<T>(to, Order::of(high.left, high.right, low.left, low.right, fx, fy), count);
+    storeSingles<T>(to, Order::of(high.left, high.right, low.left, low.right, fx, fy));
   } else {
     const auto pixel = [&]<int k>(std::integral_constant<int, k> point) __attribute__((always_inline)) {
       Neighbours<T, channels> high(top.from + top.offset[k]), low(bottom.from + bottom.offset[k]);
@@ -148,33 +170,26 @@ VEK_INLINE void linearFour(const RowOffsets& top, const RowOffsets& bottom, cons
       select(low, point);
       return Order::of(high.left, high.right, low.left, low.right, lane<k>(fx), lane<k>(fy));
     };
-    const Lanes<float, 16> pixels = {
-        {pixel(std::integral_constant<int, 0>()), pixel(std::integral_constant<int, 1>())},
-        {pixel(std::integral_constant<int, 2>()), pixel(std::integral_constant<int, 3>())}};
-    if (count >= 4) {
-      storePixels<T, channels>(to, pixels);
-    } else {
-      T elements[4 * channels];
-      storePixels<T, channels>(elements, pixels);
-      std::memcpy(to, (const void*)elements, count * channels * sizeof(T));
-    }
+    storePixels<T, channels>(to, {{pixel(std::integral_constant<int, 0>()), pixel(std::integral_constant<int, 1>())},
+                                  {pixel(std::integral_constant<int, 2>()), pixel(std::integral_constant<int, 3>())}});
   }
 }
 
-// Points behind the last were read from memory that holds anything; their places are limited all the same.
+template <class T, int channels, class Order, class F>
+VEK_INLINE void linearPixels(const Cells<channels * sizeof(T), float>& cells, int count, void* dst, F select) {
+  sampleFours<channels * sizeof(T)>(count, dst, [&](int i, uint8_t* to) __attribute__((always_inline)) {
+    linearFour<T, channels, Order>({cells.top, cells.offset + i}, {cells.bottom, cells.offset + i},
+                                   load<4>(cells.fx + i), load<4>(cells.fy + i), select, to);
+  });
+}
+
 template <class T, int channels, class Order = ColumnsFirst>
 void sampleLinearInner(const SampledImage& src, const double* x, const double* y, int count, void* dst) {
-  constexpr int pixelSize = channels * sizeof(T);
-  const Window w = src.window;
-  const auto stride = broadcast<4>((int32_t)src.pixels.stride);
-  uint8_t* to = static_cast<uint8_t*>(dst);
-  for (int i = 0; i < count; i += 4, to += 4 * pixelSize) {
-    const InnerPlace column = innerPlace<T>(x + i, w.x0, w.x1), row = innerPlace<T>(y + i, w.y0, w.y1);
-    int32_t offset[4];
-    store(offset, row.index * stride + column.index * pixelSize);
-    linearFour<T, channels, Order>({src.pixels.data, offset}, {src.pixels.data + src.pixels.stride, offset},
-                                   column.fraction, row.fraction, [](auto&, auto) {}, to, count - i);
-  }
+  const Cells<channels * sizeof(T), float> cells(src, x, y, count, [](const double* p) {
+    if constexpr (sizeof(T) == 1) return toFloat(load<4>(p));
+    else return load<4>(p);
+  });
+  linearPixels<T, channels, Order>(cells, count, dst, [](auto&, auto) {});
 }
 
 // Pixels beyond the window are its outermost. They are read like inner ones, and where both are the same one it stands
@@ -184,22 +199,31 @@ void sampleLinearClamped(const SampledImage& src, const double* x, const double*
   constexpr int pixelSize = channels * sizeof(T);
   const Window w = src.window;
   const auto stride = broadcast<4>((int32_t)src.pixels.stride);
-  uint8_t* to = static_cast<uint8_t*>(dst);
-  for (int i = 0; i < count; i += 4, to += 4 * pixelSize) {
+  int32_t offset[2][pointBlock];
+  float fx[pointBlock], fy[pointBlock];
+  int32_t isBehind[pointBlock], isBefore[pointBlock];
+  for (int i = 0; i < count; i += 4) {
     const EdgePlace column = clampedPlace(x + i, w.x0, w.x1), row = clampedPlace(y + i, w.y0, w.y1);
     const auto base = min(column.before, w.x1 - 1), inRow = base * pixelSize;
-    const auto isBehind = bitsAs<float>(column.before > base), isBefore = bitsAs<float>(column.after == column.before);
-    int32_t offset[2][4];
-    store(offset[0], row.before * stride + inRow);
-    store(offset[1], row.after * stride + inRow);
+    store(offset[0] + i, row.before * stride + inRow);
+    store(offset[1] + i, row.after * stride + inRow);
+    store(fx + i, toFloat(column.fraction));
+    store(fy + i, toFloat(row.fraction));
+    store(isBehind + i, column.before > base);
+    store(isBefore + i, column.after == column.before);
+  }
+  sampleFours<pixelSize>(count, dst, [&](int i, uint8_t* to) __attribute__((always_inline)) {
     const auto clamp = [&]<int k>(auto& pair, std::integral_constant<int, k>) __attribute__((always_inline)) {
-      const auto mask = [](const Lanes<float, 4>& m) { return bitsAs<int32_t>(channels == 1 ? m : lane<k>(m)); };
+      const auto mask = [i](const int32_t* m) __attribute__((always_inline)) {
+        const auto all = load<4>(m + i);
+        return channels == 1 ? all : Lanes<int32_t, 4>{(Vector<int32_t>)_mm_shuffle_epi32((__m128i)all.v, k * 0x55)};
+      };
       pair.left = select(mask(isBehind), pair.right, pair.left);
       pair.right = select(mask(isBefore), pair.left, pair.right);
     };
-    linearFour<T, channels>({src.pixels.data, offset[0]}, {src.pixels.data, offset[1]}, toFloat(column.fraction),
-                            toFloat(row.fraction), clamp, to, count - i);
-  }
+    linearFour<T, channels, ColumnsFirst>({src.pixels.data, offset[0] + i}, {src.pixels.data, offset[1] + i},
+                                          load<4>(fx + i), load<4>(fy + i), clamp, to);
+  });
 }
 
 template <class T, int channels, bool hasBorder>
@@ -228,46 +252,37 @@ void sampleLinearEdge(const SampledImage& src, const double* x, const double* y,
         double taps[4][channels], result[channels];
         for (int t = 0; t < 4; ++t) std::memcpy(taps[t], pixel(t & 1, t >> 1), pixelSize);
         for (int c = 0; c < channels; ++c)
-          result[c] = between(taps[0][c], taps[1][c], taps[2][c], taps[3][c], fx[k], fy[k]);
+          result[c] = ColumnsFirst::of(taps[0][c], taps[1][c], taps[2][c], taps[3][c], fx[k], fy[k]);
         std::memcpy(to, result, pixelSize);
       } else {
         const auto tap = [&](int right, int below) { return loadPixel<T, channels>(pixel(right, below)); };
-        storePixel<T, channels>(to, between(tap(0, 0), tap(1, 0), tap(0, 1), tap(1, 1), broadcast<4>((float)fx[k]),
-                                            broadcast<4>((float)fy[k])));
+        storePixel<T, channels>(to, ColumnsFirst::of(tap(0, 0), tap(1, 0), tap(0, 1), tap(1, 1),
+                                                     broadcast<4>((float)fx[k]), broadcast<4>((float)fy[k])));
       }
     }
   }
 }
 
-template <int channels>
-void sampleLinearInner64f(const SampledImage& src, const double* x, const double* y, int count, void* dst) {
+template <int channels, class Order = ColumnsFirst>
+void sampleLinear64f(const SampledImage& src, const double* x, const double* y, int count, void* dst) {
   constexpr int pixelSize = channels * sizeof(double);
-  const Window w = src.window;
+  const Cells<pixelSize, double> cells(src, x, y, count, readPoints);
   uint8_t* to = static_cast<uint8_t*>(dst);
-  for (int i = 0; i < count; i += 4) {
-    const auto px = load<4>(x + i), py = load<4>(y + i);
-    const auto column = limited(truncateToInt(px), w.x0, w.x1 - 1), row = limited(truncateToInt(py), w.y0, w.y1 - 1);
-    int32_t columns[4], rows[4];
-    double fx[4], fy[4];
-    store(columns, column);
-    store(rows, row);
-    store(fx, px - toDouble(column));
-    store(fy, py - toDouble(row));
-    for (int k = 0; k < 4 && i + k < count; ++k, to += pixelSize) {
-      double top[2 * channels], bottom[2 * channels], result[channels];
-      std::memcpy(top, src.pixels.row(rows[k]) + columns[k] * pixelSize, sizeof(top));
-      std::memcpy(bottom, src.pixels.row(rows[k] + 1) + columns[k] * pixelSize, sizeof(bottom));
-      for (int c = 0; c < channels; ++c)
-        result[c] = between(top[c], top[channels + c], bottom[c], bottom[channels + c], fx[k], fy[k]);
-      std::memcpy(to, result, pixelSize);
-    }
+  for (int i = 0; i < count; ++i, to += pixelSize) {
+    double top[2 * channels], bottom[2 * channels], result[channels];
+    std::memcpy(top, cells.top + cells.offset[i], sizeof(top));
+    std::memcpy(bottom, cells.bottom + cells.offset[i], sizeof(bottom));
+    const double fx = cells.fx[i], fy = cells.fy[i];
+    for (int c = 0; c < channels; ++c)
+      result[c] = Order::of(top[c], top[channels + c], bottom[c], bottom[channels + c], fx, fy);
+    std::memcpy(to, result, pixelSize);
   }
 }
 
 template <class T, int channels>
 constexpr Sampler linearSampler() {
   if constexpr (sizeof(T) == 8) {
-    return {sampleLinearInner64f<channels>, sampleLinearEdge<T, channels, false>, sampleLinearEdge<T, channels, true>,
+    return {sampleLinear64f<channels>, sampleLinearEdge<T, channels, false>, sampleLinearEdge<T, channels, true>,
             Steps::pairs, Steps::ones, 0};
   } else {
     constexpr Steps steps = channels == 1 ? Steps::fours : Steps::pairs;

@@ -24,7 +24,7 @@ constexpr MapSampler<MapCoordinate<T>> mappedNearest() {
 // With the differences between neighbours, and any of the image's pixels.
 template <class T, int channels>
 constexpr MapSampler<MapCoordinate<T>> mappedDifferences() {
-  if constexpr (sizeof(T) == 8) return {sampleMappedLinear64f<channels>};
+  if constexpr (sizeof(T) == 8) return {sampleLinear64f<channels, RowsFirst>};
   else return {sampleMappedLinear<T, channels, RowsFirst>};
 }
 template <class T, int channels>

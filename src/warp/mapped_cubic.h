@@ -111,7 +111,7 @@ void sampleMappedCubic(const SampledImage& src, const float* x, const float* y, 
         return _mm_add_ps(_mm_movelh_ps(a, b), _mm_movehl_ps(b, a));
       };
       const auto first = halves(0), second = halves(2);
-      storeSingles<T>(to, {(Vector<float>)_mm_hadd_ps(first, second)}, 4);
+      storeSingles<T>(to, {(Vector<float>)_mm_hadd_ps(first, second)});
     } else {
       storePixels<T, channels>(to, {{pixel(0), pixel(1)}, {pixel(2), pixel(3)}});
     }

@@ -7,87 +7,31 @@
 namespace vek {
 
 struct RowsWeighted {
-  template <class V>
-  VEK_INLINE static V of(const V& topLeft, const V& topRight, const V& bottomLeft, const V& bottomRight, const V& fx,
-                         const V& fy) {
-    const V one = broadcast<4>(1.0f), gx = one - fx, gy = one - fy;
-    return (topLeft * gx + topRight * fx) * gy + (bottomLeft * gx + bottomRight * fx) * fy;
+  template <class V, class W>
+  VEK_INLINE static W of(const V& topLeft, const V& topRight, const V& bottomLeft, const V& bottomRight, const W& fx,
+                         const W& fy) {
+    const W one = broadcast<4>(1.0f), gx = one - fx, gy = one - fy;
+    return (toFloat(topLeft) * gx + toFloat(topRight) * fx) * gy +
+           (toFloat(bottomLeft) * gx + toFloat(bottomRight) * fx) * fy;
   }
 };
 
 struct ColumnsWeighted {
-  template <class V>
-  VEK_INLINE static V of(const V& topLeft, const V& topRight, const V& bottomLeft, const V& bottomRight, const V& fx,
-                         const V& fy) {
+  template <class V, class W>
+  VEK_INLINE static W of(const V& topLeft, const V& topRight, const V& bottomLeft, const V& bottomRight, const W& fx,
+                         const W& fy) {
     return RowsWeighted::of(topLeft, bottomLeft, topRight, bottomRight, fy, fx);
-  }
-};
-
-// The pixels before four points, and how far the points lie behind them. A point on the last pixel lies a whole pixel
-// behind the one before, if there is one.
-template <class P>
-struct MappedPlace {
-  Lanes<int32_t, 4> index;
-  Lanes<P, 4> fraction;
-
-  VEK_INLINE MappedPlace(const P* p, int32_t low, int32_t high) {
-    const auto at = load<4>(p);
-    index = max(min(truncateToInt(at), high - 1), low);
-    if constexpr (sizeof(P) == 8) fraction = at - toDouble(index);
-    else fraction = at - toFloat(index);
-  }
-};
-
-// Where four points have their pixels, in two rows that are one where the window has no other.
-template <int pixelSize, class P>
-struct MappedCell {
-  const uint8_t *top, *bottom;
-  int32_t offset[4];
-  Lanes<P, 4> fx, fy;
-
-  VEK_INLINE MappedCell(const SampledImage& src, const P* x, const P* y) {
-    const Window w = src.window;
-    const MappedPlace column(x, w.x0, w.x1), row(y, w.y0, w.y1);
-    top = src.pixels.data;
-    bottom = w.y0 < w.y1 ? top + src.pixels.stride : top;
-    store(offset, row.index * (int32_t)src.pixels.stride + column.index * pixelSize);
-    fx = column.fraction;
-    fy = row.fraction;
   }
 };
 
 template <class T, int channels, class Order>
 void sampleMappedLinear(const SampledImage& src, const float* x, const float* y, int count, void* dst) {
-  constexpr int pixelSize = channels * sizeof(T);
-  uint8_t* to = static_cast<uint8_t*>(dst);
-  for (int i = 0; i < count; i += 4, to += 4 * pixelSize) {
-    const MappedCell<pixelSize, float> cell(src, x + i, y + i);
-    linearFour<T, channels, Order>({cell.top, cell.offset}, {cell.bottom, cell.offset}, cell.fx, cell.fy,
-                                   [&](auto& pair, auto) __attribute__((always_inline)) {
-      // Integers are the same with any weightless neighbour.
-      if (!std::is_same_v<T, float> || src.onlyColumn < 0) return;
-      if (src.onlyColumn == src.window.x0) pair.right = pair.left;
-      else pair.left = pair.right;
-    }, to, count - i);
-  }
-}
-
-template <int channels>
-void sampleMappedLinear64f(const SampledImage& src, const double* x, const double* y, int count, void* dst) {
-  constexpr int pixelSize = channels * sizeof(double);
-  sampleFours<pixelSize>(count, dst, [&](int i, uint8_t* to) {
-    const MappedCell<pixelSize, double> cell(src, x + i, y + i);
-    double fx[4], fy[4];
-    store(fx, cell.fx);
-    store(fy, cell.fy);
-    for (int k = 0; k < 4; ++k, to += pixelSize) {
-      double top[2 * channels], bottom[2 * channels], result[channels];
-      std::memcpy(top, cell.top + cell.offset[k], sizeof(top));
-      std::memcpy(bottom, cell.bottom + cell.offset[k], sizeof(bottom));
-      for (int c = 0; c < channels; ++c)
-        result[c] = RowsFirst::of(top[c], top[channels + c], bottom[c], bottom[channels + c], fx[k], fy[k]);
-      std::memcpy(to, result, pixelSize);
-    }
+  const Cells<channels * sizeof(T), float> cells(src, x, y, count, readPoints);
+  linearPixels<T, channels, Order>(cells, count, dst, [&](auto& pair, auto) __attribute__((always_inline)) {
+    // Integers are the same with any weightless neighbour.
+    if (!std::is_same_v<T, float> || src.onlyColumn < 0) return;
+    if (src.onlyColumn == src.window.x0) pair.right = pair.left;
+    else pair.left = pair.right;
   });
 }
 
@@ -129,13 +73,14 @@ VEK_INLINE Lanes<int32_t, 4> lane(const Lanes<int32_t, 4>& a) {
 }
 
 template <int channels, int rounding, class P>
-VEK_INLINE void linearFour8u(const MappedCell<channels, P>& cell, uint8_t* to) {
-  const auto wx = weightPairs(cell.fx), wy = weightPairs(cell.fy);
+VEK_INLINE void linearFour8u(const Cells<channels, P>& cells, int i, uint8_t* to) {
+  const auto wx = weightPairs(load<4>(cells.fx + i)), wy = weightPairs(load<4>(cells.fy + i));
+  const int32_t* const offset = cells.offset + i;
   if constexpr (channels == 1) {
     const auto row = [&](const uint8_t* from) {
       const auto pair = [=](int k) {
         uint16_t both;
-        std::memcpy(&both, from + cell.offset[k], 2);
+        std::memcpy(&both, from + offset[k], 2);
         return both;
       };
       auto pairs = _mm_cvtsi32_si128(pair(0));
@@ -144,14 +89,14 @@ VEK_INLINE void linearFour8u(const MappedCell<channels, P>& cell, uint8_t* to) {
       pairs = _mm_insert_epi16(pairs, pair(3), 3);
       return pairSums(_mm_cvtepu8_epi16(pairs), wx);
     };
-    const Lanes<int32_t, 4> result = {(Vector<int32_t>)betweenRows<rounding>(row(cell.top), row(cell.bottom), wy)};
+    const Lanes<int32_t, 4> result = {(Vector<int32_t>)betweenRows<rounding>(row(cells.top), row(cells.bottom), wy)};
     store(to, narrow<uint8_t>(narrow<int16_t>(result)));
   } else {
     const auto pixel = [&]<int k>(std::integral_constant<int, k>) __attribute__((always_inline)) {
       const auto row = [&](const uint8_t* from) __attribute__((always_inline)) {
-        return pairSums(channelPairs<channels>(from + cell.offset[k]), lane<k>(wx));
+        return pairSums(channelPairs<channels>(from + offset[k]), lane<k>(wx));
       };
-      return Lanes<int32_t, 4>{(Vector<int32_t>)betweenRows<rounding>(row(cell.top), row(cell.bottom), lane<k>(wy))};
+      return Lanes<int32_t, 4>{(Vector<int32_t>)betweenRows<rounding>(row(cells.top), row(cells.bottom), lane<k>(wy))};
     };
     const Lanes<int32_t, 16> pixels = {
         {pixel(std::integral_constant<int, 0>()), pixel(std::integral_constant<int, 1>())},
@@ -163,8 +108,9 @@ VEK_INLINE void linearFour8u(const MappedCell<channels, P>& cell, uint8_t* to) {
 // With 33 as rounding, results are rounded down.
 template <int channels, int rounding, class P>
 void sampleMappedLinear8u(const SampledImage& src, const P* x, const P* y, int count, void* dst) {
+  const Cells<channels, P> cells(src, x, y, count, readPoints);
   sampleFours<channels>(count, dst, [&](int i, uint8_t* to) __attribute__((always_inline)) {
-    linearFour8u<channels, rounding>(MappedCell<channels, P>(src, x + i, y + i), to);
+    linearFour8u<channels, rounding>(cells, i, to);
   });
 }
 

@@ -24,7 +24,7 @@ struct MapSampler {
   bool staysInRegion = false;  // taps are the region's; otherwise they are any of the image's
 };
 
-inline constexpr int mapBlock = 64;
+inline constexpr int mapBlock = pointBlock;
 
 template <class P>
 struct PointMapping {

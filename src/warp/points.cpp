@@ -63,57 +63,84 @@ int PointRun::next(PointBlock& block) {
     affineInMiddle(y_, block.y, count);
     singles_ = 0;
   } else {
-    affine(x_, block.x, count);
-    affine(y_, block.y, count);
+    affine(block, count);
   }
   left_ -= count;
   return count;
 }
 
-void PointRun::affine(Sum& sum, double* to, int count) {
+void PointRun::affine(PointBlock& block, int count) {
+  int i = 0;
   if (steps_ == Steps::pairs) {
-    const auto two = broadcast<2>(sum.two);
-    auto next = sum.next.lo;
-    for (int i = 0; i < count; i += 2, next += two) store(to + i, next);
-    sum.next.lo = next;
+    const auto twoX = broadcast<2>(x_.two), twoY = broadcast<2>(y_.two);
+    auto x = x_.next.lo, y = y_.next.lo;
+    for (; i < count; i += 2, x += twoX, y += twoY) {
+      store(block.x + i, x);
+      store(block.y + i, y);
+    }
+    x_.next.lo = x;
+    y_.next.lo = y;
   } else {
-    const auto four = broadcast<4>(sum.four);
-    auto next = sum.next;
-    int i = 0;
-    for (; i + 4 <= count; i += 4, next += four) store(to + i, next);
-    sum.next = next;
+    const auto fourX = broadcast<4>(x_.four), fourY = broadcast<4>(y_.four);
+    auto x = x_.next, y = y_.next;
+    for (; i + 4 <= count; i += 4, x += fourX, y += fourY) {
+      store(block.x + i, x);
+      store(block.y + i, y);
+    }
+    x_.next = x;
+    y_.next = y;
     if (i == count) return;
-    sum.shorten();
-    store(to + i, sum.next);
+    x_.shorten();
+    y_.shorten();
+    store(block.x + i, x_.next);
+    store(block.y + i, y_.next);
   }
 }
 
-void PointRun::affineInMiddle(Sum& sum, double* to, int count) {
+void PointRun::affineInMiddle(Sum& from, double* to, int count) {
+  Sum sum = from;
   int i = 0;
   if (singles_ == 0)
     for (; i + 4 <= count; i += 4, sum.advance(), sum.single += sum.four) store(to + i, sum.next);
   for (; i < count; ++i, sum.single += sum.one) to[i] = sum.single;
+  from = sum;
 }
 
 void PointRun::perspective(PointBlock& block, int count) {
-  for (int i = 0; i < count; i += 4) {
-    const bool isLast = left_ - i <= 4;
-    if (isLast)
-      for (Sum* const sum : {&x_, &y_, &w_}) sum->shorten();
-    const Four w = w_.next;
-    Four reciprocal;
-    if (isFirst_ || isLast) {
-      reciprocal = broadcast<4>(1.0) / w;
-    } else {
-      // Two columns share a division.
-      const auto shared = broadcast<2>(1.0) / (w.lo * w.hi);
-      reciprocal = {w.hi * shared, w.lo * shared};
+  const int last = left_ > count ? count : (count - 1) & ~3;  // the row's last few columns, if they are here
+  const auto one = broadcast<4>(1.0);
+  double* const reciprocals = block.x;  // until the points take their places
+  {
+    const auto step = broadcast<4>(w_.four);
+    auto w = w_.next;
+    int i = 0;
+    if (isFirst_ && last > 0) {
+      store(reciprocals, one / w);
+      w += step;
+      i = 4;
     }
-    isFirst_ = false;
-    store(block.x + i, reciprocal * x_.next + offset_);
-    store(block.y + i, reciprocal * y_.next + offset_);
-    for (Sum* const sum : {&x_, &y_, &w_}) sum->advance();
+    for (; i < last; i += 4, w += step) {
+      // Two columns share a division.
+      const auto shared = one.lo / (w.lo * w.hi);
+      store(reciprocals + i, Four{w.hi * shared, w.lo * shared});
+    }
+    w_.next = w;
   }
+  const auto make = [&](int i, const Four& x, const Four& y) __attribute__((always_inline)) {
+    const auto reciprocal = load<4>(reciprocals + i);
+    store(block.x + i, reciprocal * x + offset_);
+    store(block.y + i, reciprocal * y + offset_);
+  };
+  const auto stepX = broadcast<4>(x_.four), stepY = broadcast<4>(y_.four);
+  auto x = x_.next, y = y_.next;
+  for (int i = 0; i < last; i += 4, x += stepX, y += stepY) make(i, x, y);
+  x_.next = x;
+  y_.next = y;
+  isFirst_ = false;
+  if (last == count) return;
+  for (Sum* const sum : {&x_, &y_, &w_}) sum->shorten();
+  store(reciprocals + last, one / w_.next);
+  make(last, x_.next, y_.next);
 }
 
 }  // namespace vek

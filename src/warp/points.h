@@ -25,7 +25,7 @@ struct RowPoint {
 };
 
 struct PointBlock {
-  static constexpr int size = 64;
+  static constexpr int size = pointBlock;
   double x[size + 4], y[size + 4];  // some samplers read on
 };
 
@@ -54,8 +54,8 @@ class PointRun {
     void shorten() { next.hi = next.lo + broadcast<2>(two); }  // for the last few columns
   };
 
-  void affine(Sum& sum, double* to, int count);
-  void affineInMiddle(Sum& sum, double* to, int count);
+  void affine(PointBlock& block, int count);
+  void affineInMiddle(Sum& from, double* to, int count);
   void perspective(PointBlock& block, int count);
 
   Sum x_, y_, w_;

@@ -21,6 +21,8 @@ struct SampledImage {
   double lift = 0;          // how close before a pixel a point counts as on it
 };
 
+inline constexpr int pointBlock = 64;  // how many points there are at most
+
 using SamplePoints = void(const SampledImage& src, const double* x, const double* y, int count, void* dst);
 
 // How a row's points follow one another where they lie on a line: a point is the sum of an earlier one and a step. The
@@ -91,18 +93,9 @@ VEK_INLINE void storePixel(void* to, const Lanes<float, 4>& sums) {
   std::memcpy(to, (const void*)elements, channels * sizeof(T));
 }
 
-// Four results of one channel, of which `count` are written.
+// Four results of one channel.
 template <class T>
-VEK_INLINE void storeSingles(void* to, const Lanes<float, 4>& sums, int count) {
-  const auto result = toElements<T>(sums);
-  if (count >= 4) {
-    store(static_cast<T*>(to), result);
-  } else {
-    T elements[4];
-    store(elements, result);
-    std::memcpy(to, (const void*)elements, count * sizeof(T));
-  }
-}
+VEK_INLINE void storeSingles(void* to, const Lanes<float, 4>& sums) { store(static_cast<T*>(to), toElements<T>(sums)); }
 
 // make(i, to) writes the pixels of the points i to i + 3; of the last four only those that count are kept.
 template <int pixelSize, class F>
