@@ -94,8 +94,9 @@ void findGradients(Image<const T> src, const Gradients<Component<T>>& dst, VekIm
   WindowColumns<Smoothing, T, taps, channels> smoothed(rows);
   WindowColumns<Rise, T, taps, channels> differences(rows);
   constexpr int32_t piece = smoothed.piece;
-  constexpr size_t room = (piece + 16 / sizeof(D)) * channels;  // takeLongest works in whole registers
-  D gx[room], gy[room];
+  // takeLongest works in whole registers. What it finds beyond the row must not raise exceptions, as old values might.
+  constexpr size_t room = (piece + 16 / sizeof(D)) * channels;
+  D gx[room] = {}, gy[room] = {};
 
   for (int32_t y = 0; y < roi.height; ++y) {
     rows.moveTo(y);

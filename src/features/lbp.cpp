@@ -92,18 +92,6 @@ struct Pattern {
   }
 };
 
-// Elements of images whose strides may be anything.
-template <class T>
-T get(const T* row, ptrdiff_t i) {
-  T value;
-  std::memcpy(&value, (const void*)(row + i), sizeof(T));
-  return value;
-}
-template <class T>
-void put(T* row, ptrdiff_t i, T value) {
-  std::memcpy((void*)(row + i), &value, sizeof(T));
-}
-
 template <class Ring, class T, class D>
 VekStatus findPatterns(Image<const T> src, Image<D> dst, VekImageSize roi, VekLbpMode mode, VekBorderMode borderMode) {
   if (Check check = Check().pointers(src.data, dst.data).size(roi)) return check;
@@ -126,10 +114,11 @@ VekStatus findPatterns(Image<const T> src, Image<D> dst, VekImageSize roi, VekLb
     for (int32_t x = 0; x < roi.width; ++x) {
       if (x == first) x = end;
       if (x == roi.width) break;
+      const T centre = loadOne(centres + x);
       uint32_t pattern = 0;
       for (int bit = 0; bit < bits; ++bit)
-        pattern |= (uint32_t)(get(neighbours[bit], sides.column(x + offsets[bit].x)) >= get(centres, x)) << bit;
-      put(to, x, (D)pattern);
+        pattern |= (uint32_t)(loadOne(neighbours[bit] + sides.column(x + offsets[bit].x)) >= centre) << bit;
+      storeOne(to + x, (D)pattern);
     }
   }
   return vekStatusOk;
@@ -195,9 +184,10 @@ VekStatus correlate(Image<const T> src1, Image<const T> src2, Image<T> dst, VekI
       for (int32_t x = firstColumn; x < endColumn; ++x) {
         if (x == firstInner) x = endInner;
         if (x == endColumn) break;
+        const int32_t column1 = sides.column(x), column2 = sides.column(x + shift);
         int bits = 0;
         for (int j = 0; j < 10; j += 2)
-          bits += std::popcount((T)(get(rows[j], sides.column(x)) ^ get(rows[j + 1], sides.column(x + shift))));
+          bits += std::popcount((T)(loadOne(rows[j] + column1) ^ loadOne(rows[j + 1] + column2)));
         columns[x - firstColumn] = (T)bits;
       }
       RowSource<T> sources[5];

@@ -7,6 +7,7 @@
 
 #include "frame/bordered_rows.h"
 #include "frame/exports.h"
+#include "frame/fp_control.h"
 #include "frame/lanes.h"
 #include "frame/spec.h"
 #include "restore/exponential.h"
@@ -96,6 +97,28 @@ void fillSpatialWeights(float* to, int32_t radius, float factor, bool byGroups) 
     forEachRowOfDisc(radius, [&](int32_t y, int32_t reach) {
       for (int32_t x = -reach; x <= reach; ++x) add(x, y);
     });
+  }
+}
+
+[[gnu::noinline]] void fillSpec(const BilateralHeader& header, VekBilateralSpec* spec) {
+  auto* const start = reinterpret_cast<uint8_t*>(spec);
+  *start = (uint8_t)(8 - reinterpret_cast<uintptr_t>(start) % 8);
+  auto* const to = reinterpret_cast<BilateralHeader*>(start + *start);
+  *to = header;
+  const float byIntensity = -1 / (header.intensityVariance + header.intensityVariance);
+  const float bySpace = -1 / (header.spatialVariance + header.spatialVariance);
+  auto* const intensity = reinterpret_cast<float*>(to + 1);
+  const int32_t count = intensityEntries(header.type, header.channels);
+  fillSpatialWeights(intensity + count, header.radius, bySpace, header.type == vekElement32f && header.channels == 3);
+  if (header.type == vekElement32f) {
+    *intensity = byIntensity;
+    return;
+  }
+  for (int32_t d = 0; d < count; ++d) intensity[d] = weightOf((float)(d * d) * byIntensity);
+  endWeights(intensity, count);
+  if (header.radius == 1) {
+    for (int32_t d = 0; d < count; ++d) intensity[d] *= intensity[count];
+    endWeights(intensity, count);
   }
 }
 
@@ -631,6 +654,7 @@ VekStatus filterBilateral(Image<const T> src, Image<T> dst, VekImageSize roi, Ve
   const int64_t room = BilateralSizes(roi, r, header.type, channels).buffer / rowSize;
   const int32_t keptRows = (int32_t)std::min(room, (int64_t)roi.height + 2 * r);
   BorderedRows<T> rows(src, roi, channels, {r, r, r, r}, {mode, pixel.channel}, workBuffer, keptRows);
+  const HiddenExceptions hidden;  // variances of 0 divide by 0
   filterRows<channels>(rows, keptRows, dst, roi, r, tables, innerPixels<T>(roi, r, mode));
   return vekStatusOk;
 }
@@ -670,26 +694,9 @@ VEK_EXPORT vekiFilterBilateralBorderInit(VekBilateralKind filterKind, VekImageSi
   if (Check check = checkKind(filterKind, roi, radius, elementType, channelCount, distanceMethod)) return check;
   if (!BilateralSizes(roi, radius, elementType, channelCount).areReportable()) return vekStatusInvalidSize;
 
-  auto* const start = reinterpret_cast<uint8_t*>(spec);
-  *start = (uint8_t)(8 - reinterpret_cast<uintptr_t>(start) % 8);
-  auto* const header = reinterpret_cast<BilateralHeader*>(start + *start);
-  *header = {bilateralTag, filterKind,   distanceMethod,    elementType,
-             channelCount, radius, intensityVariance, spatialVariance};
-  const float byIntensity = -1 / (intensityVariance + intensityVariance);
-  const float bySpace = -1 / (spatialVariance + spatialVariance);
-  auto* const intensity = reinterpret_cast<float*>(header + 1);
-  const int32_t count = intensityEntries(elementType, channelCount);
-  fillSpatialWeights(intensity + count, radius, bySpace, elementType == vekElement32f && channelCount == 3);
-  if (elementType == vekElement32f) {
-    *intensity = byIntensity;
-    return vekStatusOk;
-  }
-  for (int32_t d = 0; d < count; ++d) intensity[d] = weightOf((float)(d * d) * byIntensity);
-  endWeights(intensity, count);
-  if (radius == 1) {
-    for (int32_t d = 0; d < count; ++d) intensity[d] *= intensity[count];
-    endWeights(intensity, count);
-  }
+  const HiddenExceptions hidden;
+  fillSpec({bilateralTag, filterKind, distanceMethod, elementType, channelCount, radius, intensityVariance,
+            spatialVariance}, spec);
   return vekStatusOk;
 }
 

@@ -260,7 +260,9 @@ struct Ratio {
   float threshold;
   template <int N>
   VEK_INLINE auto operator()(const Lanes<float, N>& observed, const Lanes<float, N>& blurred) const {
-    return select(magnitude(blurred) > threshold, observed / blurred, broadcast<N>(0.0f));
+    const auto isThere = magnitude(blurred) > threshold;
+    const auto divisor = select(isThere, blurred, broadcast<N>(1.0f));  // 0 / 0 would raise an exception
+    return select(isThere, observed / divisor, broadcast<N>(0.0f));
   }
 };
 

@@ -41,7 +41,7 @@ struct PointBounds {
       first[i] = (P)b.first[i];
       last[i] = (P)b.last[i];
       if ((double)first[i] < b.first[i]) first[i] = std::nextafter(first[i], INFINITY);
-      if ((double)last[i] > b.last[i]) last[i] = std::nextafter(last[i], 0);
+      if ((double)last[i] > b.last[i]) last[i] = std::nextafter(last[i], P(0));
     }
   }
 

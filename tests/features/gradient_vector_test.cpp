@@ -1,5 +1,7 @@
 #include "vek/gradient.h"
 
+#include <immintrin.h>
+
 #include <cmath>
 
 #include "kit/bordered_picture.h"
@@ -123,6 +125,26 @@ TEST(GradientVector, TakesTrueRoots) {
                                               vekNormKindL2, vekBorderReplicate, 0, work.begin()), vekStatusOk);
   const float expected[] = {0, 0, INFINITY, 0, INFINITY, 0, 0, 0, 0};
   for (int i : {0, 1, 2, 3, 4, 6, 8}) EXPECT_EQ(mag[i], expected[i]) << i;
+}
+
+// What the stack held behind the end of a row may be large, or no number at all.
+TEST(GradientVector, RaisesNoExceptionsBeyondTheLastPixel) {
+  float steep[24], gx[8];
+  for (int i = 0; i < 24; ++i) steep[i] = 1e30f * (float)i;
+  const float flat[3] = {}, zero[3] = {};
+  const auto work = workBuffer({8, 1}, 33, vekElement32f, 3);
+  const auto run = [&](const float* src, int width) {
+    vekiGradientVectorSobel_32f_C3C1R(src, width * 12, gx, width * 4, nullptr, 0, nullptr, 0, nullptr, 0, {width, 1},
+                                      33, vekNormKindL2, vekBorderReplicate, zero, work.begin());
+  };
+  run(steep, 8);
+  const unsigned before = _mm_getcsr();
+  _mm_setcsr(before & ~_MM_EXCEPT_MASK);
+  run(flat, 1);
+  const unsigned after = _mm_getcsr();
+  _mm_setcsr(before);
+  EXPECT_EQ(after & (_MM_EXCEPT_INVALID | _MM_EXCEPT_OVERFLOW), 0u);
+  EXPECT_EQ(gx[0], 0);
 }
 
 TEST(GradientVector, ChecksItsArgumentsInThisOrder) {

@@ -1,5 +1,7 @@
 #include "vek/bilateral.h"
 
+#include <immintrin.h>
+
 #include <array>
 #include <cmath>
 
@@ -160,8 +162,11 @@ TEST(FilterBilateralBorder, LeavesPixelsThatNoOthersResemble) {
         const kit::Shape shape = {18, 9, 0, GuardedMemory::endsAtGuard};
         kit::Picture<T> src(shape, filter.channels), dst = src;
         src.forEach([](int x, int y, int, T& value) { value = (T)(x * 9 + y); });
+        const unsigned before = _mm_getcsr();
+        _mm_setcsr(before & ~_MM_MASK_MASK);  // even where exceptions trap
         const Prepared prepared(filter, shape.size(), radius, variances);
         prepared.run(filter, src.data(), src.stride(), dst.data(), dst.stride(), shape.size(), vekBorderConstant);
+        _mm_setcsr(before);
         ASSERT_EQ(dst, src) << "radius " << radius << ", variances " << variances.intensity << ", "
                             << variances.spatial;
       }

@@ -1,3 +1,5 @@
+#include <immintrin.h>
+
 #include <algorithm>
 #include <cmath>
 #include <complex>
@@ -150,8 +152,12 @@ TEST(DeconvLr, CorrectsWithTheAdjointOfTheBlur) {
       auto image = kit::Picture<float>::random(shape, channels, 1);
       image.forEach([](int, int, int, float& value) { value = std::abs(value) + 1; });
       const auto src = image;
+      const unsigned before = _mm_getcsr();
+      _mm_setcsr(before & ~_MM_EXCEPT_MASK);
       ASSERT_EQ(deconvolve(image.data(), image.stride(), image.data(), image.stride(), shape.size(), 5, block.spec()),
                 vekStatusOk);
+      EXPECT_EQ(_mm_getcsr() & (_MM_EXCEPT_INVALID | _MM_EXCEPT_DIV_ZERO), 0u);  // a caller may let these trap
+      _mm_setcsr(before);
       for (int c = 0; c < channels; ++c) {
         const Grid observed = extend(src, c, planes[c], size, threshold);
         const int behind = (size - 1) / 2, before = size - 1 - behind;

@@ -241,6 +241,17 @@ TEST(VolumeSamplingOfNan, ReadsNothingOutside) {
 
 const double identity[3][4] = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}};
 
+// The last index has no float of its own, and the next one is beyond the volume.
+TEST(VolumeRemap, KnowsTheEndOfVeryLongSides) {
+  const VekVolumeSize size = {2, 2, (1 << 24) + 4};
+  const uint8_t plane[] = {1, 1, 1, 1};  // over and over
+  const float x = 0, z = 1 << 24 | 4;
+  uint8_t dst = 9;
+  EXPECT_EQ(vekrRemap_8u_C1V(plane, size, 2, 0, {0, 0, 0, 2, 2, size.depth}, &x, &x, &z, 4, 4, &dst, 1, 1, {1, 1, 1},
+                             vekInterpNearest), vekStatusOk);
+  EXPECT_EQ(dst, 9);
+}
+
 TEST(VolumeSamplingOfOnePlane, IsLeftToTheImageOperations) {
   const auto src = Volume<uint16_t>::random({9, 7, 1}, 1);
   const VekVolumeSize size = {9, 7, 3};
