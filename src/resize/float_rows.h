@@ -168,12 +168,16 @@ void combineRows(const FilteredRows& rows, const void* weights, size_t elements,
   for (int k = 0; k < weightsFor(Taps); ++k) w[k] = broadcast<N>(given[k]);
   const void* row[Taps];
   for (int k = 0; k < Taps; ++k) row[k] = rows[k];
+  const auto pixels = [&](int k, size_t i) __attribute__((always_inline)) {
+    if constexpr (region == bandRegion) return load<N>(static_cast<const W*>(row[k]) + i);
+    else return loadAligned<W>(row[k], i);
+  };
   storeRow<D, W>(static_cast<D*>(dst), elements, [&](size_t i) {
     if constexpr (Taps == 2) {
-      return between(loadAligned<W>(row[0], i), loadAligned<W>(row[1], i), w[0]);
+      return between(pixels(0, i), pixels(1, i), w[0]);
     } else {
       const auto sum = [&]<int... k>(std::integer_sequence<int, k...>) __attribute__((always_inline)) {
-        return sumColumn<region>(loadAligned<W>(row[k], i) * w[k]...);
+        return sumColumn<region>(pixels(k, i) * w[k]...);
       };
       return sum(std::make_integer_sequence<int, Taps>());
     }
@@ -210,7 +214,6 @@ inline constexpr TileMethod floatRows = {
     .filteredSlack = 0,
     .inPlace = std::is_same_v<E, W>,
     .stage = stageRow<E, W>,
-    .plan = nullptr,
     .inner = {filterRow<Taps, innerRegion, Layout::channels, W>, combineRows<Taps, innerRegion, E, W>},
     .bands = {filterRow<Taps, rowBands<Taps, Layout::channels>, Layout::channels, W>,
               combineRows<Taps, columnBands<Taps>, E, W>},

@@ -12,18 +12,50 @@ void* at(const void* p, ptrdiff_t bytes) {
   return reinterpret_cast<void*>(reinterpret_cast<uintptr_t>(p) + (uintptr_t)bytes);
 }
 
-// A region, made row by row. The source rows filtered last stay in the work buffer.
+// A region, made row by row: the columns in `inner` by one filter, those at its sides by another. The source rows
+// filtered last stay in the work buffer.
 class Region {
  public:
-  Region(const TileMethod& method, const RowFilter& filter, Image<const void> src, const AxisTables& x,
-         void* workBuffer)
-      : method_(method), filter_(filter), src_(src), x_(x), srcPixel_(method.elementSize * method.channels),
-        stagedPixel_(method.stagedSize * method.channels), filteredPixel_(method.filteredSize * method.channels),
-        before_(method.x.count / 2 - 1), falling_(x.index[x.count - 1] < x.index[0]),
+  Region(const TileMethod& method, const RowFilter& filter, const RowFilter& sides, InnerRange inner,
+         Image<const void> src, const AxisTables& x, void* workBuffer)
+      : method_(method), filter_(filter), sides_(sides), inner_(inner), src_(src), x_(x),
+        srcPixel_(method.elementSize * method.channels), stagedPixel_(method.stagedSize * method.channels),
+        filteredPixel_(method.filteredSize * method.channels), before_(method.x.count / 2 - 1),
+        falling_(x.index[x.count - 1] < x.index[0]),
         stagedSteps_(stagedBytes / stagedPixel_ - method.x.count),
         step_((std::abs((double)x.index[x.count - 1] - x.index[0]) + 1) / x.count),
         rowBytes_((size_t)filteredRowBytes(method, x.count)), workBuffer_(alignUp<void>(workBuffer, 16)) {
-    if (method.inPlace) chooseInPlace();
+    if (!method.inPlace) return;
+    if (filter.plan && !falling_) {
+      chooseInPlace(0);
+      void* const plan = at(workBuffer_, method_.y.count * rowBytes_);
+      if (inPlace_ < inPlaceEnd_ && filter.plan(columns(inPlace_, inPlaceEnd_, nullptr), plan)) plan_ = plan;
+    }
+    if (!plan_) chooseInPlace((readSlack + srcPixel_ - 1) / srcPixel_);
+  }
+
+  // The destination rows from `first` to end - 1.
+  void makeRows(const AxisTables& y, int32_t first, int32_t end, Image<void> dst) {
+    for (int32_t i = first; i < end; ++i)
+      combine(rows(y.index[i] - (method_.y.count / 2 - 1), y), at(y.weights, (ptrdiff_t)i * method_.y.weightSize),
+              dst.row(i));
+  }
+
+ private:
+  static constexpr int stagedBytes = 4096;
+
+  // Rows start where vectors do, so all columns go through the inner filter, and the sides once more through theirs.
+  void combine(const FilteredRows& rows, const void* weights, void* dst) const {
+    filter_.combine(rows, weights, (size_t)x_.count * method_.channels, dst);
+    if (sides_.combine == filter_.combine) return;
+    const auto side = [&](int32_t x, int32_t end) {
+      if (x == end) return;
+      FilteredRows part = rows;
+      part.memory = at(rows.memory, (ptrdiff_t)x * filteredPixel_);
+      sides_.combine(part, weights, (size_t)(end - x) * method_.channels, at(dst, (ptrdiff_t)x * srcPixel_));
+    };
+    side(0, inner_.first);
+    side(inner_.end, x_.count);
   }
 
   // The rows from `first` on, as many as the method takes.
@@ -38,18 +70,15 @@ class Region {
     return {workBuffer_, rowBytes_, method_.y.count, first, y.firstTap, y.lastTap};
   }
 
- private:
-  static constexpr int stagedBytes = 4096;
-
   int32_t nearest(int32_t tap) const { return std::clamp(tap, x_.firstTap, x_.lastTap); }
   int32_t lowest(int32_t x, int32_t end) const { return x_.index[falling_ ? end - 1 : x]; }
   int32_t highest(int32_t x, int32_t end) const { return x_.index[falling_ ? x : end - 1]; }
 
-  // The columns whose taps, and what the filter reads beyond them, lie in the source row.
-  void chooseInPlace() {
+  // The columns whose taps, and `slack` pixels beyond them, lie in the source row.
+  void chooseInPlace(int32_t slack) {
     const int32_t first = nearest(lowest(0, x_.count) - before_) + before_;
     const int32_t last = nearest(highest(0, x_.count) - before_ + method_.x.count - 1) + before_ -
-                         (method_.x.count - 1) - (readSlack + srcPixel_ - 1) / srcPixel_;
+                         (method_.x.count - 1) - slack;
     const int32_t *const begin = x_.index, *const end = begin + x_.count;
     const auto isBelow = [=](int32_t index) { return index < first; };
     const auto isWithin = [=](int32_t index) { return index <= last; };
@@ -61,40 +90,51 @@ class Region {
       inPlaceEnd_ = (int32_t)(std::partition_point(begin, end, isWithin) - begin);
     }
     if (inPlace_ >= inPlaceEnd_) inPlace_ = inPlaceEnd_ = 0;
-    if (!method_.plan || falling_) return;
-    void* const plan = at(workBuffer_, method_.y.count * rowBytes_);
-    if (method_.plan(columns(inPlace_, inPlaceEnd_, nullptr), plan)) plan_ = plan;
   }
 
   void filterRow(int32_t y) {
     void* const row = at(workBuffer_, FilteredRows::slot(y, method_.y.count) * rowBytes_);
     filterStaged(y, 0, inPlace_, row);
     if (inPlace_ < inPlaceEnd_)
-      filter_.filter(at(src_.row(y), (ptrdiff_t)-before_ * srcPixel_), columns(inPlace_, inPlaceEnd_, plan_),
-                     at(row, (ptrdiff_t)inPlace_ * filteredPixel_));
+      filterColumns(at(src_.row(y), (ptrdiff_t)-before_ * srcPixel_), inPlace_, inPlaceEnd_, plan_, row);
     filterStaged(y, inPlaceEnd_, x_.count, row);
+  }
+
+  // `pixels` starts at the first tap of index 0. Columns with a plan are all inner ones.
+  void filterColumns(const void* pixels, int32_t x, int32_t end, const void* plan, void* row) const {
+    const auto part = [&](const RowFilter& filter, int32_t from, int32_t to) {
+      from = std::max(from, x);
+      to = std::min(to, end);
+      if (from < to)
+        filter.filter(pixels, columns(from, to, plan), at(row, (ptrdiff_t)from * filteredPixel_));
+    };
+    part(sides_, 0, inner_.first);
+    part(filter_, inner_.first, inner_.end);
+    part(sides_, inner_.end, x_.count);
   }
 
   void filterStaged(int32_t y, int32_t x, int32_t end, void* row) {
     while (x < end) {
-      void* const filtered = at(row, (ptrdiff_t)x * filteredPixel_);
       if (stagedSteps_ < 0) {
-        filterInPieces(y, x++, filtered);
+        filterInPieces(y, x, at(row, (ptrdiff_t)x * filteredPixel_));
+        ++x;
         continue;
       }
+      const auto fits = [&](int32_t to) { return std::abs(x_.index[to - 1] - x_.index[x]) <= stagedSteps_; };
+      int32_t to = end;
       // So many columns that their source pixels fit the buffer; fewer where the steps are uneven.
-      int32_t to = x + (int32_t)std::min<double>(end - x, 1 + stagedSteps_ / step_);
-      while (std::abs(x_.index[to - 1] - x_.index[x]) > stagedSteps_) to = x + (to - x) / 2;
-      filterStagedAtOnce(y, x, to, filtered);
+      if (!fits(to)) to = x + (int32_t)std::min<double>(end - x, 1 + stagedSteps_ / step_);
+      while (!fits(to)) to = x + (to - x) / 2;
+      filterStagedAtOnce(y, x, to, row);
       x = to;
     }
   }
 
-  void filterStagedAtOnce(int32_t y, int32_t x, int32_t end, void* filtered) {
+  void filterStagedAtOnce(int32_t y, int32_t x, int32_t end, void* row) {
     const int32_t first = lowest(x, end) - before_, last = highest(x, end) - before_ + method_.x.count - 1;
     alignas(16) uint8_t staged[stagedBytes + readSlack];
     stage(y, first, last, staged);
-    filter_.filter(at(staged, -(ptrdiff_t)(first + before_) * stagedPixel_), columns(x, end, nullptr), filtered);
+    filterColumns(at(staged, -(ptrdiff_t)(first + before_) * stagedPixel_), x, end, nullptr, row);
   }
 
   // One column with more taps than the buffer holds.
@@ -102,11 +142,12 @@ class Region {
     alignas(16) uint8_t staged[stagedBytes + readSlack], sums[pieceSums];
     const int32_t first = x_.index[x] - before_, taps = method_.x.count, most = stagedBytes / stagedPixel_ & ~7;
     const void* const weights = columns(x, x + 1, nullptr).weights;
+    const RowFilter& filter = x >= inner_.first && x < inner_.end ? filter_ : sides_;
     for (int32_t i = 0; i < taps; i += most) {
       const int32_t count = std::min(taps - i, most);
       stage(y, first + i, first + i + count - 1, staged);
-      filter_.filterPiece({staged, at(weights, (ptrdiff_t)i * (method_.x.weightSize / taps)), count, i == 0,
-                           i + count == taps}, sums, filtered);
+      filter.filterPiece({staged, at(weights, (ptrdiff_t)i * (method_.x.weightSize / taps)), count, i == 0,
+                          i + count == taps}, sums, filtered);
     }
   }
 
@@ -126,7 +167,8 @@ class Region {
   }
 
   const TileMethod& method_;
-  const RowFilter& filter_;
+  const RowFilter &filter_, &sides_;
+  const InnerRange inner_;
   const Image<const void> src_;
   const AxisTables& x_;
   const int srcPixel_, stagedPixel_, filteredPixel_;  // bytes
@@ -146,19 +188,8 @@ class Region {
 void scaleRegion(const TileMethod& method, const RowFilter& filter, Image<const void> src, Image<void> dst,
                  const AxisTables& x, const AxisTables& y, void* workBuffer) {
   if (x.count <= 0 || y.count <= 0) return;
-  Region region(method, filter, src, x, workBuffer);
-  for (int32_t i = 0; i < y.count; ++i)
-    filter.combine(region.rows(y.index[i] - (method.y.count / 2 - 1), y),
-                   at(y.weights, (ptrdiff_t)i * method.y.weightSize), (size_t)x.count * method.channels, dst.row(i));
+  Region(method, filter, filter, {0, x.count}, src, x, workBuffer).makeRows(y, 0, y.count, dst);
 }
-
-namespace {
-
-AxisTables part(const AxisTables& axis, int32_t from, int32_t to, int weightSize) {
-  return {axis.index + from, at(axis.weights, (ptrdiff_t)from * weightSize), to - from, axis.firstTap, axis.lastTap};
-}
-
-}  // namespace
 
 InnerRange innerRange(const AxisTables& axis, int taps) {
   const int32_t *const begin = axis.index, *const end = begin + axis.count;
@@ -169,17 +200,16 @@ InnerRange innerRange(const AxisTables& axis, int taps) {
 
 void scaleBands(const TileMethod& method, Image<const void> src, Image<void> dst, const AxisTables& x,
                 const AxisTables& y, InnerRange innerX, InnerRange innerY, void* workBuffer) {
-  const int pixelSize = method.elementSize * method.channels;
-  const auto region = [&](const RowFilter& filter, int32_t left, int32_t top, int32_t right, int32_t bottom) {
-    if (left < right && top < bottom)
-      scaleRegion(method, filter, src, {at(dst.row(top), (ptrdiff_t)left * pixelSize), dst.stride},
-                  part(x, left, right, method.x.weightSize), part(y, top, bottom, method.y.weightSize), workBuffer);
+  if (x.count <= 0) return;
+  if (innerX.first >= innerX.end || innerY.first >= innerY.end)
+    return scaleRegion(method, method.bands, src, dst, x, y, workBuffer);
+  const auto rows = [&](const RowFilter& filter, int32_t first, int32_t end) {
+    if (first < end)
+      Region(method, filter, method.bands, innerX, src, x, workBuffer).makeRows(y, first, end, dst);
   };
-  region(method.bands, 0, 0, x.count, innerY.first);
-  region(method.bands, 0, innerY.first, innerX.first, innerY.end);
-  region(method.inner, innerX.first, innerY.first, innerX.end, innerY.end);
-  region(method.bands, std::max(innerX.first, innerX.end), innerY.first, x.count, innerY.end);
-  region(method.bands, 0, std::max(innerY.first, innerY.end), x.count, y.count);
+  rows(method.bands, 0, innerY.first);
+  rows(method.inner, innerY.first, innerY.end);
+  rows(method.bands, innerY.end, y.count);
 }
 
 void scaleTile(const TileMethod& method, Image<const void> src, Image<void> dst, const AxisTables& x,

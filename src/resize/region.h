@@ -22,12 +22,13 @@ struct AxisTables {
   int32_t firstTap = INT_MIN, lastTap = INT_MAX;  // taps beyond these source positions take their values
 };
 
-// The work buffer has room for regionWorkSize() bytes from its next multiple of 16 on. Where the method makes a plan,
-// another 4 * channels bytes for each column follow, and 4 more with one channel.
+// The work buffer has room for regionWorkSize() bytes from its next multiple of 16 on. Where the filter makes a plan,
+// another 16 bytes for each column and 16 more follow; with one channel, 4 for each column and 28 more.
 void scaleRegion(const TileMethod& method, const RowFilter& filter, Image<const void> src, Image<void> dst,
                  const AxisTables& x, const AxisTables& y, void* workBuffer);
 
 // The same by two filters: `inner` for the positions from first to end - 1 in both directions, `bands` around them.
+// These may read another 12 bytes of the work buffer.
 struct InnerRange {
   int32_t first, end;
 };

@@ -14,7 +14,7 @@ struct DstColumns {
   size_t count;
   const int32_t* index;  // where in the source each has its first tap, in pixels
   const void* weights;
-  const void* plan;  // what TileMethod::plan made of the columns, or null
+  const void* plan;  // what RowFilter::plan made of the columns, or null
   int taps;
 };
 
@@ -24,13 +24,15 @@ struct FilteredRows {
   size_t rowBytes;
   int taps;
   int32_t first, firstTap, lastTap;  // source rows; taps beyond the last two take their values
+  int32_t nearest = std::clamp(first, firstTap, lastTap);
+  int32_t nearestSlot = slot(nearest, taps);
 
   // Row y is in the slot that its number gives. It lies at most `slots` rows before the source.
-  static size_t slot(int32_t y, int slots) { return ((uint32_t)y + 2 * (uint32_t)slots) % (uint32_t)slots; }
+  static int32_t slot(int32_t y, int slots) { return (int32_t)(((uint32_t)y + 2 * (uint32_t)slots) % (uint32_t)slots); }
 
   const void* operator[](int k) const {
-    const int32_t y = std::clamp(first + k, firstTap, lastTap);
-    return static_cast<const uint8_t*>(memory) + slot(y, taps) * rowBytes;
+    const int32_t at = nearestSlot + std::clamp(first + k, firstTap, lastTap) - nearest;
+    return static_cast<const uint8_t*>(memory) + (size_t)(at < taps ? at : at - taps) * rowBytes;
   }
 };
 
@@ -49,6 +51,8 @@ struct RowFilter {
   // The same as filter for one column whose taps come in pieces, for methods with many taps; `sums` is the filter's own
   // from one piece to the next.
   void (*filterPiece)(const Piece& piece, void* sums, void* filtered) = nullptr;
+  // Prepares the filter for columns whose indices rise; false where it can't. With a plan it reads the taps alone.
+  bool (*plan)(const DstColumns& columns, void* plan) = nullptr;
 
   bool operator==(const RowFilter&) const = default;
 };
@@ -65,9 +69,10 @@ struct TileMethod {
   int filteredSlack;  // elements that the filter writes beyond a row
   bool inPlace;  // whether the filter takes source rows as they are, where it may read beyond the taps
   void (*stage)(const void* src, void* staged, size_t elements);
-  bool (*plan)(const DstColumns& columns, void* plan);  // false where there is none for the columns; may be null
   RowFilter inner;
-  RowFilter bands;  // for pixels with taps beyond the source: some methods round these otherwise
+  // For pixels with taps beyond the source: some methods round these otherwise. Where it combines rows in another way
+  // than `inner`, they may start anywhere.
+  RowFilter bands;
 };
 
 // Filters may read this many bytes beyond the taps of their columns. Filtered rows start at multiples of 16 bytes.

@@ -72,6 +72,7 @@ class CubicResize {
   struct Planes {
     int32_t plane[4];
     bool isResult;
+    bool isOne;  // whether the others weigh nothing
     std::array<float, 4> weight;
   };
 
@@ -87,7 +88,11 @@ class CubicResize {
   Planes planesFor(int32_t k) const {
     Planes planes = {};
     const int32_t i = weigh(z_, k, planes.weight.data());
-    for (int p = 0; p < 4; ++p) planes.plane[p] = z_.within(i - 1 + p);
+    // Of integers. Nothing times a float may be NaN, or change the last bit of a small one.
+    const auto isNothing = [](float weight) { return std::abs(weight) < 1e-15f; };
+    const auto& w = planes.weight;
+    planes.isOne = !std::is_same_v<T, float> && isNothing(w[0]) && w[1] == 1 && isNothing(w[2]) && isNothing(w[3]);
+    for (int p = 0; p < 4; ++p) planes.plane[p] = z_.within(planes.isOne ? i : i - 1 + p);
     return planes;
   }
 
@@ -114,6 +119,7 @@ class CubicResize {
   void finishRow(int32_t r, const float* const (&rows)[4], const Planes& planes, T* dst) const {
     constexpr int32_t atOnce = 8;
     const auto finish = [&](auto convert, int32_t from, int32_t to) {
+      if (planes.isOne) return mapRow<C1, atOnce>(convert, dst + from, to - from, RowSource<float>{rows[0] + from});
       RowSource<float> sources[4];
       for (int k = 0; k < 4; ++k) sources[k] = {rows[k] + from};
       mapRowFrom<C1, atOnce>([sum = SumOfFour{planes.weight.data()}, convert](const auto&... row) {
