@@ -56,14 +56,6 @@ bool planBytes(const DstColumns& columns, void* plan) {
   return true;
 }
 
-// The two taps of a column side by side, for each channel.
-template <int Channels>
-VEK_INLINE __m128i loadTaps(const uint8_t* taps) {
-  constexpr char c = Channels;
-  const __m128i order = _mm_setr_epi8(0, c, 1, c + 1, 2, c + 2, 3, c + 3, 0, 0, 0, 0, 0, 0, 0, 0);
-  return _mm_shuffle_epi8(_mm_loadl_epi64((const __m128i*)taps), order);
-}
-
 template <int Channels>
 void filterBytes(const void* row, const DstColumns& columns, void* filtered) {
   constexpr size_t group = BytePlan::columns<Channels>;
@@ -85,10 +77,12 @@ void filterBytes(const void* row, const DstColumns& columns, void* filtered) {
     }
     return;
   }
+  constexpr char c = Channels;
+  const __m128i order = _mm_setr_epi8(0, c, 1, c + 1, 2, c + 2, 3, c + 3, 0, 0, 0, 0, 0, 0, 0, 0);
   for (size_t i = 0; i < n; ++i) {
+    const __m128i taps = _mm_loadl_epi64((const __m128i*)(src + index[i] * Channels));
     const __m128i weight = _mm_set1_epi16(static_cast<const int16_t*>(columns.weights)[i]);
-    const __m128i taps = loadTaps<Channels>(src + index[i] * Channels);
-    _mm_storel_epi64((__m128i*)(out + i * Channels), betweenBytes(taps, weight));
+    _mm_storel_epi64((__m128i*)(out + i * Channels), betweenBytes(_mm_shuffle_epi8(taps, order), weight));
   }
 }
 
@@ -116,7 +110,14 @@ void filterByteBand(const void* row, const DstColumns& columns, void* filtered) 
   const uint8_t* const src = static_cast<const uint8_t*>(row);
   int16_t* const out = static_cast<int16_t*>(filtered);
   for (size_t i = 0; i < columns.count; ++i) {
-    const __m128i taps = _mm_cvtepu8_epi16(loadTaps<Channels>(src + columns.index[i] * Channels));
+    const auto pixel = [&](int32_t tap) {
+      const uint8_t* const from = src + std::clamp(tap, columns.firstTap, columns.lastTap) * Channels;
+      int32_t bytes = 0;
+      for (int c = 0; c < Channels; ++c) bytes |= from[c] << 8 * c;
+      return _mm_cvtsi32_si128(bytes);
+    };
+    const int32_t tap = columns.index[i];
+    const __m128i taps = _mm_cvtepu8_epi16(_mm_unpacklo_epi8(pixel(tap), pixel(tap + 1)));
     _mm_storel_epi64((__m128i*)(out + i * Channels),
                      betweenWhole(taps, static_cast<const int16_t*>(columns.weights)[i]));
   }
@@ -147,8 +148,8 @@ inline constexpr TileMethod byteRows = {
     .filteredSlack = 3,
     .inPlace = true,
     .stage = stageRow<uint8_t, uint8_t>,
-    .inner = {filterBytes<Layout::channels>, combineBytes, nullptr, planBytes<Layout::channels>},
-    .bands = {filterByteBand<Layout::channels>, combineByteBand},
+    .inner = {.filter = filterBytes<Layout::channels>, .combine = combineBytes, .plan = planBytes<Layout::channels>},
+    .bands = {.filter = filterByteBand<Layout::channels>, .combine = combineByteBand, .clamps = true},
 };
 
 }  // namespace vek

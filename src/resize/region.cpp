@@ -94,6 +94,9 @@ class Region {
 
   void filterRow(int32_t y) {
     void* const row = at(workBuffer_, FilteredRows::slot(y, method_.y.count) * rowBytes_);
+    // Nothing need be staged.
+    if (sides_.clamps && (plan_ || filter_.clamps))
+      return filterColumns(at(src_.row(y), (ptrdiff_t)-before_ * srcPixel_), 0, x_.count, plan_, row);
     filterStaged(y, 0, inPlace_, row);
     if (inPlace_ < inPlaceEnd_)
       filterColumns(at(src_.row(y), (ptrdiff_t)-before_ * srcPixel_), inPlace_, inPlaceEnd_, plan_, row);
@@ -163,7 +166,7 @@ class Region {
 
   DstColumns columns(int32_t x, int32_t end, const void* plan) const {
     return {(size_t)(end - x), x_.index + x, at(x_.weights, (ptrdiff_t)x * method_.x.weightSize), plan,
-            method_.x.count};
+            method_.x.count, x_.firstTap, x_.lastTap};
   }
 
   const TileMethod& method_;

@@ -16,6 +16,7 @@ struct DstColumns {
   const void* weights;
   const void* plan;  // what RowFilter::plan made of the columns, or null
   int taps;
+  int32_t firstTap, lastTap;  // taps beyond these source positions take their values
 };
 
 // The filtered rows that make a destination row, from the first tap on.
@@ -53,6 +54,7 @@ struct RowFilter {
   void (*filterPiece)(const Piece& piece, void* sums, void* filtered) = nullptr;
   // Prepares the filter for columns whose indices rise; false where it can't. With a plan it reads the taps alone.
   bool (*plan)(const DstColumns& columns, void* plan) = nullptr;
+  bool clamps = false;  // whether the filter, of two taps, itself keeps to firstTap and lastTap and reads no more
 
   bool operator==(const RowFilter&) const = default;
 };
