@@ -174,8 +174,10 @@ class LinearResize {
     const InnerPart inner = rows_.has(r) ? columns_ : InnerPart(x_.count);
     const Value *a = rows[0], *b = rows[1];
     const auto finishOuter = [&](int32_t from, int32_t to) {
-      for (int32_t i = from; i < to; ++i)
-        storeVoxel(dst + i, M::rounded(planes.isResult ? a[i] : M::template one<Mix::outerPlanes>(a[i], b[i], planes.weight)));
+      for (int32_t i = from; i < to; ++i) {
+        const auto mixed = planes.isResult ? a[i] : M::template one<Mix::outerPlanes>(a[i], b[i], planes.weight);
+        storeOne(dst + i, M::rounded(mixed));
+      }
     };
     finishOuter(0, inner.begin);
     finishOuter(inner.end, x_.count);

@@ -48,10 +48,6 @@ class Volume {
   ptrdiff_t stride_, planeStride_;
 };
 
-// At any address.
-template <class T>
-void storeVoxel(T* to, T value) { std::memcpy((void*)to, &value, sizeof(T)); }
-
 constexpr bool isVolume(VekVolumeSize s) { return s.width >= 1 && s.height >= 1 && s.depth >= 1; }
 constexpr bool isBox(VekVolumeBox b) {
   return b.x >= 0 && b.y >= 0 && b.z >= 0 && b.width >= 1 && b.height >= 1 && b.depth >= 1;
