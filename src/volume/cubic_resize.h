@@ -99,41 +99,18 @@ class CubicResize {
   void startPlane() { std::fill(held_, held_ + 4, -1); }
 
   void makeRow(Image<const T> src, int32_t r, bool, float* to) {
-    const int32_t i = (int32_t)std::floor(y_.place(r));
-    const bool isInner = rows_.has(r);
-    const CubicTaps taps = CubicTaps::mergedAtStart(y_, i, yWeights_[r]);
-    RowSource<float> rows[4];
-    for (int k = 0; k < taps.count; ++k) rows[k] = {summedRow(src, taps.at[k], isInner)};
-    const auto& w = taps.weight;
-    if (taps.count == 2)
-      mapRow<C1, 4>([&w](const auto& a, const auto& b) { return CubicTaps::sum(a * w[0], b * w[1]); }, to, x_.count,
-                    rows[0], rows[1]);
-    else if (taps.count == 3)
-      mapRow<C1, 4>([&w](const auto& a, const auto& b, const auto& c) {
-        return CubicTaps::sum(a * w[0], b * w[1], c * w[2]);
-      }, to, x_.count, rows[0], rows[1], rows[2]);
-    else
-      mapRowFrom<C1, 4>(SumOfFour{w}, to, x_.count, rows);
+    sumRows(src, r, [&](auto sum, auto... rows) { mapRow<C1, 4>(sum, to, x_.count, rows...); });
   }
 
   void finishRow(int32_t r, const float* const (&rows)[4], const Planes& planes, T* dst) const {
-    constexpr int32_t atOnce = 8;
-    const auto finish = [&](auto convert, int32_t from, int32_t to) {
-      if (planes.isOne) return mapRow<C1, atOnce>(convert, dst + from, to - from, RowSource<float>{rows[0] + from});
-      RowSource<float> sources[4];
-      for (int k = 0; k < 4; ++k) sources[k] = {rows[k] + from};
-      mapRowFrom<C1, atOnce>([sum = SumOfFour{planes.weight.data()}, convert](const auto&... row) {
-        return convert(sum(row...));
-      }, dst + from, to - from, sources);
-    };
-    const auto rounded = [](const auto& x) { return roundedVoxels<T>(x); };
-    const auto truncated = [](const auto& x) { return truncatedVoxels<T>(x); };
-    if (!rows_.has(r)) return finish(rounded, 0, x_.count);
-    // Whole blocks at the sides; the inner voxels in them are written again.
-    const auto [begin, end] = columns_;
-    if (begin > 0) finish(rounded, 0, std::min(std::max(begin, atOnce), x_.count));
-    if (end < x_.count) finish(rounded, std::max(std::min(end, x_.count - atOnce), 0), x_.count);
-    if (begin < end) finish(truncated, begin, end);
+    const RowSource<float> a{rows[0]}, b{rows[1]}, c{rows[2]}, d{rows[3]};
+    if (planes.isOne) write(r, dst, [](const auto& x) { return x; }, a);
+    else write(r, dst, SumOfFour{planes.weight.data()}, a, b, c, d);
+  }
+
+  // Both at once, for one plane alone.
+  void writeRow(Image<const T> src, int32_t r, const Planes&, T* dst) {
+    sumRows(src, r, [&](auto sum, auto... rows) { write(r, dst, sum, rows...); });
   }
 
  private:
@@ -165,6 +142,40 @@ class CubicResize {
     const std::array<float, 4> w = weightsAt_((float)(place - whole));
     std::copy(w.begin(), w.end(), weights);
     return (int32_t)whole;
+  }
+
+  // Makes row r of one plane: calls `keep` with a sum and the rows that it is for.
+  VEK_INLINE void sumRows(Image<const T> src, int32_t r, const auto& keep) {
+    const int32_t i = (int32_t)std::floor(y_.place(r));
+    const bool isInner = rows_.has(r);
+    const CubicTaps taps = CubicTaps::mergedAtStart(y_, i, yWeights_[r]);
+    RowSource<float> rows[4];
+    for (int k = 0; k < taps.count; ++k) rows[k] = {summedRow(src, taps.at[k], isInner)};
+    const auto& w = taps.weight;
+    if (taps.count == 2)
+      keep([&w](const auto& a, const auto& b) { return CubicTaps::sum(a * w[0], b * w[1]); }, rows[0], rows[1]);
+    else if (taps.count == 3)
+      keep([&w](const auto& a, const auto& b, const auto& c) { return CubicTaps::sum(a * w[0], b * w[1], c * w[2]); },
+           rows[0], rows[1], rows[2]);
+    else
+      keep(SumOfFour{w}, rows[0], rows[1], rows[2], rows[3]);
+  }
+
+  // Row r of the result: the sum of `rows`.
+  VEK_INLINE void write(int32_t r, T* dst, const auto& sum, const auto&... rows) const {
+    constexpr int32_t atOnce = 8;
+    const auto finish = [&](auto convert, int32_t from, int32_t to) {
+      mapRow<C1, atOnce>([sum, convert](const auto&... x) { return convert(sum(x...)); }, dst + from, to - from,
+                         RowSource<float>{rows.data + from}...);
+    };
+    const auto rounded = [](const auto& x) { return roundedVoxels<T>(x); };
+    const auto truncated = [](const auto& x) { return truncatedVoxels<T>(x); };
+    if (!rows_.has(r)) return finish(rounded, 0, x_.count);
+    // Whole blocks at the sides; the inner voxels in them are written again.
+    const auto [begin, end] = columns_;
+    if (begin > 0) finish(rounded, 0, std::min(std::max(begin, atOnce), x_.count));
+    if (end < x_.count) finish(rounded, std::max(std::min(end, x_.count - atOnce), 0), x_.count);
+    if (begin < end) finish(truncated, begin, end);
   }
 
   // A row of the source with the columns of the result. Those at its ends differ between the inner rows and others.

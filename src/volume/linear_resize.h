@@ -136,6 +136,7 @@ class LinearResize {
   struct Planes {
     int32_t plane[2];
     bool isResult;
+    bool isOne;  // whether the second weighs nothing
     Weight weight;
   };
 
@@ -143,6 +144,7 @@ class LinearResize {
       : x_(axes[0]), y_(axes[1]), z_(axes[2]), columns_(x_, 0, x_.size - 1), rows_(y_, 0, y_.size - 1),
         index_(work.take<int32_t>(x_.count)), weights_(work.take<Weight>(x_.count)) {
     for (Value*& row : row_) row = work.take<Value>(x_.count);
+    made_ = work.take<Value>(x_.count);
     for (int32_t i = 0; i < x_.count; ++i) {
       const double place = x_.place(i), whole = std::floor(place);
       index_[i] = (int32_t)whole;
@@ -156,10 +158,11 @@ class LinearResize {
 
   Planes planesFor(int32_t k) const {
     const double place = z_.place(k);
-    if (place < 0) return {{0, 0}, true, {}};
-    if (place >= z_.size - 1) return {{z_.size - 1, z_.size - 1}, true, {}};
+    if (place < 0) return {{0, 0}, true, true, {}};
+    if (place >= z_.size - 1) return {{z_.size - 1, z_.size - 1}, true, true, {}};
     const int32_t i = (int32_t)place;
-    return {{i, i + 1}, false, M::weight(place - i)};
+    const Weight weight = M::weight(place - i);
+    return {{i, i + 1}, false, !std::is_same_v<T, float> && weight == 0, weight};
   }
 
   void startPlane() { held_[0] = held_[1] = -1; }
@@ -190,6 +193,12 @@ class LinearResize {
       mapRow<C1, atOnce>([weight = planes.weight](const auto& x, const auto& y) {
         return M::truncated(M::template lanes<Mix::planes>(x, y, weight));
       }, dst + inner.begin, n, first, second);
+  }
+
+  // Both at once, for one plane alone.
+  void writeRow(Image<const T> src, int32_t r, const Planes& planes, T* dst) {
+    makeRow(src, r, planes.isResult, made_);
+    finishRow(r, {made_, made_}, planes, dst);
   }
 
  private:
@@ -248,6 +257,7 @@ class LinearResize {
   Weight* weights_;
   Value* row_[2];         // rows of the source with the columns of the result
   int32_t held_[2];       // which
+  Value* made_;           // a row on its way through writeRow
 };
 
 }  // namespace vek

@@ -106,6 +106,21 @@ void resizeNearest(const Resized<T>& r, WorkBuffer& work) {
   }
 }
 
+// Where each plane of the result comes from a single one, its rows are written as they are made.
+template <class Method, class T>
+bool resizePlanes(const Resized<T>& resized, Method& method) {
+  const auto& [x, y, z] = resized.axes;
+  for (int32_t k = 0; k < z.count; ++k)
+    if (!method.planesFor(k).isOne) return false;
+  for (int32_t k = 0; k < z.count; ++k) {
+    const auto planes = method.planesFor(k);
+    method.startPlane();
+    for (int32_t i = 0; i < y.count; ++i)
+      method.writeRow(resized.src.plane(planes.plane[0]), i, planes, resized.row(i, k));
+  }
+  return true;
+}
+
 // Planes of the source with the rows and columns of the result, two or four at a time, make one of its planes. A strip of
 // rows goes through all planes before the next one comes, so that it stays in the cache.
 template <class Method, class T>
@@ -115,6 +130,8 @@ template <class Method, class T>
   constexpr int64_t cached = 512 << 10;
   const auto& [x, y, z] = resized.axes;
   Method method(resized.axes, resized.interpolation, work);
+  if (resizePlanes(resized, method)) return;
+
   const size_t pitch = padded(x.count, 16);
   const int32_t rowsAtOnce =
       (int32_t)std::clamp<int64_t>(cached / (int64_t)(slots * pitch * sizeof(Value)), std::min(8, y.count), y.count);
