@@ -74,13 +74,12 @@ class Differences {
   template <class F>
   void add(Sum* sums, int64_t most, F empty) const {
     int64_t added = 0;
-    T samples[elementsAtOnce + tapsAtOnce + 16] = {};  // some behind the last are added, too, of no meaning
     for (int32_t r = 0; r < window_.size.height; ++r)
       for (int32_t c = 0; c < window_.size.width; c += tapsAtOnce) {
         const int32_t count = std::min(tapsAtOnce, window_.size.width - c);
         if (added + count > most) empty(), added = 0;
         added += count;
-        T taps[tapsAtOnce];
+        T samples[elementsAtOnce + tapsAtOnce + 16], taps[tapsAtOnce];
         image_.read((int64_t)x_ + c, y_ + r, n_ + count, samples);
         std::fill_n(samples + n_ + count, 16, T(0));  // for the windows behind the last
         window_.read(c, r, count, taps);
