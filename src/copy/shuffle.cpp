@@ -86,9 +86,10 @@ void PixelShuffle<registers>::row(const uint8_t* src, uint8_t* dst, size_t n) co
   if (srcBytes >= srcTouched && dstBytes >= dstTouched) {
     size_t count = std::min((srcBytes - srcTouched) / srcStep, (dstBytes - dstTouched) / dstStep);
     // Each step reads before the one ahead of it writes: in place, reading what was written just now is slow.
-    __m128i ready = next(readRegister);
+    const auto whole = [](const uint8_t* p) { return readRegister(p); };
+    __m128i ready = next(whole);
     for (; count > 0; --count) {
-      const __m128i following = next(readRegister);
+      const __m128i following = next(whole);
       put(ready);
       ready = following;
     }
