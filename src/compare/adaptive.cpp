@@ -177,13 +177,12 @@ struct GaussSpec {
   int32_t channelCount, maskSide;
   float sigma;
 };
-constexpr uint32_t gaussTag = 0x4B61738E;
 
 void initGauss(uint8_t* block, int32_t maskSide, float sigma) {
   block[0] = (uint8_t)(8 - reinterpret_cast<uintptr_t>(block) % 8);
   if (!(sigma > 0)) sigma = ((maskSide - 1) * 0.5f - 1) * 0.3f + 0.8f;
   auto* const spec = reinterpret_cast<GaussSpec*>(block + block[0]);
-  *spec = {gaussTag, vekElement8u, 1, maskSide, sigma};
+  *spec = {gaussThresholdTag, vekElement8u, 1, maskSide, sigma};
 
   float* const weights = reinterpret_cast<float*>(spec + 1);
   const float twiceVariance = sigma * (sigma + sigma);
@@ -299,7 +298,7 @@ VEK_EXPORT vekiThresholdAdaptiveGauss_8u_C1R(const uint8_t* src, int32_t srcStri
   if (block[0] < 1 || block[0] > 8) return vekStatusSpecMismatch;
   GaussSpec found;
   std::memcpy(&found, block + block[0], sizeof(found));
-  if (found.tag != gaussTag || found.elementType != vekElement8u || found.channelCount != 1 ||
+  if (found.tag != gaussThresholdTag || found.elementType != vekElement8u || found.channelCount != 1 ||
       !isOddSquare({found.maskSide, found.maskSide})) return vekStatusSpecMismatch;
   const Work work = {{src, srcStride}, {dst, dstStride}, roi, found.maskSide, delta, {valueGreater, valueLessEqual},
                      {borderMode, &borderValue}, workBuffer};

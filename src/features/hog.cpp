@@ -24,7 +24,6 @@ namespace vek {
 
 namespace {
 
-constexpr uint32_t hogTag = 0x4B61738F;
 constexpr int32_t maxBins = 16;
 
 // --- Configuration ------------------------------------------------------------------------------------------------

@@ -366,7 +366,7 @@ VekStatus filterBorder(Image<const T> src, Image<T> dst, VekImageSize roi, VekBo
                         .require(kind == vekBorderConstant || kind == vekBorderReplicate || kind == vekBorderFromMemory,
                                  vekStatusBadBorderType))
     return check;
-  const bool fits = kernel->tag == generalKernelTag &&
+  const bool fits = kernel->tag == generalFilterTag &&
                     (kernel->coefficients == vekElement32f || kernel->type == typeOf<T>());
   if (!fits) return vekStatusSpecMismatch;
   filterGeneral<Layout>(*kernel, src, dst, roi, {mode, value}, workBuffer);

@@ -144,7 +144,7 @@ void prepareFloats(GeneralKernel& kernel, int32_t channels, Coefficient coeffici
 void prepareHeader(GeneralKernel& kernel, VekImageSize size, VekElementType type, VekRounding rounding) {
   static_assert(sizeof(GeneralKernel) <= 128);
   kernel = {};
-  kernel.tag = generalKernelTag;
+  kernel.tag = generalFilterTag;
   kernel.type = type;
   kernel.size = size;
   kernel.rounding = roundingOf(rounding);

@@ -18,8 +18,6 @@
 
 namespace vek {
 
-inline constexpr uint32_t generalKernelTag = 0x4B617391;
-
 struct GeneralKernel {
   enum Sums : int32_t {
     bytes,        // products of bytes in 16 bits

@@ -252,7 +252,13 @@ template <int N, int Channels, class Op, class... S>
   if constexpr (std::is_copy_assignable_v<Op>) op = run;
 }
 
-// The same over an image. The operation's lanes have room for Op::room blocks of each phase; op.empty() is called before
+// How many of the elements there is room for, in blocks. The product of all the room may be more than `Size` holds.
+template <class Size>
+constexpr Size fitting(Size elements, Size room, Size block) {
+  return elements / block >= room ? room * block : elements;
+}
+
+// scanRow over an image. The operation's lanes have room for Op::room blocks of each phase; op.empty() is called before
 // more come, and at the end.
 template <class Layout, int N, class Op, class... S>
 void scanImage(Op& op, VekImageSize roi, const S&... source) {
@@ -263,7 +269,7 @@ void scanImage(Op& op, VekImageSize roi, const S&... source) {
   for (ptrdiff_t y = 0; y < rows; ++y)
     for (size_t i = 0; i < length;) {
       if (room == 0) op.empty(), room = Op::room;
-      const size_t count = length - i > room * blocks ? room * blocks : length - i;
+      const size_t count = fitting(length - i, room, blocks);
       scanRow<N, Layout::channels>(op, count, asSource(source).row(y).from(i)...);
       room -= (count + blocks - 1) / blocks;
       i += count;

@@ -25,6 +25,37 @@
 
 namespace vek {
 
+// The first word of every kind of spec, by which operations know theirs. Programs may keep specs: a kind keeps its value.
+#define VEK_SPEC_TAGS(tag)                                                                    \
+  tag(complexFft, 25) tag(realFft, 26) tag(complexDft, 27) tag(realDft, 28)                   \
+  tag(forwardDct, 31) tag(inverseDct, 32) tag(moment, 33)                                     \
+  tag(forwardWaveletC1, 48) tag(inverseWaveletC1, 49)                                         \
+  tag(forwardWaveletC3, 50) tag(inverseWaveletC3, 51)                                         \
+  tag(firstLut, 0x1234567) tag(lastLut, 0x1234596) /* one for each method, type and layout */ \
+  tag(hannFilter, 0x4B617378) tag(lanczosFilter, 0x4B617379)                                  \
+  tag(resize, 0x4B617389) tag(resizeYuv420, 0x4B61738A) tag(resizeYuv422, 0x4B61738B)         \
+  tag(resize64f, 0x4B61738C) tag(bilateral, 0x4B61738D) tag(gaussThreshold, 0x4B61738E)       \
+  tag(hog, 0x4B61738F) tag(generalFilter, 0x4B617390)                                         \
+  tag(fftDeconvolutionC1, 0x4B617391) tag(fftDeconvolutionC3, 0x4B617393)                     \
+  tag(lucyRichardsonC1, 0x4B6173A1) tag(lucyRichardsonC3, 0x4B6173A3)                         \
+  tag(histogram, 0x74736968)
+
+enum SpecTag : uint32_t {
+#define VEK_DEFINE_TAG(name, value) name##Tag = value,
+  VEK_SPEC_TAGS(VEK_DEFINE_TAG)
+#undef VEK_DEFINE_TAG
+};
+
+// Never called: two kinds with one value do not compile.
+constexpr void distinguishTags(uint32_t tag) {
+  switch (tag) {
+#define VEK_TELL_TAG(name, value) case value:
+    VEK_SPEC_TAGS(VEK_TELL_TAG)
+#undef VEK_TELL_TAG
+    default: break;
+  }
+}
+
 constexpr int64_t padded(int64_t size, int64_t unit) { return (size + unit - 1) / unit * unit; }
 
 // The first address from `block` on that is a multiple of `alignment`, a power of two.

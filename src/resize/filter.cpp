@@ -32,8 +32,6 @@ struct FilterSpec {
   Table<uint8_t> row;  // a source row out of the first pass, with its edge pixels repeated
 };
 
-constexpr uint32_t tagHannSinc = 0x4B617378, tagLanczos3 = 0x4B617379;
-
 bool isKnown(VekResizeFilterKind kind) { return kind == vekResizeKernelHannSinc || kind == vekResizeKernelLanczos3; }
 
 FilterAxis makeFilterAxis(int32_t src, int32_t dst) {
@@ -179,7 +177,7 @@ VekStatus initFilter(VekResizeFilterSpec* caller, VekImageSize src, VekImageSize
                         .require(isReportable(filterSpecSize(src, dst)), vekStatusInvalidSize))
     return check;
   FilterSpec& spec = *alignUp<FilterSpec>(caller, 4);
-  spec = {kind == vekResizeKernelHannSinc ? tagHannSinc : tagLanczos3, makeFilterAxis(src.height, dst.height),
+  spec = {kind == vekResizeKernelHannSinc ? hannFilterTag : lanczosFilterTag, makeFilterAxis(src.height, dst.height),
           makeFilterAxis(src.width, dst.width), {}};
   Parts parts(sizeof(FilterSpec));
   for (FilterAxis* const axis : {&spec.y, &spec.x}) {
@@ -223,7 +221,7 @@ VekStatus filterImage(Image<const uint8_t> src, VekImageSize srcSize, Image<uint
   FilterSpec& spec = *alignUp<FilterSpec>(caller, 4);
   const FilterAxis &x = spec.x, &y = spec.y;
   if (Check check = Check()
-                        .require(spec.tag == tagHannSinc || spec.tag == tagLanczos3, vekStatusSpecMismatch)
+                        .require(spec.tag == hannFilterTag || spec.tag == lanczosFilterTag, vekStatusSpecMismatch)
                         .require(srcSize.width <= x.srcLength, vekStatusInvalidSize)
                         .require(!x.isScaled() || y.isScaled() || dstSize.height >= srcSize.height,
                                  vekStatusInvalidSize))

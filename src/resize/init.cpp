@@ -82,7 +82,7 @@ VekStatus initLinear(VekImageSize src, VekImageSize dst, VekResizeSpec* caller) 
   if (Check check = checkSizes(src, dst, caller).require(isAtLeast(src, 2), vekStatusInvalidSize)) return check;
   ResizeSpec& spec = resizeSpec(caller);
   makeSpec<T>(spec, vekInterpLinear, 1, src, dst);
-  if (sizeof(T) == sizeof(double)) spec.tag = resizeTag64f;
+  if (sizeof(T) == sizeof(double)) spec.tag = resize64fTag;
   placeSamples<T>(spec, [](double fraction) { return (T)fraction; });
   return vekStatusOk;
 }

@@ -10,7 +10,7 @@ namespace {
 
 template <class T, class Layout>
 VekStatus linear(const Tile& tile, VekBorderMode mode) {
-  constexpr uint32_t tag = sizeof(T) == 8 ? resizeTag64f : resizeTag;
+  constexpr uint32_t tag = sizeof(T) == 8 ? resize64fTag : resizeTag;
   constexpr auto weights = sizeof(T) == 1 ? LinearWeights::fixed : LinearWeights::floating;
   if (Check check = checkTile(tile, {vekInterpLinear, tag, weights}, sizeof(T))) return check;
   if (Check check = checkBorderMode(mode)) return check;

@@ -66,7 +66,7 @@ SpecSizes sizes64f(VekImageSize dst) {
 
 VekStatus getSize(uint32_t tag, VekImageSize src, VekImageSize dst, VekInterpolationMethod method,
                   int32_t antialiasing, int32_t* specSize, int32_t* initBufferSize) {
-  const bool is64f = tag == resizeTag64f, super = method == vekInterpSuperSampling;
+  const bool is64f = tag == resize64fTag, super = method == vekInterpSuperSampling;
   const int least = leastSource(method);
   if (Check check = checkSizes(src, dst, specSize, initBufferSize)
                         .require(isResizeMethod(method), vekStatusUnsupportedInterpolation)
@@ -101,7 +101,7 @@ int64_t superSamplingWorkSize(const ResizeSpec& spec, int32_t width, int32_t cha
 
 int64_t workSize(const ResizeSpec& spec, VekImageSize tile, int32_t channels) {
   const int64_t width = std::min(tile.width, spec.x.dstLength), height = std::min(tile.height, spec.y.dstLength);
-  if (spec.tag == resizeTag64f)
+  if (spec.tag == resize64fTag)
     return 4 * (padded(height, 32) + padded(width, 32)) + 8 * channels * padded(2 * width + 32, 32) + slack;
   const int64_t positions = padded(4 * height, 32) + padded(4 * width, 32), row = padded(4 * channels * width, 32);
   switch (spec.interpolation) {
@@ -182,4 +182,4 @@ QUERIES(8u, resizeTag)
 QUERIES(16u, resizeTag)
 QUERIES(16s, resizeTag)
 QUERIES(32f, resizeTag)
-QUERIES(64f, resizeTag64f)
+QUERIES(64f, resize64fTag)

@@ -35,8 +35,6 @@ struct ResizeSpec {
   ResizeAxis y, x;
 };
 
-inline constexpr uint32_t resizeTag = 0x4B617389, resizeTag64f = 0x4B61738C;
-
 inline ResizeSpec& resizeSpec(VekResizeSpec* caller) { return *alignUp<ResizeSpec>(caller, 64); }
 inline const ResizeSpec& resizeSpec(const VekResizeSpec* caller) { return *alignUp<const ResizeSpec>(caller, 64); }
 

@@ -8,7 +8,7 @@ namespace vek {
 
 namespace {
 
-constexpr Subsampling yuv420{0x4B61738A, 2};
+constexpr Subsampling yuv420{resizeYuv420Tag, 2};
 
 struct ChromaPair { static constexpr int channels = 2, colours = 2; };
 

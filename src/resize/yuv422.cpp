@@ -8,7 +8,7 @@ namespace vek {
 
 namespace {
 
-constexpr Subsampling yuv422{0x4B61738B, 1};
+constexpr Subsampling yuv422{resizeYuv422Tag, 1};
 
 // What linear resize needs.
 constexpr bool isAtLeast4x2(VekImageSize size) { return size.width >= 4 && size.height >= 2; }

@@ -27,7 +27,6 @@ struct BilateralHeader {
   int32_t channels, radius;
   float intensityVariance, spatialVariance;
 };
-constexpr uint32_t bilateralTag = 0x4B61738D;
 
 const uint8_t* headerOf(const VekBilateralSpec* spec) {
   const auto* const start = reinterpret_cast<const uint8_t*>(spec);

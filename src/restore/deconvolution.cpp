@@ -63,7 +63,7 @@ struct FftHeader {
   int32_t side() const { return 1 << order; }
 };
 template <int channels>
-constexpr uint32_t fftTag = 0x4B617390 + channels;
+constexpr uint32_t fftTag = channels == 1 ? fftDeconvolutionC1Tag : fftDeconvolutionC3Tag;
 
 struct FftSizes {
   VekStatus status;
@@ -187,7 +187,7 @@ struct LrHeader {
   int32_t stride() const { return (maxRoi.width + kernelSize) * (int)sizeof(float); }
 };
 template <int channels>
-constexpr uint32_t lrTag = 0x4B6173A0 + channels;
+constexpr uint32_t lrTag = channels == 1 ? lucyRichardsonC1Tag : lucyRichardsonC3Tag;
 
 struct LrSizes {
   VekStatus status;

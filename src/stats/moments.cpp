@@ -3,13 +3,12 @@
 
 #include "frame/exports.h"
 #include "frame/lanes.h"
+#include "frame/spec.h"
 #include "vek/moments.h"
 
 namespace vek {
 
 namespace {
-
-constexpr int32_t momentTag = 33;
 
 // In the caller's memory, at any address.
 struct State {

@@ -29,7 +29,6 @@ struct HistogramSpec {
     return reinterpret_cast<const L*>(levels[c].in(*reinterpret_cast<const uint8_t*>(block)));
   }
 };
-constexpr uint32_t histogramTag = 0x74736968;
 constexpr size_t levelsStart = 48;
 static_assert(sizeof(HistogramSpec) <= levelsStart);
 

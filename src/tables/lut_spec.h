@@ -39,7 +39,7 @@ constexpr int lutLayoutIndex(VekChannelCode layout) {
 }
 template <class T>
 constexpr uint32_t lutTag(LutMethod method, VekChannelCode layout) {
-  return 0x1234567 + 16 * method + 4 * lutTypeIndex<T>() + lutLayoutIndex(layout);
+  return firstLutTag + 16 * method + 4 * lutTypeIndex<T>() + lutLayoutIndex(layout);
 }
 
 // Whether a block has been initialised for such images.

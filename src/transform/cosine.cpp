@@ -16,8 +16,6 @@ struct CosineSpec {
   Table<float> rows, columns; // tables of the axes
 };
 
-constexpr uint32_t forwardTag = 31, inverseTag = 32;
-
 const CosineSpec& cosineSpec(const VekDct2DSpec* caller) { return *alignUp<const CosineSpec>(caller, 64); }
 
 // A spec for 8 x 8 pixels has no room for the tables of its axes: what Axis::fill writes for a length of 8.
@@ -85,7 +83,7 @@ VekStatus transform(Image<const float> src, Image<float> dst, const VekDct2DSpec
   // Inverse transforms of four channels look at the work buffer first.
   if (Check check = Check()
                         .require(!inverse || Layout::channels < 4 || workBuffer, vekStatusNullPointer)
-                        .require(spec.tag == (inverse ? inverseTag : forwardTag), vekStatusSpecMismatch)
+                        .require(spec.tag == (inverse ? inverseDctTag : forwardDctTag), vekStatusSpecMismatch)
                         .pointers(src.data, dst.data)
                         .strides(src.stride, dst.stride)
                         .pointers(workBuffer))
@@ -122,8 +120,8 @@ using namespace vek;
   VEK_EXPORT vekiDCT##direction##Init_32f(VekDct2DSpec* spec, VekImageSize roi, uint8_t* initBuffer) {                \
     return init(spec, roi, initBuffer, tag);                                                                          \
   }
-DCT_SPEC(Fwd, forwardTag)
-DCT_SPEC(Inv, inverseTag)
+DCT_SPEC(Fwd, forwardDctTag)
+DCT_SPEC(Inv, inverseDctTag)
 
 #define DCT(direction, inverse, layout)                                                                               \
   VEK_EXPORT vekiDCT##direction##_32f_##layout##R(const float* src, int32_t srcStride, float* dst, int32_t dstStride, \

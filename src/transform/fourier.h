@@ -18,8 +18,6 @@ struct FourierSpec {
   Table<float> realColumns;   // of real images alone
 };
 
-inline constexpr uint32_t complexFftTag = 25, realFftTag = 26, complexDftTag = 27, realDftTag = 28;
-
 inline const FourierSpec& fourierSpec(const VekFftSpec* caller) { return *alignUp<const FourierSpec>(caller, 64); }
 inline const FourierSpec& fourierSpec(const VekDftSpec* caller) { return *alignUp<const FourierSpec>(caller, 64); }
 

@@ -26,10 +26,8 @@ struct Filter {
   int32_t halfAfter() const { return (anchor + 1) / 2; }
 };
 
-enum Tag : uint32_t { forwardC1 = 48, inverseC1 = 49, forwardC3 = 50, inverseC3 = 51 };
-
 struct WaveletSpec {
-  Tag tag;
+  SpecTag tag;
   Filter low, high;
 };
 
@@ -42,7 +40,7 @@ Check checkFilters(Check check, const Filter& low, const Filter& high) {
       .require(holdsAnchor(low) && holdsAnchor(high), vekStatusAnchorOutsideMask);
 }
 
-VekStatus init(Tag tag, void* caller, const float* lowTaps, Filter low, const float* highTaps, Filter high) {
+VekStatus init(SpecTag tag, void* caller, const float* lowTaps, Filter low, const float* highTaps, Filter high) {
   if (Check check = checkFilters(Check().pointers(caller, lowTaps, highTaps), low, high)) return check;
   WaveletSpec& spec = *alignUp<WaveletSpec>(caller, specAlignment);
   Parts parts(sizeof(WaveletSpec));
@@ -301,7 +299,7 @@ void inStrips(int32_t width, auto f) {
 template <int Channels>
 VekStatus transform(Image<const float> src, const Bands& bands, VekImageSize bandSize, const void* caller,
                     uint8_t* workBuffer) {
-  constexpr Tag tag = Channels == 1 ? forwardC1 : forwardC3;
+  constexpr SpecTag tag = Channels == 1 ? forwardWaveletC1Tag : forwardWaveletC3Tag;
   const bool hasImages = src.data && bands.approx.data && bands.vertDetail.data && bands.horzDetail.data &&
                          bands.diagDetail.data;
   Check check = Check().pointers(caller, workBuffer);
@@ -322,7 +320,7 @@ VekStatus transform(Image<const float> src, const Bands& bands, VekImageSize ban
 template <int Channels>
 VekStatus transformBack(const ConstBands& bands, VekImageSize bandSize, Image<float> dst, const void* caller,
                         uint8_t* workBuffer) {
-  constexpr Tag tag = Channels == 1 ? inverseC1 : inverseC3;
+  constexpr SpecTag tag = Channels == 1 ? inverseWaveletC1Tag : inverseWaveletC3Tag;
   if (Check check = Check().pointers(caller, workBuffer)) return check;
   if (Check check = Check()
                         .require(specAt(caller).tag == tag, vekStatusSpecMismatch)
@@ -400,7 +398,8 @@ GET_SIZE(Inv, inverseSizes)
   VEK_EXPORT vekiWT##name##Init_32f_##layout##R(VekWavelet##name##Spec* spec, const float* lowTaps,                  \
                                                 int32_t lowLength, int32_t lowAnchor, const float* highTaps,         \
                                                 int32_t highLength, int32_t highAnchor) {                            \
-    return init(tag##layout, spec, lowTaps, {lowLength, lowAnchor, {}}, highTaps, {highLength, highAnchor, {}});     \
+    return init(tag##Wavelet##layout##Tag, spec, lowTaps, {lowLength, lowAnchor, {}}, highTaps,                      \
+                {highLength, highAnchor, {}});                                                                       \
   }
 INIT(Fwd, forward, C1)
 INIT(Fwd, forward, C3)

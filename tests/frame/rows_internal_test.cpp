@@ -47,6 +47,11 @@ TEST(Rows, MapsEveryTypeAndLayout) {
   expectMappedInEveryLayout<float>();
 }
 
+TEST(Rows, RoomIsNotLostIn32Bits) {
+  EXPECT_EQ(fitting<uint32_t>(65536, 1u << 31, 32), 65536u);
+  EXPECT_EQ(fitting<uint32_t>(100, 3, 32), 96u);
+}
+
 struct Widened {
   VEK_INLINE auto operator()(auto a) const { return toFloat(a); }
 };

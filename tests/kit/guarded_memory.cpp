@@ -54,4 +54,13 @@ GuardedMemory::GuardedMemory(size_t size, Edge edge) : size_(size) {
 
 GuardedMemory::~GuardedMemory() { spare()[wholePages(size_)].push_back(pages_); }
 
+CallerMemory::CallerMemory(size_t size, size_t alignment)
+    : size_(size), memory_(size + 2 * alignment, GuardedMemory::endsAtGuard) {
+  // The last address whose lowest bit that can be set is that of the alignment.
+  const uintptr_t last = reinterpret_cast<uintptr_t>(memory_.end()) - size;
+  begin_ = memory_.end() - size - (last - alignment) % (2 * alignment);
+  // A float at any even address; doubles are near the largest.
+  for (uint8_t* p = memory_.begin(); p != memory_.end(); ++p) *p = reinterpret_cast<uintptr_t>(p) % 2 ? 0x7F : 0xBF;
+}
+
 }  // namespace kit
