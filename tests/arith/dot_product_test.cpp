@@ -1,5 +1,6 @@
 #include <cmath>
 
+#include "kit/exceptions.h"
 #include "kit/picture.h"
 #include "vek/dotprod.h"
 
@@ -121,6 +122,7 @@ TEST(DotProdCol, AddsRowsInGroupsOfThree) {
 }
 
 TEST(DotProdCol, WeightsOfOneAndZeroAndRefusals) {
+  const kit::MaskedExceptions masked;
   const float infinity[] = {INFINITY}, one[] = {1}, weights[] = {0, 1, 1};
   const float* const rows[] = {infinity, one, one};
   const float* const hole[] = {one, nullptr};

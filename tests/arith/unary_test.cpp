@@ -4,6 +4,7 @@
 #include <functional>
 #include <limits>
 
+#include "kit/exceptions.h"
 #include "kit/picture.h"
 #include "vek/unary.h"
 
@@ -43,6 +44,7 @@ void expectSameAsAlone(const Forms<T>& forms, const Forms<T>& alone, int channel
 }
 
 TEST(Unary, NoPixelDependsOnItsPlace) {
+  const kit::MaskedExceptions masked;
 #define EXPECT_SAME(name, type, layout, channels, colours) \
   expectSameAsAlone<T>(FORMS(name, type, layout), FORMS(name, type, C1), channels, colours);
 #define EXPECT_SAME_SFS(name, type, layout, channels, colours, scaleShift) \
@@ -135,6 +137,7 @@ TEST(Unary, IntegerRootsAreExact) {
 }
 
 TEST(Unary, IntegerExponentialsRoundHalfUp) {
+  const kit::MaskedExceptions masked;
 #define EXPECT_EXPONENTIALS(type, T)                                                                     \
   for (int shift : {-1023, -40, -17, -16, -15, -8, -7, -6, -1, 0, 1, 2, 9, 16, 17, 300, 1000})           \
     forEveryValue<T>(FORMS_SFS(Exp, type, C1, shift), [=](T x, T result) {                               \
@@ -212,6 +215,7 @@ TEST(Unary, CallersKeepTheirFloatingPointState) {
 }
 
 TEST(Unary, Warnings) {
+  const kit::MaskedExceptions masked;
   int16_t roots[] = {9, -4, 16, 25, 36, 49, 64, -81};
   EXPECT_EQ(vekiSqrt_16s_C1IRSfs(roots, 8, {4, 2}, 0), vekStatusNegativeRootWarning);
   EXPECT_EQ(roots[1], 0);

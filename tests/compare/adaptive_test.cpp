@@ -2,6 +2,7 @@
 #include <functional>
 
 #include "kit/bordered_picture.h"
+#include "kit/exceptions.h"
 #include "vek/threshold.h"
 
 namespace {
@@ -188,6 +189,7 @@ TEST(ThresholdAdaptive, ImagesFromTheBottomUp) {
 }
 
 TEST(ThresholdAdaptive, DeltasThatDecideAlone) {
+  const kit::MaskedExceptions masked;
   const struct { int side; float delta; uint8_t expected; } cases[] = {
       {3, 255.0001f, greater}, {3, -255, lessEqual}, {3, NAN, lessEqual},
       {1, 0.5f, greater},      {1, 0, lessEqual},    {1, NAN, lessEqual},

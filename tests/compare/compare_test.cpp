@@ -1,6 +1,7 @@
 #include <cmath>
 #include <functional>
 
+#include "kit/exceptions.h"
 #include "kit/few_values.h"
 #include "vek/compare.h"
 
@@ -49,6 +50,7 @@ void expectMasks(auto passes, auto how, auto images, auto constant) {
   EXPECT_COMPARED(T, type, AC4, 4, 3)
 
 TEST(Compare, MarksPixelsWhereEveryChannelPasses) {
+  const kit::MaskedExceptions masked;
   EXPECT_COMPARED_IN_EVERY_LAYOUT(uint8_t, 8u)
   EXPECT_COMPARED_IN_EVERY_LAYOUT(uint16_t, 16u)
   EXPECT_COMPARED_IN_EVERY_LAYOUT(int16_t, 16s)
@@ -56,6 +58,7 @@ TEST(Compare, MarksPixelsWhereEveryChannelPasses) {
 }
 
 TEST(Compare, ToleranceIncludesItsBound) {
+  const kit::MaskedExceptions masked;
   const auto within = [](float a, float b) { return std::fabs(a - b) <= 1; };
   expectMasks<float, 1, 1>(within, 1.0f, vekiCompareEqualEps_32f_C1R, vekiCompareEqualEpsC_32f_C1R);
   expectMasks<float, 3, 3>(within, 1.0f, vekiCompareEqualEps_32f_C3R, vekiCompareEqualEpsC_32f_C3R);
@@ -64,6 +67,7 @@ TEST(Compare, ToleranceIncludesItsBound) {
 }
 
 TEST(Compare, ToleranceOfUnusualNumbers) {
+  const kit::MaskedExceptions masked;
   const struct { float a, b, eps; uint8_t expected; } cases[] = {
       {0.0f, -0.0f, -0.0f, 255},
       {1, 1, NAN, 0},

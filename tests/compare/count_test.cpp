@@ -1,5 +1,6 @@
 #include <cmath>
 
+#include "kit/exceptions.h"
 #include "kit/picture.h"
 #include "vek/compare.h"
 
@@ -44,6 +45,7 @@ TEST(CountInRange, IsExactForTheLongestRows) {
 }
 
 TEST(CountInRange, BoundsThatAreNoNumbers) {
+  const kit::MaskedExceptions masked;
   const float image[] = {-INFINITY, -1, 0, 1, NAN, 7};
   int32_t count;
   EXPECT_EQ(vekiCountInRange_32f_C1R(image, 24, {6, 1}, &count, NAN, 1), vekStatusOk);

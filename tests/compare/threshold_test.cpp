@@ -1,5 +1,6 @@
 #include <cmath>
 
+#include "kit/exceptions.h"
 #include "kit/few_values.h"
 #include "vek/threshold.h"
 
@@ -70,9 +71,13 @@ void expectThreshold(auto rule, auto outOfPlace, auto inPlace, auto... arguments
 TEST(Threshold, Bytes) { EXPECT_EVERY_LAYOUT(uint8_t, 8u) }
 TEST(Threshold, UnsignedWords) { EXPECT_EVERY_LAYOUT(uint16_t, 16u) }
 TEST(Threshold, SignedWords) { EXPECT_EVERY_LAYOUT(int16_t, 16s) }
-TEST(Threshold, Floats) { EXPECT_EVERY_LAYOUT(float, 32f) }
+TEST(Threshold, Floats) {
+  const kit::MaskedExceptions masked;
+  EXPECT_EVERY_LAYOUT(float, 32f)
+}
 
 TEST(Threshold, FloatsThatEqualTheLevelOrAreNoNumbers) {
+  const kit::MaskedExceptions masked;
   const auto bits = [](float x) { return std::bit_cast<uint32_t>(x); };
   const float pixels[4] = {-0.0f, NAN, -2, 3};
   const auto expect = [&](auto run, const float (&expected)[4], auto... arguments) {

@@ -1,3 +1,4 @@
+#include "kit/exceptions.h"
 #include "kit/mapped.h"
 #include "vek/convert.h"
 
@@ -51,6 +52,7 @@ void expectBitPlanes(BitsToGrey<T> toGrey, GreyToBits<T> toBits) {
 }
 
 TEST(BitPlanes, ToGreyValuesAndBack) {
+  const kit::MaskedExceptions masked;
   expectBitPlanes<uint8_t>(vekiBinToGray_1u8u_C1R, vekiGrayToBin_8u1u_C1R);
   expectBitPlanes<uint16_t>(vekiBinToGray_1u16u_C1R, vekiGrayToBin_16u1u_C1R);
   expectBitPlanes<int16_t>(vekiBinToGray_1u16s_C1R, vekiGrayToBin_16s1u_C1R);

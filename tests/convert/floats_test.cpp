@@ -1,5 +1,6 @@
 #include <xmmintrin.h>
 
+#include "kit/exceptions.h"
 #include "kit/mapped.h"
 #include "vek/convert.h"
 
@@ -59,6 +60,7 @@ void expectConverts(const std::string& layout, Convert<D> convert) {
   expectConverts<D>("AC4", vekiConvert_32f##type##_AC4R);
 
 TEST(ConvertFloats, RoundAsAskedInAnyModeOfTheProcessor) {
+  const kit::MaskedExceptions masked;
   EXPECT_CONVERTS(uint8_t, 8u)
   EXPECT_CONVERTS(int8_t, 8s)
   EXPECT_CONVERTS(uint16_t, 16u)
@@ -99,6 +101,7 @@ void expectScales(ConvertScaled<D> convert) {
 }
 
 TEST(ConvertFloats, ScaleAndRound) {
+  const kit::MaskedExceptions masked;
   expectScales<uint8_t>(vekiConvert_32f8u_C1RSfs);
   expectScales<int8_t>(vekiConvert_32f8s_C1RSfs);
   expectScales<uint16_t>(vekiConvert_32f16u_C1RSfs);
@@ -108,6 +111,7 @@ TEST(ConvertFloats, ScaleAndRound) {
 }
 
 TEST(ConvertFloats, InPlace) {
+  const kit::MaskedExceptions masked;
   union { float src; uint32_t dst; } pixels[] = {{2.5f}, {-1}, {5e9f}, {3e9f}};
   EXPECT_EQ(vekiConvert_32f32u_C1IRSfs(&pixels[0].src, 8, {2, 2}, vekRoundHalfAway, 0), vekStatusOk);
   const uint32_t expected[] = {3, 0, UINT32_MAX, 3000000000};

@@ -1,3 +1,4 @@
+#include "kit/exceptions.h"
 #include "kit/mapped.h"
 #include "vek/convert.h"
 
@@ -95,6 +96,7 @@ void expectScalesFloats(const char* layout, FloatsToBytes toBytes, BytesToFloats
 }
 
 TEST(Scale, RangesOfFloats) {
+  const kit::MaskedExceptions masked;
   expectScalesFloats("C1", vekiScale_32f8u_C1R, vekiScale_8u32f_C1R);
   expectScalesFloats("C3", vekiScale_32f8u_C3R, vekiScale_8u32f_C3R);
   expectScalesFloats("C4", vekiScale_32f8u_C4R, vekiScale_8u32f_C4R);
@@ -102,6 +104,7 @@ TEST(Scale, RangesOfFloats) {
 }
 
 TEST(Scale, RangesAreCheckedFirstAndANanPasses) {
+  const kit::MaskedExceptions masked;
   float floats[2] = {1, 2};
   uint8_t bytes[2] = {1, 2};
   EXPECT_EQ(vekiScale_32f8u_C1R(nullptr, 0, nullptr, 0, {0, 0}, 1, 1), vekStatusScaleBoundsReversed);
@@ -115,6 +118,7 @@ TEST(Scale, RangesAreCheckedFirstAndANanPasses) {
 
 // The width of this range is no float.
 TEST(Scale, TheWidestRange) {
+  const kit::MaskedExceptions masked;
   const float max = std::numeric_limits<float>::max(), src[] = {-max, -max / 2, 0, max / 2, max};
   uint8_t bytes[5];
   EXPECT_EQ(vekiScale_32f8u_C1R(src, 20, bytes, 5, {5, 1}, -max, max), vekStatusOk);
@@ -126,6 +130,7 @@ TEST(Scale, TheWidestRange) {
 
 // 255 over the width of this range is no float.
 TEST(Scale, TheNarrowestRanges) {
+  const kit::MaskedExceptions masked;
   const float src[] = {-1, -0.5e-38f, 0.1e-38f, 0.5e-38f, 1};
   uint8_t bytes[5];
   EXPECT_EQ(vekiScale_32f8u_C1R(src, 20, bytes, 5, {5, 1}, -1e-38f, 1e-38f), vekStatusOk);

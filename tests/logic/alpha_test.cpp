@@ -2,6 +2,7 @@
 #include <array>
 #include <cmath>
 
+#include "kit/exceptions.h"
 #include "kit/picture.h"
 #include "vek/alpha.h"
 
@@ -234,6 +235,7 @@ TEST(AlphaComp, SignedNumbersOutOfRange) {
 }
 
 TEST(AlphaComp, AtopCopiesTheBitsOfAnAlpha) {
+  const kit::MaskedExceptions masked;
   const uint32_t a[4] = {}, b[4] = {0, 0, 0, 0x7F812345};  // a signalling NaN
   uint32_t dst[4];
   EXPECT_EQ(vekiAlphaComp_32f_AC4R((const float*)a, 16, (const float*)b, 16, (float*)dst, 16, {1, 1}, 3), vekStatusOk);

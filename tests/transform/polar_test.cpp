@@ -1,4 +1,5 @@
 // Complex images by magnitude and phase. A complex image is a picture of twice as many floats.
+#include "kit/exceptions.h"
 #include "vek/polar.h"
 
 #include <cmath>
@@ -45,6 +46,7 @@ TEST(Polar, PhaseIsTheAngle) {
 }
 
 TEST(Polar, HoldsForZerosAndExtremesOfEitherSign) {
+  const kit::MaskedExceptions masked;
   const float infinity = std::numeric_limits<float>::infinity(), tiny = std::numeric_limits<float>::denorm_min();
   for (const float x : {0.0f, tiny, 3 * tiny, 1e-39f, 1e-20f, 1.0f, 1e19f, 2e19f, 1e38f, 3e38f, infinity, NAN}) {
     for (const float y : {0.0f, tiny, 1e-39f, 1.0f, 1e38f, 3e38f, infinity, NAN}) {
