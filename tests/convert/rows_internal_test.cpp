@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "convert/convert.h"
+#include "kit/exceptions.h"
 
 namespace {
 
@@ -34,6 +35,7 @@ void expectConverts(VekStatus (*convert)(const float*, D*, int32_t, VekRounding,
 }
 
 TEST(ConvertRows, IntoTheirOwnFirstBytes) {
+  const kit::MaskedExceptions masked;
   expectConverts(convertVec32fTo8u);
   expectConverts(convertVec32fTo8s);
   expectConverts(convertVec32fTo16u);

@@ -1,4 +1,5 @@
 #include "frame/lanes.h"
+#include "kit/exceptions.h"
 
 #include <gtest/gtest.h>
 
@@ -124,6 +125,7 @@ void expectSaturated() {
 }
 
 TEST(Lanes, FloatsSaturate) {
+  const kit::MaskedExceptions masked;
   expectSaturated<uint8_t>();
   expectSaturated<int8_t>();
   expectSaturated<uint16_t>();
