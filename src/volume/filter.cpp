@@ -222,8 +222,6 @@ VekStatus filter(Volume<const int16_t> src, Volume<int16_t> dst, VekVolumeSize s
   if (!src.has(-before, (int64_t)size.depth + kernelSize.depth - 1) || !dst.has(0, size.depth))
     return vekStatusNullPointer;
 
-  src = src.inWholeVoxels();
-  dst = dst.inWholeVoxels();
   const Kernel kernel(values, kernelSize);
   const Divisor by(divisor);
   const Division division = divisionFor(kernel, size.width);

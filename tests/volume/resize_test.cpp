@@ -182,8 +182,8 @@ TYPED_TEST(VolumeResize, GivesEachVoxelByItsZoneWithinTheReportedBuffer) {
   for (const Case& c : cases)
     for (const auto method : methods) {
       SCOPED_TRACE(testing::Message() << "method " << method << ", " << c.size.width << " wide, by " << c.factor[0]);
-      const auto src = Volume<T>::random(c.size, 1, 2 * sizeof(T));
-      auto dst = Volume<T>::random(c.dstSize, 2, sizeof(T)), planes = dst, expected = dst;
+      const auto src = Volume<T>::random(c.size, 1, 7);
+      auto dst = Volume<T>::random(c.dstSize, 2, 5), planes = dst, expected = dst;
       const Model<T> model{src, method};
       const std::array<int, 3> from = {c.srcVoi.x, c.srcVoi.y, c.srcVoi.z};
       const std::array<int, 3> end = {std::min(c.size.width, from[0] + c.srcVoi.width),

@@ -137,11 +137,11 @@ TYPED_TEST(VolumeSampling, RemapTakesVoxelsFromWhereTheMapsSay) {
   for (const Source& s : sources)
     for (const auto method : methods)
       for (const auto edge : {GuardedMemory::endsAtGuard, GuardedMemory::beginsAtGuard}) {
-        const auto src = Volume<T>::random(s.size, 1, 2 * sizeof(T), edge);
+        const auto src = Volume<T>::random(s.size, 1, 7, edge);
         const VekVolumeSize size = {23, 3, 2};
         // Whole places, halves and others, in the box and around it.
         std::mt19937 generator(3);
-        std::array<Volume<float>, 3> maps{Volume<float>(size), Volume<float>(size), Volume<float>(size)};
+        std::array<Volume<float>, 3> maps{Volume<float>(size, 3), Volume<float>(size, 3), Volume<float>(size, 3)};
         const int sides[] = {s.size.width, s.size.height, s.size.depth};
         for (int i = 0; i < 3; ++i)
           maps[i].forEach([&](int x, int, int, float& place) {
@@ -176,7 +176,7 @@ TYPED_TEST(VolumeSampling, WarpTakesVoxelsFromWhereTheInverseLeads) {
   using T = TypeParam;
   for (const Source& s : sources)
     for (const auto method : methods) {
-      const auto src = Volume<T>::random(s.size, 1);
+      const auto src = Volume<T>::random(s.size, 1, 5);
       const VekVolumeBox box = {1, 2, 1, 15, 12, 11};
       auto dst = Volume<T>::random({17, 14, 12}, 2, 3), planes = dst, expected = dst;
       const Model<T> model{src, s.box, method};
