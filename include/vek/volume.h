@@ -1,8 +1,8 @@
 /* Volumes: images with a third dimension, as scanners make them, of one channel.
 
    A volume is one block with a distance between its rows and one between its planes (C1V), or an array of planes that
-   have the same distance between their rows (C1PV). Distances are in bytes and are not checked: they may be 0 or
-   negative. A source's distance between rows that is no multiple of a voxel's size is rounded down to whole voxels.
+   have the same distance between their rows (C1PV). Distances are in bytes and are not checked: they may be odd, 0 or
+   negative.
 
    Voxels have their centres at whole coordinates. Boxes name the part of a volume that is read or written; where one
    begins beyond the source, vekStatusVolumeOutsideWarning tells so and nothing is written. */

@@ -187,7 +187,9 @@ void divideStrip(const S* sums, int n, Division division, const Divisor& by, int
   if (by.shift >= 0)
     each([&](const auto& x) __attribute__((always_inline)) { return shifted(x, by.shift); });
   else if (division == Division::ofWords)
-    each([&](const auto& x) __attribute__((always_inline)) { return saturateTo<int16_t>(toFloat(x) * by.reciprocal); });
+    each([&](const auto& x) __attribute__((always_inline)) {
+      return saturateTo<int16_t>(max(toFloat(x) * by.reciprocal, -32768.0f));  // it may be below all of 32 bits
+    });
   else
     each([&, divisor = (double)(float)by.value](const auto& x) __attribute__((always_inline)) { return rounded(wide(x) / divisor); });
 }
@@ -222,8 +224,6 @@ VekStatus filter(Volume<const int16_t> src, Volume<int16_t> dst, VekVolumeSize s
   if (!src.has(-before, (int64_t)size.depth + kernelSize.depth - 1) || !dst.has(0, size.depth))
     return vekStatusNullPointer;
 
-  src = src.inWholeVoxels();
-  dst = dst.inWholeVoxels();
   const Kernel kernel(values, kernelSize);
   const Divisor by(divisor);
   const Division division = divisionFor(kernel, size.width);

@@ -187,7 +187,7 @@ VekStatus resize(Volume<const T> src, VekVolumeSize size, VekVolumeBox srcVoi, V
     return check;
   const auto& [factor, shift] = scale;
   const Resized<T> resized = {
-      src.inWholeVoxels(), dst.inWholeVoxels(),
+      src, dst,
       {axisFor(size.width, srcVoi.x, srcVoi.width, dstVoi.x, dstVoi.width, factor[0], shift[0]),
        axisFor(size.height, srcVoi.y, srcVoi.height, dstVoi.y, dstVoi.height, factor[1], shift[1]),
        axisFor(size.depth, srcVoi.z, srcVoi.depth, dstVoi.z, dstVoi.depth, factor[2], shift[2])},

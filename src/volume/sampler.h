@@ -175,7 +175,7 @@ struct SampledVolume {
   const float* weights;           // of a cubic method
 
   SampledVolume(Volume<const T> src, VekVolumeSize size, VekVolumeBox voi, VekInterpolationMethod interpolation)
-      : voxels(src.inWholeVoxels()), method(interpolation), size(size),
+      : voxels(src), method(interpolation), size(size),
         bounds{{voi.x, voi.y, voi.z}, {voi.x + std::min(voi.width, size.width - voi.x) - 1,
                                        voi.y + std::min(voi.height, size.height - voi.y) - 1,
                                        voi.z + std::min(voi.depth, size.depth - voi.z) - 1}},

@@ -1,28 +1,19 @@
 // Volumes as the exported functions get them.
 #pragma once
 
-#include <cstring>
-
 #include "frame/checks.h"
 #include "frame/image.h"
 #include "vek/volume.h"
 
 namespace vek {
 
-// One block, or an array of planes; a plane's distance is counted in whole bytes in either case.
+// One block, or an array of planes. Rows and planes lie exactly where the strides say, as in images.
 template <class T>
 class Volume {
  public:
   Volume(T* block, ptrdiff_t stride, ptrdiff_t planeStride)
       : block_(block), planes_(nullptr), stride_(stride), planeStride_(planeStride) {}
   Volume(T* const* planes, ptrdiff_t stride) : block_(nullptr), planes_(planes), stride_(stride), planeStride_(0) {}
-
-  // Rows at distances of whole voxels, rounded down.
-  Volume inWholeVoxels() const {
-    Volume volume = *this;
-    volume.stride_ &= -(ptrdiff_t)sizeof(T);
-    return volume;
-  }
 
   Image<T> plane(ptrdiff_t z) const {
     return {planes_ ? planes_[z] : Image<T>{block_, planeStride_}.row(z), stride_};

@@ -7,6 +7,7 @@
 
 namespace {
 
+using kit::CallerMemory;
 using kit::GuardedMemory;
 using Volume = kit::TestVolume<int16_t>;
 
@@ -33,11 +34,10 @@ int16_t divided(int64_t sum, const Case& c, bool hasLargeCoefficients) {
   return (int16_t)std::nearbyint(std::clamp(quotient, -32768.0, 32767.0));
 }
 
-
-GuardedMemory workFor(const Case& c) {
+CallerMemory workFor(const Case& c) {
   int32_t bytes = 0;
   EXPECT_EQ(vekrFilterGetBufSize(c.size, c.kernelSize, 1, &bytes), vekStatusOk);
-  return GuardedMemory(bytes, GuardedMemory::endsAtGuard);
+  return CallerMemory(bytes);
 }
 
 TEST(VolumeFilter, ConvolvesAndReadsNoMoreThanTheKernelReaches) {
@@ -54,10 +54,10 @@ TEST(VolumeFilter, ConvolvesAndReadsNoMoreThanTheKernelReaches) {
                                     << c.kernelSize.height << " x " << c.kernelSize.depth << ", by " << c.divisor);
     const auto [kw, kh, kd] = c.kernelSize;
     const auto kernel = randomKernel(c);
-    const GuardedMemory work = workFor(c);
+    const CallerMemory work = workFor(c);
     for (const auto edge : {GuardedMemory::endsAtGuard, GuardedMemory::beginsAtGuard}) {
-      const auto src = Volume::random({c.size.width + kw - 1, c.size.height + kh - 1, c.size.depth + kd - 1}, 1, 6, edge);
-      auto dst = Volume::random(c.size, 2, 4), planes = dst, expected = dst;
+      const auto src = Volume::random({c.size.width + kw - 1, c.size.height + kh - 1, c.size.depth + kd - 1}, 1, 7, edge);
+      auto dst = Volume::random(c.size, 2, 5), planes = dst, expected = dst;
       expected.forEach([&](int x, int y, int z, int16_t& value) {
         int64_t sum = 0;
         for (int l = 0; l < kd; ++l)
@@ -90,7 +90,7 @@ TEST(VolumeFilter, ConvolvesAndReadsNoMoreThanTheKernelReaches) {
 // One voxel of a flat volume under a flat kernel.
 int16_t filterFlat(int16_t voxel, int32_t width, VekVolumeSize kernelSize, int32_t coefficient, int32_t divisor) {
   const Case c = {{width, 1, 1}, kernelSize, {}, divisor, 0};
-  const GuardedMemory work = workFor(c);
+  const CallerMemory work = workFor(c);
   Volume src({width + kernelSize.width - 1, kernelSize.height, kernelSize.depth}), dst(c.size);
   src.forEach([&](int, int, int, int16_t& value) { value = voxel; });
   const std::vector<int32_t> kernel(kernelSize.width * kernelSize.height * kernelSize.depth, coefficient);
@@ -106,6 +106,7 @@ TEST(VolumeFilter, SumsBeyond32BitsDontWrap) {
     EXPECT_EQ(filterFlat(32767, width, {3, 3, 3}, 3000, 81000), 32767);
     EXPECT_EQ(filterFlat(32767, width, {3, 3, 3}, 3640, 98280), 32767);
     EXPECT_EQ(filterFlat(-32768, width, {4, 4, 4}, 1 << 20, 1 << 26), -32768);
+    EXPECT_EQ(filterFlat(32767, width, {3, 3, 3}, 3640, -1), -32768);  // the quotient has no 32 bits either
   }
 }
 

@@ -9,12 +9,13 @@
 #include <functional>
 #include <limits>
 
+#include "kit/exceptions.h"
 #include "kit/guarded_memory.h"
 #include "volume/volumes.h"
 
 namespace {
 
-using kit::GuardedMemory;
+using kit::CallerMemory;
 template <class T>
 using Volume = kit::TestVolume<T>;
 using Triple = std::array<double, 3>;
@@ -182,8 +183,8 @@ TYPED_TEST(VolumeResize, GivesEachVoxelByItsZoneWithinTheReportedBuffer) {
   for (const Case& c : cases)
     for (const auto method : methods) {
       SCOPED_TRACE(testing::Message() << "method " << method << ", " << c.size.width << " wide, by " << c.factor[0]);
-      const auto src = Volume<T>::random(c.size, 1, 2 * sizeof(T));
-      auto dst = Volume<T>::random(c.dstSize, 2, sizeof(T)), planes = dst, expected = dst;
+      const auto src = Volume<T>::random(c.size, 1, 7);
+      auto dst = Volume<T>::random(c.dstSize, 2, 5), planes = dst, expected = dst;
       const Model<T> model{src, method};
       const std::array<int, 3> from = {c.srcVoi.x, c.srcVoi.y, c.srcVoi.z};
       const std::array<int, 3> end = {std::min(c.size.width, from[0] + c.srcVoi.width),
@@ -202,19 +203,16 @@ TYPED_TEST(VolumeResize, GivesEachVoxelByItsZoneWithinTheReportedBuffer) {
       });
       int32_t bytes = 0;
       EXPECT_EQ(vekrResizeGetBufSize(c.srcVoi, c.dstVoi, 1, method, &bytes), vekStatusOk);
-      for (const int misaligned : {0, 1}) {
-        const GuardedMemory work(bytes + misaligned, misaligned ? GuardedMemory::endsAtGuard : GuardedMemory::beginsAtGuard);
-        EXPECT_EQ(resizeC1V<T>()(src.data(), c.size, src.stride(), src.planeStride(), c.srcVoi, dst.data(), dst.stride(),
-                                 dst.planeStride(), c.dstVoi, c.factor[0], c.factor[1], c.factor[2], c.shift[0],
-                                 c.shift[1], c.shift[2], method, work.begin() + misaligned),
-                  vekStatusOk);
-        ASSERT_EQ(dst, expected);
-        EXPECT_EQ(resizeC1PV<T>()(src.planes(), c.size, src.stride(), c.srcVoi, planes.planes(), planes.stride(),
-                                  c.dstVoi, c.factor[0], c.factor[1], c.factor[2], c.shift[0], c.shift[1], c.shift[2],
-                                  method, work.begin() + misaligned),
-                  vekStatusOk);
-        ASSERT_EQ(planes, expected);
-      }
+      EXPECT_EQ(resizeC1V<T>()(src.data(), c.size, src.stride(), src.planeStride(), c.srcVoi, dst.data(), dst.stride(),
+                               dst.planeStride(), c.dstVoi, c.factor[0], c.factor[1], c.factor[2], c.shift[0],
+                               c.shift[1], c.shift[2], method, CallerMemory(bytes).begin()),
+                vekStatusOk);
+      ASSERT_EQ(dst, expected);
+      EXPECT_EQ(resizeC1PV<T>()(src.planes(), c.size, src.stride(), c.srcVoi, planes.planes(), planes.stride(),
+                                c.dstVoi, c.factor[0], c.factor[1], c.factor[2], c.shift[0], c.shift[1], c.shift[2],
+                                method, CallerMemory(bytes).begin()),
+                vekStatusOk);
+      ASSERT_EQ(planes, expected);
     }
 }
 
@@ -223,7 +221,7 @@ Volume<T> enlarged(const Volume<T>& src, VekVolumeSize size, double factor, VekI
   Volume<T> dst(size);
   int32_t bytes = 0;
   EXPECT_EQ(vekrResizeGetBufSize(src.box(), dst.box(), 1, method, &bytes), vekStatusOk);
-  const GuardedMemory work(bytes, GuardedMemory::endsAtGuard);
+  const CallerMemory work(bytes);
   EXPECT_EQ(resizeC1V<T>()(src.data(), src.size(), src.stride(), src.planeStride(), src.box(), dst.data(), dst.stride(),
                            dst.planeStride(), dst.box(), factor, factor, factor, 0, 0, 0, method, work.begin()),
             vekStatusOk);
@@ -239,7 +237,7 @@ TYPED_TEST(VolumeResize, GivesTheSameInBoxes) {
     const auto resize = [&](const Volume<T>& dst, VekVolumeBox box) {
       int32_t bytes = 0;
       EXPECT_EQ(vekrResizeGetBufSize(src.box(), box, 1, method, &bytes), vekStatusOk);
-      const GuardedMemory work(bytes, GuardedMemory::endsAtGuard);
+      const CallerMemory work(bytes);
       EXPECT_EQ(resizeC1V<T>()(src.data(), src.size(), src.stride(), src.planeStride(), src.box(), dst.data(),
                                dst.stride(), dst.planeStride(), box, 2, 2, 1, 0, 0, 0, method, work.begin()),
                 vekStatusOk);
@@ -302,9 +300,12 @@ TEST(VolumeResize, QueriesTellSizes) {
   EXPECT_EQ(query({0, 0, 0, 10, 10, 10}, 1, -20, 1), vekStatusEmptyRegionWarning);
   EXPECT_EQ(query({0, 0, 0, 10, 10, 10}, 1e9, 0, 1), vekStatusInvalidSize);
   EXPECT_EQ(query({0, 0, 0, 10, 10, 10}, 0, 0, 3), vekStatusNonPositiveScaleFactor);
-  EXPECT_EQ(query({0, 0, 0, 10, 10, 10}, std::nan(""), 0, 3), vekStatusNonPositiveScaleFactor);
   EXPECT_EQ(query({0, 0, 0, 10, 10, 10}, 1, 0, 3), vekStatusUnsupportedInterpolation);
   EXPECT_EQ(query({0, 0, 0, 0, 10, 10}, 0, 0, 3), vekStatusInvalidSize);
+  {
+    const kit::MaskedExceptions masked;
+    EXPECT_EQ(query({0, 0, 0, 10, 10, 10}, std::nan(""), 0, 3), vekStatusNonPositiveScaleFactor);
+  }
   EXPECT_EQ(box.width, 4);
 
   const VekVolumeBox one = {0, 0, 0, 1, 1, 1}, hundred = {0, 0, 0, 100, 100, 100};
@@ -341,17 +342,24 @@ TEST(VolumeResize, ChecksInOrderAndSurvivesWildScales) {
   EXPECT_EQ(run(outside, whole, 0, 0, 3, work.data()), vekStatusNonPositiveScaleFactor);
   EXPECT_EQ(run(outside, whole, 1, 0, 3, work.data()), vekStatusUnsupportedInterpolation);
   EXPECT_EQ(run(outside, whole, 1, 0, 1, work.data()), vekStatusVolumeOutsideWarning);
-  for (const double shift : {5.0, -5.0, 1e300, -1e300, std::nan("")})
+  for (const double shift : {5.0, -5.0, 1e300, -1e300})
     EXPECT_EQ(run(whole, whole, 1, shift, 2, work.data()), vekStatusEmptyRegionWarning) << shift;
   const uint8_t* const missing[] = {src.planes()[0], src.planes()[1], nullptr, src.planes()[3], src.planes()[4]};
   EXPECT_EQ(vekrResize_8u_C1PV(missing, src.size(), src.stride(), whole, dst.planes(), dst.stride(), whole, 1, 1, 1, 0,
                                0, 0, 2, work.data()),
             vekStatusNullPointer);
+  {
+    const kit::MaskedExceptions masked;
+    EXPECT_EQ(run(whole, whole, 1, std::nan(""), 2, work.data()), vekStatusEmptyRegionWarning);
+  }
   EXPECT_EQ(dst, expected);
   // The voxel at 0.5 shows the whole source at once, or none of it.
-  for (const auto method : methods)
-    for (const double factor : {1e-11, 1e-200, 1e-310})
+  for (const auto method : methods) {
+    for (const double factor : {1e-11, 1e-200})
       EXPECT_EQ(run(whole, whole, factor, 0.5, method, work.data()), vekStatusOk);
+    const kit::MaskedExceptions masked;  // there is no reciprocal
+    EXPECT_EQ(run(whole, whole, 1e-310, 0.5, method, work.data()), vekStatusOk);
+  }
 }
 
 }  // namespace

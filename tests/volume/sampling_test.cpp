@@ -6,6 +6,7 @@
 #include <cmath>
 #include <limits>
 
+#include "kit/exceptions.h"
 #include "kit/guarded_memory.h"
 #include "vek/remap.h"
 #include "vek/warpbilinear.h"
@@ -137,11 +138,11 @@ TYPED_TEST(VolumeSampling, RemapTakesVoxelsFromWhereTheMapsSay) {
   for (const Source& s : sources)
     for (const auto method : methods)
       for (const auto edge : {GuardedMemory::endsAtGuard, GuardedMemory::beginsAtGuard}) {
-        const auto src = Volume<T>::random(s.size, 1, 2 * sizeof(T), edge);
+        const auto src = Volume<T>::random(s.size, 1, 7, edge);
         const VekVolumeSize size = {23, 3, 2};
         // Whole places, halves and others, in the box and around it.
         std::mt19937 generator(3);
-        std::array<Volume<float>, 3> maps{Volume<float>(size), Volume<float>(size), Volume<float>(size)};
+        std::array<Volume<float>, 3> maps{Volume<float>(size, 3), Volume<float>(size, 3), Volume<float>(size, 3)};
         const int sides[] = {s.size.width, s.size.height, s.size.depth};
         for (int i = 0; i < 3; ++i)
           maps[i].forEach([&](int x, int, int, float& place) {
@@ -176,7 +177,7 @@ TYPED_TEST(VolumeSampling, WarpTakesVoxelsFromWhereTheInverseLeads) {
   using T = TypeParam;
   for (const Source& s : sources)
     for (const auto method : methods) {
-      const auto src = Volume<T>::random(s.size, 1);
+      const auto src = Volume<T>::random(s.size, 1, 5);
       const VekVolumeBox box = {1, 2, 1, 15, 12, 11};
       auto dst = Volume<T>::random({17, 14, 12}, 2, 3), planes = dst, expected = dst;
       const Model<T> model{src, s.box, method};
@@ -213,6 +214,7 @@ TEST(VolumeWarp, PlacesGrowByAddition) {
 }
 
 TEST(VolumeWarp, OfNanWritesNothingBesideItsBox) {
+  const kit::MaskedExceptions masked;
   const auto src = Volume<uint8_t>::random({5, 5, 5}, 1);
   const double nowhere[3][4] = {{1, 0, 0, std::numeric_limits<double>::quiet_NaN()}, {0, 1, 0, 0}, {0, 0, 1, 0}};
   for (const auto method : methods) {
@@ -227,6 +229,7 @@ TEST(VolumeWarp, OfNanWritesNothingBesideItsBox) {
 }
 
 TEST(VolumeSamplingOfNan, ReadsNothingOutside) {
+  const kit::MaskedExceptions masked;
   const auto src = Volume<uint8_t>::random({4, 4, 4}, 1);
   Volume<float> maps({1, 1, 1});
   maps.set(0, 0, 0, std::numeric_limits<float>::quiet_NaN());
@@ -275,7 +278,7 @@ TEST(VolumeSamplingOfOnePlane, IsLeftToTheImageOperations) {
   const double shift[3][4] = {{1, 0, 0, 1.5}, {0, 1, 0, 1}, {0, 0, 1, 0}}, plane[2][4] = {{0, 1, 0, 1.5}, {0, 0, 1, 1}};
   int32_t bytes = -1;
   EXPECT_EQ(vekrWarpAffineGetBufSize(src.size(), src.box(), box, shift, 1, vekInterpLinear, &bytes), vekStatusOk);
-  const GuardedMemory work(bytes, GuardedMemory::endsAtGuard);
+  const kit::CallerMemory work(bytes);
   EXPECT_EQ(vekiWarpBilinear_16u_C1R(src.data(), {9, 7}, src.stride(), {0, 0, 9, 7}, expected.planes()[2],
                                      expected.stride(), {0, 0, 9, 7}, plane, vekInterpLinear, work.begin()),
             vekStatusOk);
@@ -288,7 +291,7 @@ TEST(VolumeSamplingOfOnePlane, IsLeftToTheImageOperations) {
 
 TEST(VolumeRemap, ChecksInOrder) {
   const auto src = Volume<uint8_t>::random({5, 5, 5}, 1);
-  const Volume<float> map({5, 5, 5});
+  const auto map = Volume<float>::random({5, 5, 5}, 3);
   auto dst = Volume<uint8_t>::random({5, 5, 5}, 2), expected = dst;
   const auto run = [&](const float* const* zMap, VekVolumeBox box, VekInterpolationMethod method,
                        const uint8_t* const* planes) {
