@@ -1,5 +1,5 @@
-// The floating-point control register (MXCSR) of the calling thread: it belongs to the caller, so whoever changes it
-// puts it back.
+// The floating-point control register (MXCSR) of the calling thread. It belongs to the caller: rounding mode, exceptions
+// that trap, and the flags of those that were raised. An operation that needs it otherwise borrows it for a scope.
 #pragma once
 
 #include <immintrin.h>
@@ -11,6 +11,9 @@ namespace vek {
 inline constexpr uint32_t roundToNearest = 0, roundDown = 0x2000, roundUp = 0x4000, roundTowardZero = 0x6000;
 inline constexpr uint32_t roundingBits = 0x6000;
 inline constexpr uint32_t exceptionMasks = 0x1F80;
+inline constexpr uint32_t exceptionFlags = 0x003F, invalidFlag = 0x0001, zeroDivideFlag = 0x0004, underflowFlag = 0x0010;
+// Results too small for a normal number are 0, and trap nobody.
+inline constexpr uint32_t underflowMask = 0x0800, flushToZero = 0x8000, tinyIsZero = flushToZero | underflowMask;
 
 inline uint32_t getMxcsr() { return _mm_getcsr(); }
 inline void restoreMxcsr(uint32_t previous) { _mm_setcsr(previous); }
@@ -29,39 +32,26 @@ inline uint32_t setRoundingMode(uint32_t rounding) {
   return previous;
 }
 
-// Holds bits of the register for a scope and then restores all of it. The compiler may move arithmetic across the
-// change: do the work in a function that is not inlined into the scope.
+// Holds the bits under the mask. At its end the caller has these back, and the flags that it hides: what raised them was
+// none of the caller's business. The compiler may move arithmetic across the change: do the work in a function that is
+// not inlined into the scope.
 class FpScope {
  public:
-  FpScope(uint32_t value, uint32_t mask) : previous_(setMxcsrMasked(value, mask)) {}
-  explicit FpScope(uint32_t rounding) : previous_(setRoundingMode(rounding)) {}
-  ~FpScope() { restoreMxcsr(previous_); }
+  FpScope(uint32_t value, uint32_t mask, uint32_t hiddenFlags = exceptionFlags)
+      : previous_(setMxcsrMasked(value, mask)), restored_(mask | hiddenFlags) {}
+  explicit FpScope(uint32_t rounding) : previous_(setRoundingMode(rounding)), restored_(roundingBits | exceptionFlags) {}
+  ~FpScope() { setMxcsrMasked(previous_, restored_); }
   FpScope(const FpScope&) = delete;
   FpScope& operator=(const FpScope&) = delete;
 
  private:
-  uint32_t previous_;
+  uint32_t previous_, restored_;
 };
 
 // For integers that are computed as floats: a caller who lets floating-point exceptions trap gets none from these.
-class HiddenExceptions : FpScope {
- public:
+struct HiddenExceptions : FpScope {
   HiddenExceptions() : FpScope(exceptionMasks, exceptionMasks) {}
-  explicit HiddenExceptions(uint32_t rounding)
-      : FpScope(rounding | exceptionMasks, roundingBits | exceptionMasks) {}
-};
-
-// For operations whose status tells of invalid operations and divisions by zero: the flags of these stay the caller's.
-class KeptFlags {
- public:
-  KeptFlags() : previous_(_mm_getcsr()) {}
-  ~KeptFlags() { _mm_setcsr((_mm_getcsr() & ~flags) | (previous_ & flags)); }
-  KeptFlags(const KeptFlags&) = delete;
-  KeptFlags& operator=(const KeptFlags&) = delete;
-
- private:
-  static constexpr uint32_t flags = _MM_EXCEPT_INVALID | _MM_EXCEPT_DIV_ZERO;
-  uint32_t previous_;
+  explicit HiddenExceptions(uint32_t rounding) : FpScope(rounding | exceptionMasks, roundingBits | exceptionMasks) {}
 };
 
 // These look at the bits alone, so a signalling NaN raises nothing.

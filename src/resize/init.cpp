@@ -96,14 +96,9 @@ VekStatus initLinear8u(VekImageSize src, VekImageSize dst, VekResizeSpec* caller
   return vekStatusOk;
 }
 
-// Weights too small for a normal number become 0, and raise no flag that the caller would see.
-class WeightScope {
- public:
-  ~WeightScope() { setMxcsrMasked(previous_, bits | underflowFlag); }
-
- private:
-  static constexpr uint32_t bits = 0x8800, underflowFlag = 0x10;  // flush to zero, no underflow exception
-  const uint32_t previous_ = setMxcsrMasked(bits, bits);
+// For weights.
+struct WeightScope : FpScope {
+  WeightScope() : FpScope(tinyIsZero, tinyIsZero, underflowFlag) {}
 };
 
 template <size_t Taps, class F>

@@ -58,11 +58,12 @@ void forLanes(const Mask<T, 4>& mask, Group<T>& y, F f, const X&... x) {
 
 // --- The walk -------------------------------------------------------------------------------------------------
 
-// Masks all floating-point exceptions. Of those that the functions raise, the caller sees none but `inexact`.
+// Masks all floating-point exceptions. Of those that the functions raise, the caller sees none but `inexact`. This is no
+// FpScope, since flags that were set before are cleared as well, also those of the x87 registers.
 class MaskedExceptions {
  public:
   MaskedExceptions() : previous_(getMxcsr()) {
-    if (!wereMasked()) restoreMxcsr(previous_ | masks);
+    if (!wereMasked()) restoreMxcsr(previous_ | exceptionMasks);
   }
   ~MaskedExceptions() {
     __asm__ volatile("fnclex");
@@ -73,8 +74,8 @@ class MaskedExceptions {
   MaskedExceptions& operator=(const MaskedExceptions&) = delete;
 
  private:
-  static constexpr uint32_t masks = 0x1F80, flags = 0x1F;  // without `inexact`
-  bool wereMasked() const { return (previous_ & masks) == masks; }
+  static constexpr uint32_t flags = exceptionFlags & ~0x20;  // without `inexact`
+  bool wereMasked() const { return (previous_ & exceptionMasks) == exceptionMasks; }
   uint32_t previous_;
 };
 

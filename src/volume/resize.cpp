@@ -207,11 +207,8 @@ VekStatus resize(Volume<const T> src, VekVolumeSize size, VekVolumeBox srcVoi, V
   } else if (interpolation == vekInterpLinear) {
     resizeBy<LinearResize<T>>(resized, work);
   } else {
-    // Tiny weights and voxels count as 0. The caller's bits come back, and the flag that this may have set.
-    constexpr uint32_t flushToZero = 0x8000, underflowMask = 0x0800, underflowFlag = 0x0010;
-    const uint32_t previous = setMxcsrMasked(flushToZero | underflowMask, flushToZero | underflowMask);
+    const FpScope scope(tinyIsZero, tinyIsZero, underflowFlag);
     resizeBy<CubicResize<T>>(resized, work);
-    setMxcsrMasked(previous, flushToZero | underflowMask | underflowFlag);
   }
   return vekStatusOk;
 }

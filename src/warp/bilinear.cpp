@@ -384,17 +384,6 @@ BilinearMap affineFromQuad(const Quad& q, const Box& box) {
   return {{{0, m0, m1, box.x0 - m0 * q[0].x - m1 * q[0].y}, {0, m3, m4, box.y0 - q[0].x * m3 - q[0].y * m4}}};
 }
 
-// What underflows on the way to a pixel is none of the caller's business.
-class HiddenUnderflow {
- public:
-  HiddenUnderflow() : previous_(setMxcsrMasked(_MM_MASK_UNDERFLOW, _MM_MASK_UNDERFLOW)) {}
-  ~HiddenUnderflow() { setMxcsrMasked(previous_, _MM_MASK_UNDERFLOW | _MM_EXCEPT_UNDERFLOW); }
-  HiddenUnderflow(const HiddenUnderflow&) = delete;
-
- private:
-  uint32_t previous_;
-};
-
 VekStatus warpForward(const Warp& w, const double coeffs[2][4]) {
   if (!coeffs) return vekStatusNullPointer;
   const BilinearMap map = BilinearMap::of(coeffs);
@@ -409,7 +398,7 @@ VekStatus warpForward(const Warp& w, const double coeffs[2][4]) {
   if (Check plan = planForward(map, w.regions, outline)) return plan;
   const Box source = boxOf(w.regions.source());
   if (map.isAffine()) {
-    const HiddenUnderflow hidden;
+    const FpScope scope(underflowMask, underflowMask, underflowFlag);
     makeAffine(w, outline, affineFromQuad(outline.quad, source));
   } else {
     const InverseBilinear toSrc(outline.quad, source);

@@ -97,7 +97,7 @@ ScalingSizes planScaling(WarpSpec& spec, const Transform& toDst, const TablePlan
   scaling.y.weights = weights.take<float>(rows * weightsFor(spec));
   scaling.x.weights = weights.take<float>(columns * weightsFor(spec));
   Table<WarpScaling>{spec.scaling}.in(*memory)[0] = scaling;
-  const FpScope scope(0x8800, 0x8800);  // tiny weights are 0
+  const FpScope scope(tinyIsZero, tinyIsZero);
   fillAxis(spec, y, scaling.y, scaling.y.index.in(*memory), scaling.y.weights.in(*memory));
   fillAxis(spec, x, scaling.x, scaling.x.index.in(*memory), scaling.x.weights.in(*memory));
   return sizes;

@@ -248,11 +248,9 @@ void TileWalk::smooth() {
 }
 
 // Points and sums may raise exceptions that are none of the caller's business.
-struct WarpScope : FpScope {
-  static constexpr uint32_t flushToZero = 0x8000;
-  explicit WarpScope(bool isCubic)
-      : FpScope(exceptionMasks | flushToZero * isCubic, exceptionMasks | flushToZero * isCubic) {}
-};
+constexpr uint32_t bitsFor(int32_t interpolation) {
+  return exceptionMasks | (interpolation == vekInterpCubic ? flushToZero : 0);
+}
 
 [[gnu::noinline]] VekStatus sample(TileWalk& walk, bool smooths) {
   const VekStatus status = walk.sample();
@@ -266,7 +264,7 @@ VekStatus warpPart(TileWalk&& walk, const WarpSpec& spec) {
   const bool isPerspective = spec.kind == vekWarpKindPerspective;
   VekStatus status;
   {
-    const WarpScope scope(spec.interpolation == vekInterpCubic);
+    const FpScope scope(bitsFor(spec.interpolation), bitsFor(spec.interpolation));
     status = sample(walk, spec.smoothEdge && isPerspective);
   }
   if (spec.smoothEdge && !isPerspective) walk.smooth();
