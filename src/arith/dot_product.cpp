@@ -1,4 +1,5 @@
 // Dot products of images and of columns. The order of the additions in double precision is part of the results.
+#include "frame/accurate_sums.h"
 #include "frame/exports.h"
 #include "frame/rows.h"
 #include "vek/dotprod.h"
@@ -7,14 +8,16 @@ namespace vek {
 
 namespace {
 
-// Products of 8- and 16-bit elements, summed by lane. The halves of a product are summed apart: 65,536 of each fit a
-// lane.
-template <class T, int phases>
-struct ProductLanes {
-  static constexpr int N = 8;
+// Exact sums of products of 8- and 16-bit elements. The halves of a product are summed apart: so many of each fit a lane.
+template <class T, int Channels>
+struct ExactProducts {
+  static constexpr int N = 8, phases = phasesOf<Channels>;
+  static constexpr size_t room = 65536;
   using Half = std::conditional_t<std::is_signed_v<T>, int16_t, uint16_t>;
+  using HighLane = std::conditional_t<std::is_signed_v<T>, int32_t, uint32_t>;
 
   Lanes<uint32_t, N> low[phases] = {}, high[phases] = {};
+  std::conditional_t<std::is_signed_v<T>, int64_t, uint64_t> sums[Channels] = {};
 
   VEK_INLINE void operator()(auto phase, int valid, const Lanes<T, N>& src1, const Lanes<T, N>& src2) {
     auto a = (__m128i)widen16(src1).v;
@@ -27,124 +30,36 @@ struct ProductLanes {
     }
   }
 
+  void empty() {
+    forEachLane<Channels>(low, [&](int channel, uint32_t sum) { sums[channel] += sum; });
+    forEachLane<Channels>(high, [&](int channel, uint32_t sum) { sums[channel] += (HighLane)sum * INT64_C(65536); });
+    for (int phase = 0; phase < phases; ++phase) low[phase] = high[phase] = Lanes<uint32_t, N>{};
+  }
+
+ private:
   VEK_INLINE static auto widen16(const Lanes<T, N>& a) {
     if constexpr (sizeof(T) == 1) return widen(a);
     else return a;
   }
 };
 
-// Exact sums by channel.
-template <class T, int Channels>
-class ExactSums {
- public:
-  void addRow(const T* src1, const T* src2, size_t width) {
-    for (size_t length = width * Channels; length > 0;) {
-      if (room_ == 0) flush();
-      const size_t n = std::min(length, room_ * group);
-      scanRow<N, Channels>(lanes_, n, RowSource<T>{src1}, RowSource<T>{src2});
-      room_ -= (n + group - 1) / group;
-      src1 += n;
-      src2 += n;
-      length -= n;
-    }
-  }
-
-  void store(double* dotProduct) {
-    flush();
-    for (int c = 0; c < Channels; ++c) dotProduct[c] = (double)sums_[c];
-  }
-
- private:
-  static constexpr int phases = phasesOf<Channels>;
-  using Products = ProductLanes<T, phases>;
-  static constexpr int N = Products::N;
-  static constexpr size_t group = N * phases;
-  using Sum = std::conditional_t<std::is_signed_v<T>, int64_t, uint64_t>;
-  using HighLane = std::conditional_t<std::is_signed_v<T>, int32_t, uint32_t>;
-
-  void flush() {
-    for (int phase = 0; phase < phases; ++phase) {
-      uint32_t low[N], high[N];
-      vek::store(low, lanes_.low[phase]);
-      vek::store(high, lanes_.high[phase]);
-      for (int j = 0; j < N; ++j)
-        sums_[(phase * N + j) % Channels] += (Sum)low[j] + (Sum)(HighLane)high[j] * 65536;
-    }
-    lanes_ = {};
-    room_ = 65536;
-  }
-
-  Products lanes_;
-  size_t room_ = 65536;  // how many more groups the lanes can take
-  Sum sums_[Channels] = {};
-};
-
-template <class T>
-double toDouble(const T* p) {
-  T value;
-  std::memcpy(&value, (const void*)p, sizeof(T));
-  return (double)value;
-}
-
-// One chain of additions per channel, pixel by pixel.
-template <class T, class Layout>
-struct ChainedSums {
-  double sums[Layout::colours] = {};
+// Sums in double precision, of which one row adds to those of the rows before it.
+template <class Layout, class T>
+struct OrderedProducts {
+  // One channel has several sums: integers four that meet at the end of a row, floats those of even and of odd columns.
+  static constexpr bool byColumns = Layout::channels == 1 && std::is_floating_point_v<T>;
+  double sums[byColumns ? 2 : Layout::colours] = {};
 
   void addRow(const T* src1, const T* src2, size_t width) {
-    double sum[Layout::colours];
-    std::copy(std::begin(sums), std::end(sums), sum);
-    for (size_t i = 0; i < width * Layout::channels; i += Layout::channels)
-#pragma GCC unroll 4
-      for (int c = 0; c < Layout::colours; ++c) sum[c] += toDouble(src1 + i + c) * toDouble(src2 + i + c);
-    std::copy(std::begin(sum), std::end(sum), sums);
-  }
-  void store(double* dotProduct) const { std::copy(std::begin(sums), std::end(sums), dotProduct); }
-};
-
-VEK_INLINE __m128d pairOfDoubles(const float* p) { return _mm_cvtps_pd((__m128)load<2>(p).v); }
-VEK_INLINE __m128d pairOfDoubles(const int32_t* p) { return _mm_cvtepi32_pd((__m128i)load<2>(p).v); }
-VEK_INLINE __m128d pairOfDoubles(const uint32_t* p) {
-  const auto shifted = _mm_xor_si128((__m128i)load<2>(p).v, _mm_set1_epi32(INT32_MIN));
-  return _mm_add_pd(_mm_cvtepi32_pd(shifted), _mm_set1_pd(2147483648.0));
-}
-template <class T>
-VEK_INLINE __m128d pairOfProducts(const T* src1, const T* src2) {
-  return _mm_mul_pd(pairOfDoubles(src1), pairOfDoubles(src2));
-}
-
-// 32-bit integers of one channel: whole groups of eight in four lanes that meet at the end of each row.
-template <class T>
-struct LaneSums {
-  double sum = 0;
-
-  void addRow(const T* src1, const T* src2, size_t width) {
-    size_t i = 0;
-    if (width >= 8) {
-      __m128d low = _mm_set_sd(sum), high = _mm_setzero_pd();
-      for (; i + 8 <= width; i += 8)
-        for (size_t j = i; j < i + 8; j += 4) {
-          low = _mm_add_pd(low, pairOfProducts(src1 + j, src2 + j));
-          high = _mm_add_pd(high, pairOfProducts(src1 + j + 2, src2 + j + 2));
-        }
-      const __m128d both = _mm_add_pd(low, high);
-      sum = _mm_cvtsd_f64(_mm_add_sd(both, _mm_unpackhi_pd(both, both)));
+    const auto product = [=](size_t i) { return (double)loadOne(src1 + i) * (double)loadOne(src2 + i); };
+    if constexpr (byColumns) {
+      addInLanes<1>(sums, 0, width / 2, product);
+      if (width % 2 != 0) sums[0] += product(width - 1);
+    } else {
+      const size_t x = Layout::channels > 1 ? 0 : addInLanes<4>(sums, 0, width / 8 * 8, product);
+      addInLanes<1, 1, Layout::channels>(sums, x, width - x, product);
     }
-    for (; i < width; ++i) sum += toDouble(src1 + i) * toDouble(src2 + i);
   }
-  void store(double* dotProduct) const { *dotProduct = sum; }
-};
-
-// Floats of one channel: the even and the odd columns of the whole image, which meet at the end.
-struct EvenAndOddSums {
-  __m128d sums = _mm_setzero_pd();
-
-  void addRow(const float* src1, const float* src2, size_t width) {
-    size_t i = 0;
-    for (; i + 2 <= width; i += 2) sums = _mm_add_pd(sums, pairOfProducts(src1 + i, src2 + i));
-    if (i < width) sums = _mm_add_sd(sums, _mm_set_sd(toDouble(src1 + i) * toDouble(src2 + i)));
-  }
-  void store(double* dotProduct) const { *dotProduct = sums[0] + sums[1]; }
 };
 
 template <class T, class Layout>
@@ -155,16 +70,17 @@ VekStatus dotProd(Image<const T> src1, Image<const T> src2, VekImageSize roi, do
                         .require(src1.stride != 0 && src2.stride != 0, vekStatusInvalidSize))
     return check;
 
-  const auto add = [&](auto sums) {
-    for (int32_t y = 0; y < roi.height; ++y) sums.addRow(src1.row(y), src2.row(y), roi.width);
-    sums.store(dotProduct);
-    return vekStatusOk;
-  };
-  constexpr bool alpha = Layout::colours < Layout::channels;
-  if constexpr (sizeof(T) <= 2 && !alpha) return add(ExactSums<T, Layout::channels>());
-  else if constexpr (Layout::channels > 1) return add(ChainedSums<T, Layout>());
-  else if constexpr (std::is_same_v<T, float>) return add(EvenAndOddSums());
-  else return add(LaneSums<T>());
+  if constexpr (sizeof(T) <= 2 && Layout::colours == Layout::channels) {
+    ExactProducts<T, Layout::channels> products;
+    scanImage<Layout, products.N>(products, roi, src1, src2);
+    std::copy(std::begin(products.sums), std::end(products.sums), dotProduct);
+  } else {
+    OrderedProducts<Layout, T> products;
+    for (int32_t y = 0; y < roi.height; ++y) products.addRow(src1.row(y), src2.row(y), roi.width);
+    if (products.byColumns) dotProduct[0] = products.sums[0] + products.sums[1];
+    else std::copy(std::begin(products.sums), std::end(products.sums), dotProduct);
+  }
+  return vekStatusOk;
 }
 
 }  // namespace

@@ -40,7 +40,7 @@ VEK_INLINE void storePixels(Pixel<T, Channels>* to, const Pixels<T, Channels>& a
 
 template <class Op, class D, class... S>
 void mapPixels(Op&& op, VekImageSize roi, Image<D> dst, const S&... source) {
-  mapRows<C1, 16>(op, roi, dst, asSource(source)...);
+  mapImageInBlocks<C1, 16>(op, roi, dst, asSource(source)...);
 }
 
 // --- Masks of 16 pixels ---------------------------------------------------------------------------------------

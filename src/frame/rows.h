@@ -191,29 +191,61 @@ template <class Layout, int N, class Op, class D, class... S>
   if constexpr (std::is_copy_assignable_v<Op>) *static_cast<Op*>(op) = run;
 }
 
-// The type of mapLongRow does not name the operation, so that all that surrounds it is there once for all operations on
-// the same kinds of rows, and tables can hold operations.
-template <class D, class... S>
-using RowWork = void (*)(void* op, D* dst, size_t n, S... source);
+// An operation on rows, its type hidden: all that surrounds it is there once for all operations on the same kinds of
+// rows, and tables can hold operations.
+template <int N, class D, class... S>
+struct RowWork {
+  void (*onLongRow)(void* op, D* dst, size_t n, S... source);  // of N elements or more
+  void* op;
+  bool writesAll;  // also the last of four channels
 
-template <int N, class D, class... S>
-[[gnu::noinline]] void workOnShortRow(RowWork<D, S...> work, void* op, bool writesAll, D* dst, size_t n, S... source) {
-  alignas(16) D result[N] = {};
-  work(op, result, N, S(source.template first<N>(n))...);
-  if (writesAll) std::memcpy((void*)dst, result, n * sizeof(D));
-  else for (size_t i = 0; i < n; i += 4) std::memcpy((void*)(dst + i), result + i, 3 * sizeof(D));
-}
-template <int N, class D, class... S>
-void workOnRow(RowWork<D, S...> work, void* op, bool writesAll, D* dst, size_t n, S... source) {
-  if (n >= N) work(op, dst, n, source...);
-  else workOnShortRow<N, D, S...>(work, op, writesAll, dst, n, source...);
+  void onRow(D* dst, size_t n, S... source) const {
+    if (n >= N) onLongRow(op, dst, n, source...);
+    else onShortRow(dst, n, source...);
+  }
+
+  // `rowCount` rows of `rowLength` elements.
+  template <class... Sources>
+  [[gnu::noinline]] void onImage(size_t rowLength, int32_t rowCount, Image<D> dst, const Sources&... source) const {
+    const bool gapless = asSource(dst).gapless(rowLength) && (... && source.gapless(rowLength));
+    const auto [length, rows] = Rows(rowLength, rowCount, gapless);
+    const bool past = writesAll && streams(rows * length * sizeof(D)) && (... && !source.startsAt(dst.data));
+    for (ptrdiff_t y = 0; y < rows; ++y) {
+      if (past) streamRow(dst.row(y), length, source.row(y)...);
+      else onRow(dst.row(y), length, source.row(y)...);
+    }
+    if (past) _mm_sfence();
+  }
+
+ private:
+  [[gnu::noinline]] void onShortRow(D* dst, size_t n, S... source) const {
+    alignas(16) D result[N] = {};
+    onLongRow(op, result, N, S(source.template first<N>(n))...);
+    if (writesAll) std::memcpy((void*)dst, result, n * sizeof(D));
+    else for (size_t i = 0; i < n; i += 4) std::memcpy((void*)(dst + i), result + i, 3 * sizeof(D));
+  }
+
+  // Past the caches, by way of a piece that stays in the first.
+  void streamRow(D* dst, size_t n, S... source) const {
+    constexpr size_t piece = 768;  // whole pixels, also of three channels
+    alignas(16) D result[piece];
+    for (size_t i = 0; i < n; i += piece) {
+      const size_t count = std::min(piece, n - i);
+      onRow(result, count, source.from(i)...);
+      streamBytes(result, dst + i, count * sizeof(D));
+    }
+  }
+};
+
+template <class Layout, int N, class D, class... S, class Op>
+RowWork<N, D, S...> workOf(Op& op) {
+  return {mapLongRow<RowLayout<Layout>, N, Op, D, S...>, (void*)&op, writesAll<Layout>};
 }
 
 // dst[i] = op(sources[i]...) for n elements.
 template <class Layout, int N, class Op, class D, class... S>
 void mapRow(Op&& op, D* dst, size_t n, S... source) {
-  const auto work = mapLongRow<RowLayout<Layout>, N, std::remove_reference_t<Op>, D, S...>;
-  workOnRow<N, D, S...>(work, (void*)&op, writesAll<Layout>, dst, n, source...);
+  workOf<Layout, N, D, S...>(op).onRow(dst, n, source...);
 }
 
 // The same with an array of sources, and more behind them.
@@ -280,7 +312,7 @@ void scanImage(Op& op, VekImageSize roi, const S&... source) {
 // The same for operations whose result depends on the order: every row goes from its first element to its last, then
 // op.endRow(length).
 template <class Layout, int N, class Op, class... S>
-void scanRows(Op& op, VekImageSize roi, const S&... source) {
+void scanImageInOrder(Op& op, VekImageSize roi, const S&... source) {
   const size_t length = (size_t)roi.width * Layout::channels;
   for (ptrdiff_t y = 0; y < roi.height; ++y) {
     scanRow<N, Layout::channels>(op, length, asSource(source).row(y)...);
@@ -336,52 +368,21 @@ class SeenInColours {
 template <class... T>
 inline constexpr int lanesFor = std::max<int>(4, 16 / std::min({sizeof(T)...}));
 
-// A row past the caches, by way of a piece that stays in the first.
-template <int N, class D, class... S>
-void streamRow(RowWork<D, S...> work, void* op, D* dst, size_t n, S... source) {
-  constexpr size_t piece = 768;  // whole pixels, also of three channels
-  alignas(16) D result[piece];
-  for (size_t i = 0; i < n; i += piece) {
-    const size_t count = std::min(piece, n - i);
-    workOnRow<N, D, S...>(work, op, true, result, count, source.from(i)...);
-    streamBytes(result, dst + i, count * sizeof(D));
-  }
-}
-
 template <class S>
 using RowOf = decltype(std::declval<S>().row(0));
-
-// `work` on `rowCount` rows of `rowLength` elements.
-template <int N, class D, class... S>
-[[gnu::noinline]] void workOnRows(RowWork<D, RowOf<S>...> work, void* op, bool writesAll, size_t rowLength,
-                                  int32_t rowCount, Image<D> dst, const S&... source) {
-  const bool gapless = asSource(dst).gapless(rowLength) && (... && source.gapless(rowLength));
-  const auto [length, rows] = Rows(rowLength, rowCount, gapless);
-  if (writesAll && streams(rows * length * sizeof(D)) && (... && !source.startsAt(dst.data))) {
-    for (ptrdiff_t y = 0; y < rows; ++y) streamRow<N, D, RowOf<S>...>(work, op, dst.row(y), length, source.row(y)...);
-    return _mm_sfence();
-  }
-  for (ptrdiff_t y = 0; y < rows; ++y)
-    workOnRow<N, D, RowOf<S>...>(work, op, writesAll, dst.row(y), length, source.row(y)...);
-}
-
-template <class Layout, int N, class D, class... S>
-void workOnImage(RowWork<D, RowOf<S>...> work, void* op, VekImageSize roi, Image<D> dst, const S&... source) {
-  workOnRows<N, D, S...>(work, op, writesAll<Layout>, (size_t)roi.width * Layout::channels, roi.height, dst, source...);
-}
 
 // dst = op(sources...) for every pixel of the region, in blocks of N elements. Sources are images of the destination's
 // layout and Constants.
 template <class Layout, int N, class Op, class D, class... S>
-void mapRows(Op&& op, VekImageSize roi, Image<D> dst, const S&... source) {
-  const auto work = mapLongRow<RowLayout<Layout>, N, std::remove_reference_t<Op>, D, RowOf<S>...>;
-  workOnImage<Layout, N, D, S...>(work, (void*)&op, roi, dst, source...);
+void mapImageInBlocks(Op&& op, VekImageSize roi, Image<D> dst, const S&... source) {
+  workOf<Layout, N, D, RowOf<S>...>(op).onImage((size_t)roi.width * Layout::channels, roi.height, dst, source...);
 }
 
+// The same in blocks that suit the elements.
 template <class Layout, class Op, class D, class... S>
 void mapImage(Op&& op, VekImageSize roi, Image<D> dst, const S&... source) {
   constexpr int N = lanesFor<D, typename decltype(asSource(source))::Element...>;
-  mapRows<Layout, N>(op, roi, dst, asSource(source)...);
+  mapImageInBlocks<Layout, N>(op, roi, dst, asSource(source)...);
 }
 
 }  // namespace vek

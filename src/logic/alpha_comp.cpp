@@ -95,10 +95,11 @@ template <class Layout, template <int> class Composition, int operators = 12, cl
 void mapComposition(VekCompositeOp op, VekImageSize roi, Image<T> dst, const auto&... source) {
   const auto map = [&]<int... candidate, class... S>(std::integer_sequence<int, candidate...>, const S&... source) {
     constexpr int N = Fractions<T>::lanes;
-    static constexpr RowWork<T, RowOf<S>...> works[] = {
+    using Work = RowWork<N, T, RowOf<S>...>;
+    static constexpr decltype(Work::onLongRow) works[] = {
         mapLongRow<RowLayout<Layout>, N, Composition<candidate>, T, RowOf<S>...>...};
     char noState;
-    workOnImage<Layout, N, T, S...>(works[op], &noState, roi, dst, source...);
+    Work{works[op], &noState, writesAll<Layout>}.onImage((size_t)roi.width * Layout::channels, roi.height, dst, source...);
   };
   map(std::make_integer_sequence<int, operators>(), asSource(source)...);
 }

@@ -30,7 +30,7 @@ struct PremultiplyPixels {
 template <class Layout, class T>
 void premultiply(Image<const T> src, const auto& alpha, Image<T> dst, VekImageSize roi, T last = 0) {
   const T opaque[4] = {0, 0, 0, last};
-  mapRows<Layout, Fractions<T>::lanes>(Premultiply(), roi, dst, asSource(src), asSource(alpha), perChannel<C4>(opaque));
+  mapImageInBlocks<Layout, Fractions<T>::lanes>(Premultiply(), roi, dst, asSource(src), asSource(alpha), perChannel<C4>(opaque));
 }
 
 template <class Layout, class T>
@@ -44,7 +44,7 @@ VekStatus premultiplyC(Image<const T> src, T alpha, Image<T> dst, VekImageSize r
 template <class T>
 VekStatus premultiplyPixels(AC4, Image<const T> src, Image<T> dst, VekImageSize roi) {
   if (Check check = Check().pointers(src.data, dst.data).size(roi)) return check;
-  mapRows<C4, Fractions<T>::lanes>(PremultiplyPixels(), roi, dst, asSource(src));
+  mapImageInBlocks<C4, Fractions<T>::lanes>(PremultiplyPixels(), roi, dst, asSource(src));
   return vekStatusOk;
 }
 

@@ -145,7 +145,7 @@ VekStatus extremes(Layout, Image<const T> src, VekImageSize roi, R*... result) {
   constexpr int channels = Layout::channels;
   if constexpr (std::is_same_v<T, float>) {
     struct : Together<FloatExtreme<Keep, channels>...> { void endRow(size_t) {} } found;
-    scanRows<Layout, channels == 3 ? 4 : 8>(found, roi, src);
+    scanImageInOrder<Layout, channels == 3 ? 4 : 8>(found, roi, src);
     for (int c = 0; c < Layout::colours; ++c) ((result[c] = found.FloatExtreme<Keep, channels>::value(c)), ...);
   } else {
     const auto found = findExtremes<Layout, T, Keep...>(src, roi);

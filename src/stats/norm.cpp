@@ -4,7 +4,7 @@
 
 #include "frame/exports.h"
 #include "frame/rows.h"
-#include "stats/accurate.h"
+#include "frame/accurate_sums.h"
 #include "stats/sums.h"
 #include "vek/norms.h"
 
@@ -175,7 +175,7 @@ struct OfDistanceAndReference {
 template <class Layout, class Op, class T, class... More>
 void scan(Op& op, VekImageSize roi, Image<const T> src, More... second) {
   if constexpr (isFloat<T>) {
-    scanRows<Layout, op.N>(op, roi, src, second...);
+    scanImageInOrder<Layout, op.N>(op, roi, src, second...);
     op.empty();
   } else {
     scanImage<Layout, op.N>(op, roi, src, second...);

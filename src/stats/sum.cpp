@@ -1,6 +1,6 @@
 #include "frame/exports.h"
 #include "frame/rows.h"
-#include "stats/accurate.h"
+#include "frame/accurate_sums.h"
 #include "stats/means.h"
 #include "stats/sums.h"
 #include "vek/statistics.h"
@@ -46,7 +46,7 @@ VekStatus sum(Layout, Image<const T> src, VekImageSize roi, double* sum, VekAccu
     sumAccurately<Layout>(src, roi, sum);
   } else {
     FloatSums<Layout::channels> sums;
-    scanRows<Layout, sums.N>(sums, roi, src);
+    scanImageInOrder<Layout, sums.N>(sums, roi, src);
     std::copy_n(sums.totals, Layout::colours, sum);
   }
   return vekStatusOk;

@@ -6,14 +6,16 @@
 // Where all values belong to one channel, two sums may be those of the even and of the odd columns.
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
 
 #include "frame/lanes.h"
 
 namespace vek {
 
-// The pixels from `from` on, `count` of them, which is a multiple of `lanes`. The last channel may have fewer lanes.
-template <int lanes, int lanesOfLast = lanes, int Channels>
+// The pixels from `from` on, `count` of them, which is a multiple of `lanes`. The last channel may have fewer lanes. From
+// one pixel to the next it is `pitch` elements, if there are more than channels that are summed.
+template <int lanes, int lanesOfLast = lanes, int pitch = 0, int Channels>
 VEK_INLINE size_t addInLanes(double (&sums)[Channels], size_t from, size_t count, auto value) {
   double partial[lanes][Channels] = {};
   for (int c = 0; c < Channels; ++c) partial[0][c] = sums[c];
@@ -21,7 +23,7 @@ VEK_INLINE size_t addInLanes(double (&sums)[Channels], size_t from, size_t count
   for (size_t x = from; x < end; x += lanes)
     VEK_UNROLL for (int lane = 0; lane < lanes; ++lane)
       VEK_UNROLL for (int c = 0; c < Channels; ++c)
-        partial[c == Channels - 1 ? lane % lanesOfLast : lane][c] += value((x + lane) * Channels + c);
+        partial[c == Channels - 1 ? lane % lanesOfLast : lane][c] += value((x + lane) * std::max(pitch, Channels) + c);
   for (int half = lanes / 2; half > 0; half /= 2)
     for (int lane = 0; lane < half; ++lane)
       for (int c = 0; c < Channels; ++c) partial[lane][c] += partial[lane + half][c];
