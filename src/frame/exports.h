@@ -76,6 +76,13 @@
              Image<Pixel##type>{srcDst, srcDstStride}, roi VEK_PASSED(__VA_ARGS__));                                  \
   }
 
+/* A function from an image of type S to one of type D, whose name follows no pattern: f(layout, src, dst, roi). */
+#define VEK_IMAGE_TO_IMAGE(name, S, D, layout, f, ...)                                                                \
+  VEK_EXPORT name(const S* src, int32_t srcStride, D* dst, int32_t dstStride,                                         \
+                  VekImageSize roi VEK_DECLARED(__VA_ARGS__)) {                                                       \
+    return f(layout(), Image<const S>{src, srcStride}, Image<D>{dst, dstStride}, roi VEK_PASSED(__VA_ARGS__));        \
+  }
+
 /* A filter with borders, from type S to type D: f(layout, src, dst, roi, more..., borderMode, borderValue, workBuffer).
    Forms of one channel take the border value itself; f gets a pointer in any case. */
 #define VEK_BORDER_FILTER(name, S, D, layout, f, ...)                                                                 \
