@@ -37,6 +37,10 @@ class Check {
   Check& strides(S... stride) {
     return require((... && (stride >= 1)), vekStatusInvalidStep);
   }
+  // The counts of channels that a size query serves.
+  Check& channels(int32_t count, auto... served) {
+    return require((... || (count == served)), vekStatusUnsupportedChannelCount);
+  }
 
  private:
   VekStatus status_;

@@ -3,6 +3,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <type_traits>
 
 #include "vek/types.h"
 
@@ -39,9 +40,21 @@ using Pixel32s = int32_t;
 using Pixel32f = float;
 using Pixel64f = double;
 
+constexpr int elementSize(VekElementType type) {
+  return type == vekElement8u ? 1 : type == vekElement64f ? 8 : type == vekElement32f ? 4 : 2;
+}
+template <class T>
+inline constexpr VekElementType elementType =
+    std::is_floating_point_v<T> ? (sizeof(T) == 4 ? vekElement32f : vekElement64f)
+    : sizeof(T) == 1            ? vekElement8u
+                                : (std::is_signed_v<T> ? vekElement16s : vekElement16u);
+
+template <class T>
+constexpr bool isOneOf(const T& value, const auto&... candidates) { return (... || (value == candidates)); }
+
 // Those that most size queries serve.
 constexpr bool isUsualElement(VekElementType type) {
-  return type == vekElement8u || type == vekElement16u || type == vekElement16s || type == vekElement32f;
+  return isOneOf(type, vekElement8u, vekElement16u, vekElement16s, vekElement32f);
 }
 
 // The layouts: how many channels a pixel has in memory, and how many of them an operation works on.

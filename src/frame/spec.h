@@ -16,11 +16,14 @@
 // Specs hold distances instead of addresses, so they may be moved by multiples of their alignment.
 #pragma once
 
+#include <algorithm>
+#include <concepts>
 #include <cstddef>
 #include <cstdint>
 #include <limits>
 #include <type_traits>
 
+#include "frame/assert.h"
 #include "vek/types.h"
 
 namespace vek {
@@ -93,30 +96,38 @@ class Parts {
   size_t end_;
 };
 
-// The same for a work buffer. It keeps nothing between calls, so its parts are addresses.
+// The same for a work buffer. It keeps nothing between calls, so its parts are addresses. `told` is the size that the
+// caller was told for this operation: all parts must lie within.
 class WorkBuffer {
  public:
-  explicit WorkBuffer(void* start) : next_(reinterpret_cast<uintptr_t>(start)) {}
+  explicit WorkBuffer(const void* start, int64_t told = INT64_MAX / 2)
+      : next_(reinterpret_cast<uintptr_t>(start)), end_((int64_t)next_ + told) {}
 
   template <class T>
   T* take(size_t count, size_t alignment = alignof(T)) {
     const uintptr_t start = (next_ + alignment - 1) & ~(uintptr_t)(alignment - 1);
     next_ = start + count * sizeof(T);
+    VEK_ASSERT((int64_t)next_ <= end_);
     return reinterpret_cast<T*>(start);
   }
+  // What is left, for those who take as much as there is.
+  size_t size() const { return (size_t)(end_ - (int64_t)next_); }
 
  private:
   uintptr_t next_;
+  int64_t end_;
 };
 
 // Whether a size query can report so many bytes.
 constexpr bool isReportable(int64_t size) { return size <= std::numeric_limits<int32_t>::max(); }
 
-// The end of a size query: nothing is written where the size can't be told.
+// The end of a size query: nothing is written where the size can't be told. Sizes whose products may overflow are worked
+// out in double precision.
 inline VekStatus report(int64_t size, int32_t* to, VekStatus tooLarge = vekStatusBufferSizeTooLarge) {
   if (!isReportable(size)) return tooLarge;
   *to = (int32_t)size;
   return vekStatusOk;
 }
+inline VekStatus report(std::same_as<double> auto size, int32_t* to) { return report((int64_t)std::min(size, 1e18), to); }
 
 }  // namespace vek

@@ -3,6 +3,7 @@
 
 #include <limits>
 
+#include "frame/image.h"
 #include "frame/spec.h"
 #include "vek/warp.h"
 #include "warp/geometry.h"
@@ -64,9 +65,5 @@ inline const WarpSpec& warpSpec(const VekWarpSpec* caller) { return *reinterpret
 
 inline constexpr VekImageRect wholeSource = {-1073741824, -1073741824, std::numeric_limits<int32_t>::max(),
                                              std::numeric_limits<int32_t>::max()};
-
-constexpr int elementSize(VekElementType type) {
-  return type == vekElement8u ? 1 : type == vekElement64f ? 8 : type == vekElement32f ? 4 : 2;
-}
 
 }  // namespace vek
