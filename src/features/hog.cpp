@@ -11,20 +11,32 @@
 #include "frame/spec.h"
 #include "vek/hog.h"
 
-struct VekHogSpec {
-  uint32_t tag;
-  VekHogConfig config;
-  int32_t cellsAcross, cellsDown;
-  int32_t blockLength, descriptorLength;  // in floats
-  // How much each pixel of a block counts in its cells: top left, bottom left, top right, bottom right.
-  float cellWeights[][4];
-};
-
 namespace vek {
 
 namespace {
 
 constexpr int32_t maxBins = 16;
+
+// --- The spec -----------------------------------------------------------------------------------------------------
+
+struct HogHeader {
+  uint32_t tag;
+  VekHogConfig config;
+  int32_t cellsAcross, cellsDown;
+  int32_t blockLength, descriptorLength;  // in floats
+};
+
+bool isHogSpec(const VekHogSpec* block) { return loadOne(reinterpret_cast<const uint32_t*>(block)) == hogTag; }
+
+// As it was read, for it may lie at any address.
+struct HogSpec : HogHeader {
+  // How much each pixel of a block counts in its cells: top left, bottom left, top right, bottom right.
+  const float* cellWeights;
+
+  explicit HogSpec(const VekHogSpec* block)
+      : HogHeader(loadOne(reinterpret_cast<const HogHeader*>(block))),
+        cellWeights(reinterpret_cast<const float*>(reinterpret_cast<const HogHeader*>(block) + 1)) {}
+};
 
 // --- Configuration ------------------------------------------------------------------------------------------------
 
@@ -45,21 +57,23 @@ VekStatus checkConfig(const VekHogConfig* config) {
   return fits(c.windowWidth) && fits(c.windowHeight) ? vekStatusOk : vekStatusInvalidSize;
 }
 
-void findCellWeights(const VekHogConfig& config, float (*weights)[4]) {
+void findCellWeights(const VekHogConfig& config, float* weights) {
   const int32_t side = config.blockSide, end = side - config.cellSide / 2;
   // A pixel's share in the first cell falls from its centre to that of the second one.
   const auto share = [&](int32_t i) { return 1 - std::abs(((float)i + 0.5f) / (float)config.cellSide - 0.5f); };
   const float scale = 1 / (2 * config.gaussSigma * config.gaussSigma), half = (float)side / 2;
-  const auto at = [=](int32_t y, int32_t x) { return weights[y * side + x]; };
+  const auto put = [=](int32_t y, int32_t x, int cell, float weight) {
+    storeOne(weights + 4 * (y * side + x) + cell, weight);
+  };
   for (int32_t y = 0; y < side; ++y)
     for (int32_t x = 0; x < side; ++x) {
       const float dx = (float)x - half + 0.5f, dy = (float)y - half + 0.5f;
       const float gauss = (float)std::exp((double)(-(dx * dx + dy * dy) * scale));
       const float weight = y < end && x < end ? share(y) * share(x) * gauss : 0;
-      at(y, x)[0] = weight;
-      at(side - 1 - y, x)[1] = weight;
-      at(y, side - 1 - x)[2] = weight;
-      at(side - 1 - y, side - 1 - x)[3] = weight;
+      put(y, x, 0, weight);
+      put(side - 1 - y, x, 1, weight);
+      put(y, side - 1 - x, 2, weight);
+      put(side - 1 - y, side - 1 - x, 3, weight);
     }
 }
 
@@ -178,12 +192,12 @@ void findVotes(Image<const T> src, Border border, int32_t binCount, const Votes&
 class Block {
  public:
   // The block whose top left pixel has the index `first`.
-  Block(const Votes& votes, size_t first, const VekHogSpec& spec) : binCount_(spec.config.binCount) {
+  Block(const Votes& votes, size_t first, const HogSpec& spec) : binCount_(spec.config.binCount) {
     const int32_t side = spec.config.blockSide;
-    const float(*weights)[4] = spec.cellWeights;
+    const float* weights = spec.cellWeights;
     for (int32_t y = 0; y < side; ++y, first += votes.size.width)
-      for (size_t i = first; i < first + side; ++i, ++weights) {
-        const auto weight = load<4>(*weights);
+      for (size_t i = first; i < first + side; ++i, weights += 4) {
+        const auto weight = load<4>(weights);
         Bins bins;
         float lower, upper;
         std::memcpy(&bins, (const void*)(votes.bins + i), sizeof(bins));
@@ -233,7 +247,7 @@ class Block {
 // The windows that lie in the region, in their order, each with its descriptor.
 class Windows {
  public:
-  Windows(const VekImagePoint* at, int32_t count, float* descriptor, VekImageSize region, const VekHogSpec& spec)
+  Windows(const VekImagePoint* at, int32_t count, float* descriptor, VekImageSize region, const HogSpec& spec)
       : spec_(&spec), region_(region), at_(at), end_(at + count), descriptor_(descriptor) {
     skip();
   }
@@ -268,7 +282,7 @@ class Windows {
       ++at_;
   }
 
-  const VekHogSpec* spec_;
+  const HogSpec* spec_;
   VekImageSize region_;
   const VekImagePoint *at_, *end_;
   float* descriptor_;
@@ -276,7 +290,7 @@ class Windows {
 
 // Windows that overlap share blocks. Mostly they come row by row: then all but one block of a window are also in the
 // one before it or in the one above.
-void describe(Windows window, const Votes& votes, const VekHogSpec& spec) {
+void describe(Windows window, const Votes& votes, const HogSpec& spec) {
   const VekHogConfig& c = spec.config;
   Windows previous = window, above = window, rowStart = window;
   for (; window.hasOne(); previous = window, window.next()) {
@@ -300,12 +314,13 @@ void describe(Windows window, const Votes& votes, const VekHogSpec& spec) {
 
 template <class Layout, class T>
 VekStatus hog(Layout, Image<const T> src, VekImageSize roi, const VekImagePoint* locations, int32_t locationCount,
-              float* dst, const VekHogSpec* spec, VekBorderMode mode, const T* value, void* workBuffer) {
-  if (Check check = Check().pointers(spec, src.data, dst, workBuffer, value)) return check;
-  const VekHogConfig& c = spec->config;
+              float* dst, const VekHogSpec* block, VekBorderMode mode, const T* value, void* workBuffer) {
+  if (Check check = Check().pointers(block, src.data, dst, workBuffer, value)) return check;
+  if (!isHogSpec(block)) return vekStatusSpecMismatch;
+  const HogSpec spec(block);
+  const VekHogConfig& c = spec.config;
   const int32_t kind = kindOf(mode);
   if (Check check = Check()
-                        .require(spec->tag == hogTag, vekStatusSpecMismatch)
                         .strides(src.stride)
                         .require(src.stride % (int)sizeof(T) == 0, vekStatusMisalignedStep)
                         .require(roi.width >= c.windowWidth && roi.height >= c.windowHeight, vekStatusInvalidSize)
@@ -322,7 +337,7 @@ VekStatus hog(Layout, Image<const T> src, VekImageSize roi, const VekImagePoint*
   const BorderPixel<Layout, T> pixel(kind == vekBorderConstant ? value : nullptr);
   findVotes<Layout>(src, {kind == vekBorderFromMemory ? 0xF0 : mode, pixel.channel}, c.binCount, votes);
   const VekImagePoint origin = {0, 0};
-  describe({locations ? locations : &origin, locationCount, dst, votes.size, *spec}, votes, *spec);
+  describe({locations ? locations : &origin, locationCount, dst, votes.size, spec}, votes, spec);
   return vekStatusOk;
 }
 
@@ -346,26 +361,24 @@ VEK_EXPORT vekiHOGInit(const VekHogConfig* config, VekHogSpec* spec) {
   const int64_t blocks =
       (int64_t)blocksAlong(config->windowWidth, *config) * blocksAlong(config->windowHeight, *config);
   if (blocks > INT32_MAX / (int)sizeof(float) / blockLength) return vekStatusBufferSizeTooLarge;
-  spec->tag = hogTag;
-  spec->config = *config;
-  spec->cellsAcross = spec->cellsDown = cells;
-  spec->blockLength = blockLength;
-  spec->descriptorLength = (int32_t)blocks * blockLength;
-  findCellWeights(*config, spec->cellWeights);
+  auto* const header = reinterpret_cast<HogHeader*>(spec);
+  storeOne(header, {hogTag, *config, cells, cells, blockLength, (int32_t)blocks * blockLength});
+  findCellWeights(*config, reinterpret_cast<float*>(header + 1));
   return vekStatusOk;
 }
 
 VEK_EXPORT vekiHOGGetDescriptorSize(const VekHogSpec* spec, int32_t* descriptorSize) {
   if (Check check = Check().pointers(spec, descriptorSize)) return check;
-  if (spec->tag != hogTag) return vekStatusSpecMismatch;
-  *descriptorSize = spec->descriptorLength * (int)sizeof(float);
+  if (!isHogSpec(spec)) return vekStatusSpecMismatch;
+  *descriptorSize = HogSpec(spec).descriptorLength * (int)sizeof(float);
   return vekStatusOk;
 }
 
 VEK_EXPORT vekiHOGGetBufferSize(const VekHogSpec* spec, VekImageSize roi, int32_t* bufferSize) {
   if (Check check = Check().pointers(spec, bufferSize)) return check;
-  if (spec->tag != hogTag) return vekStatusSpecMismatch;
-  if (roi.width < spec->config.windowWidth || roi.height < spec->config.windowHeight) return vekStatusInvalidSize;
+  if (!isHogSpec(spec)) return vekStatusSpecMismatch;
+  const VekHogConfig config = HogSpec(spec).config;
+  if (roi.width < config.windowWidth || roi.height < config.windowHeight) return vekStatusInvalidSize;
   const int64_t pixels = (int64_t)roi.width * roi.height;
   return report(std::min<int64_t>(pixels, INT32_MAX) * 12, bufferSize);
 }

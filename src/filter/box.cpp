@@ -98,7 +98,7 @@ struct Box {
 
   // For floats, whose rows are only added: in blocks as high as the mask, as the pixels of a row are. Also for masks so
   // large that an int32_t does not hold the sum of their integers.
-  void add(const Steps<double>& steps) {
+  [[gnu::noinline]] void add(const Steps<double>& steps) {
     const size_t n = length(), pitch = padded(n, 2);
     const int32_t height = mask.height, area = mask.width * mask.height;
     double* const places = reinterpret_cast<double*>(memory);
@@ -159,6 +159,8 @@ void filterBox(Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize 
       if (area <= 65535) return box.slide(stepsFor<Layout, T, Mean, Sum>());
     }
   }
+  // Means of numbers raise nothing, but whole registers reach beyond the row, where there may be none.
+  const HiddenExceptions hidden;
   box.add(stepsFor<Layout, T, Mean, double>());
 }
 

@@ -8,12 +8,19 @@
 #include "filter/source_rows.h"
 #include "frame/bordered_rows.h"
 #include "frame/exports.h"
+#include "frame/fp_control.h"
 #include "frame/spec.h"
 #include "vek/median.h"
 
 namespace vek {
 
 namespace {
+
+// Medians are pixels as they were, but for most masks the filter computes sizes in double precision.
+[[gnu::always_inline]] inline void withoutExceptions(auto filter) {
+  const HiddenExceptions hidden;
+  filter();
+}
 
 constexpr bool isOdd(VekImageSize mask) {
   return mask.width >= 1 && mask.height >= 1 && mask.width % 2 == 1 && mask.height % 2 == 1;
@@ -176,7 +183,7 @@ template <class Layout, class Place, class T>
 }
 
 template <class Layout, class T>
-void filterMedian(auto source, Image<T> dst, VekImageSize roi, VekImageSize mask, Memory memory) {
+[[gnu::noinline]] void filterMedian(auto source, Image<T> dst, VekImageSize roi, VekImageSize mask, Memory memory) {
   if (isFixed(mask)) {
     for (int32_t y = 0; y < roi.height; ++y) {
       const T* rows[5] = {};
@@ -249,6 +256,35 @@ double workBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type, 
 }
 
 template <class Layout, class T>
+[[gnu::noinline]] void filterWithBorder(Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mask,
+                                        Border border, void* workBuffer) {
+  constexpr VekElementType type = sizeof(T) == 1 ? vekElement8u : sizeof(T) == 2 ? vekElement16u : vekElement32f;
+  const double size = workBufferSize(roi, mask, type, Layout::channels);
+  if (isAllInMemory(border.mode) && src.data != dst.data) {
+    const Reach reach = reachOf(mask);
+    const Image<const T> first = {src.row(-reach.top) - reach.left * Layout::channels, src.stride};
+    filterMedian<Layout>(RowsInMemory<T>{first, roi.height}, dst, roi, mask, {workBuffer, (size_t)size});
+  } else if (isFixed(mask) && mask.width == mask.height && src.data != dst.data) {
+    const auto filter = mask.width == 3 ? filterSquare<Layout, 3, T> : filterSquare<Layout, 5, T>;
+    filter(src, dst, roi, border, workBuffer);
+  } else {
+    // The rows of as many rows of windows as there is memory for, and tiles of the same height.
+    using Rows = RowsWithBorder<Layout, T>;
+    const double rowSize = (roi.width + mask.width - 1.0) * Rows::pixelSize;
+    int32_t band = 1;
+    if (countsColumns<T>(mask)) {
+      const double rows = size / (rowSize + (sizeof(T) == 1 ? 0 : SortedTile<T>::rowSize));
+      band = (int32_t)std::clamp(rows - mask.height + 1, 1.0, (double)roi.height);
+    } else if (sizeof(T) > 1) {
+      band = std::min(roi.height, rankedBand(mask, rankedPixelSize<T>(mask), rowSize, size - rankedSlack));
+    }
+    const size_t kept = (size_t)(rowSize * (band + mask.height - 1));
+    filterMedian<Layout>(Rows(src, roi, mask, border, workBuffer, band), dst, roi, mask,
+                         {static_cast<uint8_t*>(workBuffer) + kept, (size_t)size - kept});
+  }
+}
+
+template <class Layout, class T>
 VekStatus filterMedianBorder(Layout, Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mask,
                              VekBorderMode mode, const T* value, void* workBuffer) {
   const int32_t kind = kindOf(mode);
@@ -263,33 +299,12 @@ VekStatus filterMedianBorder(Layout, Image<const T> src, Image<T> dst, VekImageS
                         .require(kind != vekBorderConstant || isAllInMemory(mode) || value, vekStatusNullPointer))
     return check;
 
-  constexpr VekElementType type = sizeof(T) == 1 ? vekElement8u : sizeof(T) == 2 ? vekElement16u : vekElement32f;
-  const double size = workBufferSize(roi, mask, type, Layout::channels);
   if (mask.width == 1 && mask.height == 1) {
     mapImage<Layout>(Unchanged(), roi, dst, src);
-  } else if (isAllInMemory(mode) && src.data != dst.data) {
-    const Reach reach = reachOf(mask);
-    const Image<const T> first = {src.row(-reach.top) - reach.left * Layout::channels, src.stride};
-    filterMedian<Layout>(RowsInMemory<T>{first, roi.height}, dst, roi, mask, {workBuffer, (size_t)size});
-  } else if (isFixed(mask) && mask.width == mask.height && src.data != dst.data) {
-    const BorderPixel<Layout, T> pixel(kind == vekBorderConstant ? value : nullptr);
-    const auto filter = mask.width == 3 ? filterSquare<Layout, 3, T> : filterSquare<Layout, 5, T>;
-    filter(src, dst, roi, {mode, pixel.channel}, workBuffer);
   } else {
-    // The rows of as many rows of windows as there is memory for, and tiles of the same height.
-    using Rows = RowsWithBorder<Layout, T>;
-    const double rowSize = (roi.width + mask.width - 1.0) * Rows::pixelSize;
-    int32_t band = 1;
-    if (countsColumns<T>(mask)) {
-      const double rows = size / (rowSize + (sizeof(T) == 1 ? 0 : SortedTile<T>::rowSize));
-      band = (int32_t)std::clamp(rows - mask.height + 1, 1.0, (double)roi.height);
-    } else if (sizeof(T) > 1) {
-      band = std::min(roi.height, rankedBand(mask, rankedPixelSize<T>(mask), rowSize, size - rankedSlack));
-    }
-    const size_t kept = (size_t)(rowSize * (band + mask.height - 1));
     const BorderPixel<Layout, T> pixel(kind == vekBorderConstant ? value : nullptr);
-    filterMedian<Layout>(Rows(src, roi, mask, {mode, pixel.channel}, workBuffer, band), dst, roi, mask,
-                         {static_cast<uint8_t*>(workBuffer) + kept, (size_t)size - kept});
+    const auto filter = [&] { filterWithBorder<Layout>(src, dst, roi, mask, {mode, pixel.channel}, workBuffer); };
+    isFixed(mask) && src.data != dst.data ? filter() : withoutExceptions(filter);
   }
   return vekStatusOk;
 }
@@ -318,8 +333,12 @@ VekStatus filterMedianAnchored(Layout, Image<const T> src, Image<T> dst, VekImag
 
   const Image<const T> first = {src.row(-anchor.y) - anchor.x * Layout::channels, src.stride};
   const Memory memory = {workBuffer, isDouble ? 136 * (size_t)(areaOf(mask) + 1) : 0};
-  if (isCopy) mapImage<Layout>(Unchanged(), roi, dst, src);
-  else filterMedian<Layout>(RowsInMemory<T>{first, roi.height}, dst, roi, mask, memory);
+  if (isCopy) {
+    mapImage<Layout>(Unchanged(), roi, dst, src);
+  } else {
+    const auto filter = [&] { filterMedian<Layout>(RowsInMemory<T>{first, roi.height}, dst, roi, mask, memory); };
+    isFixed(mask) ? filter() : withoutExceptions(filter);
+  }
   return vekStatusOk;
 }
 

@@ -201,8 +201,10 @@ struct Group<float, 3> {
 
 VEK_INLINE void writeGroup(uint8_t* to, const Lanes<int32_t, 8> (&x)[1]) { store(to, saturateTo<uint8_t>(x[0])); }
 VEK_INLINE void writeGroup(uint8_t* to, const Lanes<int32_t, 4> (&x)[3]) {
-  const auto pixels = (__m128i)(x[0] | x[1] << 8 | x[2] << 16).v;
-  const __m128i bytes = _mm_shuffle_epi8(pixels, _mm_setr_epi8(0, 1, 2, 4, 5, 6, 8, 9, 10, 12, 13, 14, -1, -1, -1, -1));
+  // Rounded up, the mean of white pixels may be 256.
+  const auto planes = saturateTo<uint8_t>(Lanes<int32_t, 16>{{x[0], x[1]}, {x[2], x[2]}});
+  const __m128i bytes =
+      _mm_shuffle_epi8((__m128i)planes.v, _mm_setr_epi8(0, 4, 8, 1, 5, 9, 2, 6, 10, 3, 7, 11, -1, -1, -1, -1));
   store(to, Lanes<uint8_t, 8>{(Vector<uint8_t>)bytes});
   store(to + 8, Lanes<uint8_t, 4>{(Vector<uint8_t>)_mm_srli_si128(bytes, 8)});
 }

@@ -59,10 +59,10 @@ struct EvenLevels {
   double first, last, step;
   int32_t count;
 
-  EvenLevels(float first, float last, int32_t count, bool areFloats)
-      : first(first), last(last), step(((double)last - first) / (count - 1)), count(count) {
-    const float range = last - first;
-    if (areFloats && std::isfinite(range)) step = range / (float)(count - 1);
+  EvenLevels(float first, float last, int32_t count, bool areFloats) : first(first), last(last), count(count) {
+    const double range = this->last - first;
+    const bool isFloat = areFloats && std::abs(range) <= std::numeric_limits<float>::max();
+    step = isFloat ? (float)range / (float)(count - 1) : range / (count - 1);
   }
   double operator[](int32_t k) const { return k == 0 ? first : k == count - 1 ? last : first + k * step; }
 };

@@ -6,15 +6,19 @@ void LevelFinder::make(const float* levels, int32_t count, int32_t steps) {
   levels_ = levels;
   count_ = count;
   const auto level = [=](int32_t k) { return loadOne(levels + k); };
-  float highest = lowest = 0;
-  for (int32_t k = count; k-- > 0;) if (std::isfinite(level(k))) lowest = level(k);
-  for (int32_t k = 0; k < count; ++k) if (std::isfinite(level(k))) highest = level(k);
-  // Rounded down, the difference of equal levels is -0.
-  scale = (float)(steps / std::abs((double)highest - lowest));
-  last = (float)(steps + 2);
+  int32_t first = 0, end = count;
+  while (first < end && !std::isfinite(level(first))) ++first;
+  while (first < end && !std::isfinite(level(end - 1))) --end;
+  const double lowest = first < end ? level(first) : 0, highest = first < end ? level(end - 1) : 0;
 
-  // What is below the lowest finite level is in the first cell, and what is well above the highest in the last, so that
-  // infinite levels have these to themselves.
+  // A cell and a half on either side, so that infinite levels have the first and the last cell to themselves. There is
+  // some distance even between equal levels, and none that a float does not hold.
+  constexpr double farthest = 0x1p126;
+  const double margin = 1.5 * (highest - lowest) / steps + 0x1p-22 * (std::abs(lowest) + std::abs(highest)) + 0x1p-100;
+  least = (float)std::clamp(lowest - margin, -farthest, 0.5 * farthest);
+  most = (float)std::clamp(highest + margin, -0.5 * farthest, farthest);
+  scale = (float)((steps + 3) / ((double)most - least));
+
   most_ = 0;
   int32_t made = 0;
   const auto makeUpTo = [&](int32_t end, int32_t below) {
@@ -22,13 +26,13 @@ void LevelFinder::make(const float* levels, int32_t count, int32_t steps) {
   };
   for (int32_t k = 0; k < count; ++k) {
     const auto x = broadcast<4>(level(k));
-    const int32_t cell = _mm_cvtsi128_si32((__m128i)CellOf()(x, broadcast<4>(lowest), broadcast<4>(scale),
-                                                            broadcast<4>(last)).v);
+    const int32_t cell =
+        _mm_cvtsi128_si32((__m128i)CellOf()(x, broadcast<4>(least), broadcast<4>(most), broadcast<4>(scale)).v);
     makeUpTo(cell + 1, k);
     cells_[cell].level = level(k);
     most_ = std::max(most_, k + 1 - cells_[cell].below);
   }
-  makeUpTo(steps + 4, count);
+  makeUpTo(steps + 5, count);
 }
 
 }  // namespace vek

@@ -20,11 +20,11 @@ class LevelFinder {
 
   // The cell of each element x; a NaN is in the first.
   struct CellOf {
-    VEK_INLINE auto operator()(const auto& x, const auto& lowest, const auto& scale, const auto& last) const {
-      return truncateToInt(min(max((x - lowest) * scale + 1.0f, 0.0f), last));
+    VEK_INLINE auto operator()(const auto& x, const auto& least, const auto& most, const auto& scale) const {
+      return truncateToInt((min(max(x, least), most) - least) * scale);
     }
   };
-  float lowest, scale, last;
+  float least, most, scale;
 
   // Whether no cell has more than one level.
   bool isSparse() const { return most_ <= 1; }
@@ -33,7 +33,7 @@ class LevelFinder {
   template <bool sparse>
   VEK_INLINE int32_t levelsUpTo(float x, int32_t cell) const {
     int32_t found = cells_[cell].below;
-    if constexpr (sparse) return found + (cells_[cell].level <= x);
+    if constexpr (sparse) return found + std::islessequal(cells_[cell].level, x);
     // Halving without branches, which would be mispredicted half of the time. Reads stay among the levels.
     const int32_t end = cells_[cell + 1].below;
     for (int32_t step = (int32_t)std::bit_floor((uint32_t)most_); step > 0; step /= 2) {
@@ -52,7 +52,7 @@ class LevelFinder {
 
   const float* levels_;
   int32_t count_, most_;  // levels, in all and in any one cell
-  Cell cells_[maxSteps + 4];
+  Cell cells_[maxSteps + 5];
 };
 
 // The levels of all channels of an image. They may be at any address, and are read as long as this is in use.
@@ -62,19 +62,19 @@ class LevelFinders {
   LevelFinders(const float* const* levels, const int32_t* counts, VekImageSize roi) {
     // For few pixels it does not pay to make many cells.
     const int64_t pixels = (int64_t)roi.width * roi.height;
-    float lowest[Layout::colours], scale[Layout::colours], last[Layout::colours];
+    float least[Layout::colours], most[Layout::colours], scale[Layout::colours];
     for (int c = 0; c < Layout::colours; ++c) {
       LevelFinder& finder = finders_[c];
       const int64_t steps = std::min<int64_t>({4 * (int64_t)counts[c], pixels / 4 + 1, finder.maxSteps});
       finder.make(levels[c], counts[c], (int32_t)steps);
       isSparse_ = isSparse_ && finder.isSparse();
-      lowest[c] = finder.lowest;
+      least[c] = finder.least;
+      most[c] = finder.most;
       scale[c] = finder.scale;
-      last[c] = finder.last;
     }
-    lowest_ = perChannel<Layout>(lowest);
+    least_ = perChannel<Layout>(least);
+    most_ = perChannel<Layout>(most);
     scale_ = perChannel<Layout>(scale);
-    last_ = perChannel<Layout>(last);
   }
 
   // f(i, c, x, found) for each element x of a row of n. It is of channel c, of whose levels `found` are not above it.
@@ -91,8 +91,8 @@ class LevelFinders {
     int32_t cells[piece];
     for (size_t start = 0; start < n; start += piece) {
       const size_t count = std::min(piece, n - start);
-      mapRow<C1, 4>(LevelFinder::CellOf(), cells, count, RowSource<float>{row + start}, lowest_.row(0), scale_.row(0),
-                    last_.row(0));
+      mapRow<C1, 4>(LevelFinder::CellOf(), cells, count, RowSource<float>{row + start}, least_.row(0), most_.row(0),
+                    scale_.row(0));
       for (size_t i = 0; i < count; i += Layout::channels)
         for (int c = 0; c < Layout::colours; ++c) {
           const float x = loadOne(row + start + i + c);
@@ -103,7 +103,7 @@ class LevelFinders {
 
   using ChannelValues = decltype(perChannel<Layout>((const float*)nullptr));
   bool isSparse_ = true;
-  ChannelValues lowest_, scale_, last_;
+  ChannelValues least_, most_, scale_;
   LevelFinder finders_[Layout::colours];
 };
 

@@ -5,6 +5,7 @@
 #include <numeric>
 
 #include "frame/exports.h"
+#include "frame/fp_control.h"
 #include "tables/lut_spec.h"
 
 namespace vek {
@@ -144,8 +145,8 @@ void fillTable(LutMethod method, const int32_t* levels, const int32_t* values, i
 }
 
 template <class T>
-void fillSpec(LutMethod method, uint32_t tag, int colours, const int32_t* const values[],
-              const int32_t* const levels[], const int32_t* counts, uint8_t* block) {
+[[gnu::noinline]] void fillSpec(LutMethod method, uint32_t tag, int colours, const int32_t* const values[],
+                                const int32_t* const levels[], const int32_t* counts, uint8_t* block) {
   constexpr size_t entries = (size_t)1 << (8 * sizeof(T));
   T* const tables = reinterpret_cast<T*>(block + lutTables);
   for (int c = 0; c < colours; ++c) fillTable(method, levels[c], values[c], counts[c], tables + c * entries);
@@ -156,8 +157,8 @@ void fillSpec(LutMethod method, uint32_t tag, int colours, const int32_t* const 
 
 // Intervals that are empty get something, too: no element will ask for it.
 template <class>
-void fillSpec(LutMethod method, uint32_t tag, int colours, const float* const values[], const float* const levels[],
-              const int32_t* counts, uint8_t* block) {
+[[gnu::noinline]] void fillSpec(LutMethod method, uint32_t tag, int colours, const float* const values[],
+                                const float* const levels[], const int32_t* counts, uint8_t* block) {
   FloatLut spec = {tag, method, {}, {}, {}, {}, {}};
   Parts parts(lutTables);
   for (int c = 0; c < colours; ++c) {
@@ -199,6 +200,7 @@ VekStatus init(VekInterpolationMethod interpolation, VekChannelCode layout, VekI
     if (Check check = checkCurves(values + c, levels + c, counts + c, n)) return check;
 
   if (method == lutCubic && !allowsCubics(counts, colours)) method = lutLinear;
+  const HiddenExceptions hidden;  // equal levels divide by 0
   fillSpec<T>(method, tag, colours, values, levels, counts, reinterpret_cast<uint8_t*>(spec));
   return vekStatusOk;
 }

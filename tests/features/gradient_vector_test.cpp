@@ -1,10 +1,9 @@
 #include "vek/gradient.h"
 
-#include <immintrin.h>
-
 #include <cmath>
 
 #include "kit/bordered_picture.h"
+#include "kit/exceptions.h"
 #include "vek/edges.h"
 
 namespace {
@@ -38,10 +37,10 @@ void forEachOperator(auto f) {
   GRADIENTS(Scharr, 33, {3, 10, 3}, {-1, 0, 1}, 1)
 }
 
-GuardedMemory workBuffer(VekImageSize roi, VekFixedMask mask, VekElementType element, int channels) {
+kit::CallerMemory workBuffer(VekImageSize roi, VekFixedMask mask, VekElementType element, int channels) {
   int32_t size = 0;
   EXPECT_EQ(vekiGradientVectorGetBufferSize(roi, mask, element, channels, &size), vekStatusOk);
-  return GuardedMemory(size, GuardedMemory::endsAtGuard);
+  return kit::CallerMemory(size);
 }
 
 template <class S, class D, int channels>
@@ -118,6 +117,7 @@ TEST(GradientVector, GivesWhatIsWanted) {
 }
 
 TEST(GradientVector, TakesTrueRoots) {
+  const kit::MaskedExceptions masked;
   const float src[] = {0, 0, 0, 3e25f, 0, 0, 1e-30f, 0, 0};
   float mag[9];
   const auto work = workBuffer({9, 1}, 33, vekElement32f, 1);
@@ -137,13 +137,11 @@ TEST(GradientVector, RaisesNoExceptionsBeyondTheLastPixel) {
     vekiGradientVectorSobel_32f_C3C1R(src, width * 12, gx, width * 4, nullptr, 0, nullptr, 0, nullptr, 0, {width, 1},
                                       33, vekNormKindL2, vekBorderReplicate, zero, work.begin());
   };
-  run(steep, 8);
-  const unsigned before = _mm_getcsr();
-  _mm_setcsr(before & ~_MM_EXCEPT_MASK);
+  {
+    const kit::MaskedExceptions masked;
+    run(steep, 8);
+  }
   run(flat, 1);
-  const unsigned after = _mm_getcsr();
-  _mm_setcsr(before);
-  EXPECT_EQ(after & (_MM_EXCEPT_INVALID | _MM_EXCEPT_OVERFLOW), 0u);
   EXPECT_EQ(gx[0], 0);
 }
 
@@ -214,9 +212,9 @@ TEST(FilterSobel, GivesTheMagnitude) {
   int32_t size = 0;
   EXPECT_EQ(vekiFilterSobelGetBufferSize({3, 3}, 33, vekNormKindL1, vekElement8u, vekElement16s, 1, &size),
             vekStatusOk);
-  std::vector<uint8_t> work(size);
+  const kit::CallerMemory work(size);
   const auto run = [&](int dstStride, VekFixedMask mask, VekNormKind norm, VekBorderMode mode) {
-    return vekiFilterSobel_8u16s_C1R(src, 3, dst, dstStride, {3, 3}, mask, norm, mode, 0, work.data());
+    return vekiFilterSobel_8u16s_C1R(src, 3, dst, dstStride, {3, 3}, mask, norm, mode, 0, work.begin());
   };
   EXPECT_EQ(run(6, 33, vekNormKindL1, vekBorderConstant), vekStatusOk);
   for (int i = 0; i < 9; ++i) EXPECT_EQ(dst[i], i == 4 ? 0 : 18) << i;

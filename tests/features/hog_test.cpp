@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "kit/bordered_picture.h"
+#include "kit/exceptions.h"
 
 namespace {
 
@@ -30,20 +31,20 @@ void forEachType(auto f) {
 constexpr VekHogConfig people = {0, 8, 16, 8, 9, 8, 0.2f, 64, 128};
 
 struct Spec {
-  GuardedMemory memory;
+  kit::CallerMemory memory;
   int descriptorLength;  // in floats
 
-  explicit Spec(const VekHogConfig& config) : memory(size(config), GuardedMemory::endsAtGuard) {
+  explicit Spec(const VekHogConfig& config) : memory(size(config)) {
     EXPECT_EQ(vekiHOGInit(&config, get()), vekStatusOk);
     int32_t bytes = 0;
     EXPECT_EQ(vekiHOGGetDescriptorSize(get(), &bytes), vekStatusOk);
     descriptorLength = bytes / 4;
   }
-  VekHogSpec* get() const { return (VekHogSpec*)memory.begin(); }
-  GuardedMemory workBuffer(VekImageSize roi) const {
+  VekHogSpec* get() const { return memory.as<VekHogSpec>(); }
+  kit::CallerMemory workBuffer(VekImageSize roi) const {
     int32_t bytes = 0;
     EXPECT_EQ(vekiHOGGetBufferSize(get(), roi, &bytes), vekStatusOk);
-    return GuardedMemory(bytes, GuardedMemory::endsAtGuard);
+    return kit::CallerMemory(bytes);
   }
 
  private:
@@ -168,6 +169,7 @@ TEST(Hog, SkipsWhatBlocksDoNotCover) {
 }
 
 TEST(Hog, VotesForExistingBinsWhateverTheGradient) {
+  const kit::MaskedExceptions masked;
   for (const int bins : {2, 16}) {
     const Spec spec({0, 2, 4, 2, bins, 1, 0.2f, 8, 8});
     float src[8 * 8], dst[9 * 64];

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "kit/bordered_picture.h"
+#include "kit/exceptions.h"
 
 namespace {
 
@@ -70,6 +71,7 @@ TEST(LbpImageMode, ComparesEveryPixelWithItsRing) {
 }
 
 TEST(LbpImageMode, TakesNoNumberForNotAbove) {
+  const kit::MaskedExceptions masked;
   const float src[] = {NAN, 1, -0.0f, 0, INFINITY, INFINITY};
   uint8_t dst[6];
   EXPECT_EQ(vekiLBPImageMode3x3_32f8u_C1R(src, 24, dst, 6, {6, 1}, vekLbpFromLeftClockwise, 0, 0), vekStatusOk);

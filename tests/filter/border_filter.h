@@ -39,7 +39,8 @@ void expectChosen(const BorderFilter<T>& filter, SizeQuery sizeOf, const kit::Sh
   const kit::BorderedPicture<T> src(shape, filter.channels, left, top, mask.width / 2, mask.height / 2, mode, 1);
   int32_t size = 0;
   ASSERT_EQ(sizeOf(shape.size(), mask, filter.element, filter.channels, &size), vekStatusOk);
-  const kit::GuardedMemory work(size, shape.edge), value(filter.colours * sizeof(T), kit::GuardedMemory::endsAtGuard);
+  const kit::CallerMemory work(size);
+  const kit::GuardedMemory value(filter.colours * sizeof(T), kit::GuardedMemory::endsAtGuard);
   std::memcpy(value.begin(), src.value, value.size());
   const auto run = [&](const T* from, int32_t fromStride, T* to, int32_t toStride) {
     return filter.run(from, fromStride, to, toStride, shape.size(), mask, mode, (const T*)value.begin(), work.begin());

@@ -49,13 +49,11 @@ void forEachFilter(F f) {
   for (const auto& filter : filters32f) f(filter);
 }
 
-// A work buffer of exactly the size that the library asks for.
 template <class T>
-GuardedMemory workBuffer(const BoxFilter<T>& filter, VekImageSize roi, VekImageSize mask,
-                         GuardedMemory::Edge edge = GuardedMemory::endsAtGuard) {
+kit::CallerMemory workBuffer(const BoxFilter<T>& filter, VekImageSize roi, VekImageSize mask) {
   int32_t size = 0;
   EXPECT_EQ(vekiFilterBoxBorderGetBufferSize(roi, mask, filter.element, filter.channels, &size), vekStatusOk);
-  return GuardedMemory(size, edge);
+  return kit::CallerMemory(size);
 }
 
 // --- The model --------------------------------------------------------------------------------------------------
@@ -86,7 +84,7 @@ void expectFilters(const BoxFilter<T>& filter, const kit::Shape& shape, VekImage
                                     mask.height / 2, mode, 1);
   SCOPED_TRACE(testing::Message() << "type " << filter.element << ", " << filter.channels << " channels, mask "
                                   << mask.width << " x " << mask.height << ", mode " << mode << ", " << shape);
-  const auto work = workBuffer(filter, shape.size(), mask, shape.edge);
+  const auto work = workBuffer(filter, shape.size(), mask);
   const GuardedMemory value(filter.colours * sizeof(T), GuardedMemory::endsAtGuard);
   std::memcpy(value.begin(), src.value, value.size());
   const auto run = [&](const T* from, int32_t srcStride, T* to, int32_t dstStride) {

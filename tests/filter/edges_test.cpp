@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "kit/bordered_picture.h"
+#include "kit/exceptions.h"
 
 namespace {
 
@@ -66,10 +67,10 @@ struct Filter {
   Kernel kernel;
   int rowsBelow = mask / 20;  // that it reads
 
-  GuardedMemory workBuffer(VekImageSize roi, GuardedMemory::Edge edge = GuardedMemory::endsAtGuard) const {
+  kit::CallerMemory workBuffer(VekImageSize roi) const {
     int32_t size = 0;
     EXPECT_EQ(query(roi, mask, elementOf<S>, elementOf<D>, channels, &size), vekStatusOk);
-    return GuardedMemory(size, edge);
+    return kit::CallerMemory(size);
   }
 };
 
@@ -147,7 +148,7 @@ void expectFilters(const Filter<S, D, channels>& filter, const kit::Shape& shape
   const kit::BorderedPicture<S> src(evenShape, channels, reach, reach, reach, below, mode, 1);
   SCOPED_TRACE(testing::Message() << "types " << elementOf<S> << ", " << elementOf<D> << ", " << filter.colours
                                   << " colours, mask " << filter.mask << ", mode " << mode << ", " << shape);
-  const auto work = filter.workBuffer(shape.size(), shape.edge);
+  const auto work = filter.workBuffer(shape.size());
   const GuardedMemory value(filter.colours * sizeof(S), GuardedMemory::endsAtGuard);
   std::memcpy(value.begin(), src.value, value.size());
   const auto run = [&](const S* from, int32_t srcStride, D* to, int32_t dstStride) {
@@ -247,6 +248,7 @@ TEST(Sharpening, RoundsFloatsInTheOrderOfTheLayout) {
 }
 
 TEST(Sharpening, KeepsWhatIsNotUnderTheMaskOut) {
+  const kit::MaskedExceptions masked;
   const kit::Shape shape = {30, 20, 0, GuardedMemory::endsAtGuard};
   kit::Picture<float> src(shape, 1), dst = src;
   src.forEach([](int, int, int, float& value) { value = 0; });

@@ -64,9 +64,9 @@ TEST(FilterExtremes, DependOnNothingButTheWindow) {
   for (const VekImageSize mask : {VekImageSize{5, 4}, {3, 3}, {5, 5}}) {
     int32_t size = 0;
     vekiFilterMaxBorderGetBufferSize(roi, mask, vekElement32f, 1, &size);
-    std::vector<uint8_t> work(size);
+    const kit::CallerMemory work(size);
     for (const auto& filter : {maxima32f[0], minima32f[0]}) {
-      ASSERT_EQ(filter.run(src.data(), 200, dst.data(), 200, roi, mask, vekBorderReplicate, src.data(), work.data()),
+      ASSERT_EQ(filter.run(src.data(), 200, dst.data(), 200, roi, mask, vekBorderReplicate, src.data(), work.begin()),
                 vekStatusOk);
       for (int y = 8; y < 30; ++y)
         EXPECT_EQ(std::memcmp(&dst[y * 50 + 10], &dst[(y - y / 8 % 2 * 8) * 50 + 20], 40), 0) << "row " << y;

@@ -58,13 +58,12 @@ struct Sizes {
   }
 };
 
-// In a block of just the size that was asked for.
 class Spec {
  public:
   template <class K>
   Spec(const Kernel<K>& k, VekElementType type, int channels)
-      : memory_(Sizes(k, {1, 1}, type, channels).spec, GuardedMemory::endsAtGuard) {
-    auto* const spec = reinterpret_cast<VekFilterBorderSpec*>(memory_.begin());
+      : memory_(Sizes(k, {1, 1}, type, channels).spec) {
+    auto* const spec = memory_.as<VekFilterBorderSpec>();
     VekStatus status;
     if constexpr (k.type == vekElement32f)
       status = vekiFilterBorderInit_32f(k.coefficients.data(), k.size, type, channels, k.rounding, spec);
@@ -72,10 +71,10 @@ class Spec {
       status = vekiFilterBorderInit_16s(k.coefficients.data(), k.size, k.divisor, type, channels, k.rounding, spec);
     EXPECT_EQ(status, vekStatusOk);
   }
-  operator const VekFilterBorderSpec*() const { return reinterpret_cast<const VekFilterBorderSpec*>(memory_.begin()); }
+  operator const VekFilterBorderSpec*() const { return memory_.as<VekFilterBorderSpec>(); }
 
  private:
-  GuardedMemory memory_;
+  kit::CallerMemory memory_;
 };
 
 template <class K>
@@ -96,7 +95,7 @@ void expectFilters(const Filter<T>& filter, const Kernel<K>& kernel, const kit::
   const kit::BorderedPicture<T> src(shape, filter.channels, kernel.left(), kernel.top(), size.width - 1 - kernel.left(),
                                     size.height - 1 - kernel.top(), mode, shape.width + 100 * shape.height);
   const Spec spec(kernel, filter.type, filter.channels);
-  const GuardedMemory work(Sizes(kernel, shape.size(), filter.type, filter.channels).work, shape.edge);
+  const kit::CallerMemory work(Sizes(kernel, shape.size(), filter.type, filter.channels).work);
   auto dst = kit::Picture<T>::random(shape, filter.channels, 2), model = dst;
   ASSERT_EQ(filter.run(src.data(), src.stride(), dst.data(), dst.stride(), shape.size(), mode, src.value,
                        spec, work.begin()), vekStatusOk);
@@ -209,12 +208,12 @@ TEST(FilterBorder, SumsOfZerosHaveNoSignWhereRoundingGoesDown) {
     const Kernel<float> kernel{{width, 1}, std::vector<float>(width, 0.1f)};
     const VekImageSize roi = {23, 1};
     const Spec spec(kernel, vekElement32f, 1);
-    std::vector<uint8_t> work(Sizes(kernel, roi, vekElement32f, 1).work);
+    const kit::CallerMemory work(Sizes(kernel, roi, vekElement32f, 1).work);
     const std::vector<float> zeros(roi.width);
     std::vector<float> sums(roi.width, 1.0f);
     std::fesetround(FE_DOWNWARD);
     vekiFilterBorder_32f_C1R(zeros.data(), 92, sums.data(), 92, roi, vekBorderReplicate, zeros.data(), spec,
-                             work.data());
+                             work.begin());
     std::fesetround(FE_TONEAREST);
     for (const float sum : sums) ASSERT_TRUE(sum == 0 && !std::signbit(sum)) << "kernel width " << width;
   }

@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "border_filter.h"
+#include "kit/exceptions.h"
 #include "vek/median.h"
 
 namespace {
@@ -88,7 +89,7 @@ TEST(FilterMedianBorder, FindsMediansOfMoreThan16BitsOfPixels) {
     const int width = roi.width + mask.width - 1, height = roi.height + mask.height - 1;
     std::vector<T> src(width * height), dst(roi.width * roi.height);
     for (int i = 0; i < width * height; ++i) src[i] = (T)(i % width * 3 + i / width * 7);
-    const GuardedMemory work(size, GuardedMemory::endsAtGuard);
+    const kit::CallerMemory work(size);
     const T* const first = &src[mask.height / 2 * width + mask.width / 2];
     ASSERT_EQ(filter(first, width * (int)sizeof(T), dst.data(), roi.width * (int)sizeof(T), work.begin()), vekStatusOk);
     for (int i = 0; i < roi.width * roi.height; ++i)
@@ -127,14 +128,15 @@ TEST(FilterMedianBorder, FindsTheMiddleOfAllCombinationsOfColumns) {
 
 // A NaN changes no window that it is not in, and -0 is smaller than +0.
 TEST(FilterMedianBorder, OrdersNansAndZerosUnderMasksOfOtherSizes) {
+  const kit::MaskedExceptions masked;
   for (const VekImageSize mask : {VekImageSize{7, 3}, {1, 9}, {7, 1}, {17, 15}}) {
     const VekImageSize roi = {40, 30};
     std::vector<float> src(40 * 30), dst(src.size()), window;
     for (size_t i = 0; i < src.size(); ++i) src[i] = i % 37 == 0 ? NAN : i % 41 == 0 ? -NAN : i % 3 ? 0.0f : -0.0f;
     int32_t size = 0;
     vekiFilterMedianBorderGetBufferSize(roi, mask, vekElement32f, 1, &size);
-    std::vector<uint8_t> work(size);
-    vekiFilterMedianBorder_32f_C1R(src.data(), 160, dst.data(), 160, roi, mask, vekBorderReplicate, 0, work.data());
+    const kit::CallerMemory work(size);
+    vekiFilterMedianBorder_32f_C1R(src.data(), 160, dst.data(), 160, roi, mask, vekBorderReplicate, 0, work.begin());
     for (int y = 0; y < roi.height; ++y)
       for (int x = 0; x < roi.width; ++x) {
         window.clear();
@@ -144,6 +146,22 @@ TEST(FilterMedianBorder, OrdersNansAndZerosUnderMasksOfOtherSizes) {
         const float median = medianOf(window);
         ASSERT_EQ(std::memcmp(&median, &dst[y * 40 + x], 4), 0) << x << ", " << y;
       }
+  }
+}
+
+// Not even that a result is inexact.
+TEST(FilterMedianBorder, RaisesNoExceptionsForIntegers) {
+  const VekImageSize roi = {30, 20};
+  const std::vector<uint16_t> src(30 * 20, 7);
+  std::vector<uint16_t> dst(src.size());
+  for (const VekImageSize mask : {VekImageSize{7, 3}, {17, 15}, {131, 3}, {3, 3}}) {
+    int32_t size = 0;
+    vekiFilterMedianBorderGetBufferSize(roi, mask, vekElement16u, 1, &size);
+    const kit::CallerMemory work(size);
+    _mm_setcsr(_mm_getcsr() & ~_MM_EXCEPT_MASK);
+    vekiFilterMedianBorder_16u_C1R(src.data(), 60, dst.data(), 60, roi, mask, vekBorderReplicate, 0, work.begin());
+    vekiFilterMedianBorder_16u_C1R(dst.data(), 60, dst.data(), 60, roi, mask, vekBorderReplicate, 0, work.begin());
+    EXPECT_EQ(_mm_getcsr() & _MM_EXCEPT_MASK, 0u) << mask.width;
   }
 }
 
@@ -223,7 +241,7 @@ void expectAnchored(auto filter, auto sizeOf, int channels) {
     const VekImagePoint anchor = channels == 3 ? VekImagePoint{0, 0} : VekImagePoint{mask.width - 1, mask.height / 2};
     int32_t size = 0;
     ASSERT_EQ(sizeOf({1, 1}, mask, channels, &size), vekStatusOk);
-    const GuardedMemory work(size, GuardedMemory::endsAtGuard);
+    const kit::CallerMemory work(size);
     expectFiltered<T>(
         channels, channels, mask, anchor,
         [&](const T* src, int32_t srcStride, T* dst, int32_t dstStride, VekImageSize roi) {
@@ -362,6 +380,7 @@ TEST(FilterMedianColor, FindsTheNearestToAllOthers) {
 // Of colours with few values, many are as near as each other. One that is no number, or too bright, changes no window
 // that it is not in.
 TEST(FilterMedianColor, TakesTheFirstOfTheNearestAndForgetsWhatIsPast) {
+  const kit::MaskedExceptions masked;
   for (const float past : {3e38f, INFINITY, NAN})
     for (const int side : {3, 5}) {
       auto src = Picture<float>::random({70, side, 0, GuardedMemory::endsAtGuard}, 3, 1);

@@ -33,17 +33,15 @@ struct Variances {
   float intensity, spatial;
 };
 
-// A spec and a work buffer of exactly the sizes that the library asks for.
 struct Prepared {
-  GuardedMemory spec, work;
+  kit::CallerMemory spec, work;
 
   template <class T>
-  Prepared(const Bilateral<T>& filter, VekImageSize roi, int radius, Variances variances,
-           GuardedMemory::Edge edge = GuardedMemory::endsAtGuard)
-      : spec(sizes(filter, roi, radius).width, edge), work(sizes(filter, roi, radius).height, edge) {
+  Prepared(const Bilateral<T>& filter, VekImageSize roi, int radius, Variances variances)
+      : spec(sizes(filter, roi, radius).width), work(sizes(filter, roi, radius).height) {
     EXPECT_EQ(vekiFilterBilateralBorderInit(vekBilateralGaussian, roi, radius, filter.element, filter.channels,
                                             vekNormKindL1, variances.intensity, variances.spatial,
-                                            (VekBilateralSpec*)spec.begin()), vekStatusOk);
+                                            spec.as<VekBilateralSpec>()), vekStatusOk);
   }
   template <class T>
   static VekImageSize sizes(const Bilateral<T>& filter, VekImageSize roi, int radius) {
@@ -55,8 +53,7 @@ struct Prepared {
   template <class T>
   VekStatus run(const Bilateral<T>& filter, const T* src, int32_t srcStride, T* dst, int32_t dstStride,
                 VekImageSize roi, VekBorderMode mode, const T* value = nullptr) const {
-    return filter.run(src, srcStride, dst, dstStride, roi, mode, value, (const VekBilateralSpec*)spec.begin(),
-                      work.begin());
+    return filter.run(src, srcStride, dst, dstStride, roi, mode, value, spec.as<VekBilateralSpec>(), work.begin());
   }
 };
 
@@ -82,7 +79,7 @@ void expectFilters(const Bilateral<T>& filter, const kit::Shape& shape, int r, V
                                   << ", mode " << mode << ", " << shape);
   const Variances variances = {std::is_same_v<T, float> ? 400000.0f : 5000.0f, 3};
   const kit::BorderedPicture<T> src(shape, filter.channels, r, r, r, r, mode, 1);
-  const Prepared prepared(filter, shape.size(), r, variances, shape.edge);
+  const Prepared prepared(filter, shape.size(), r, variances);
   const auto before = kit::Picture<T>::random(shape, filter.channels, 2);
   auto dst = before, expected = before;
   ASSERT_EQ(prepared.run(filter, src.data(), src.stride(), dst.data(), dst.stride(), shape.size(), mode, src.value),
@@ -162,15 +159,26 @@ TEST(FilterBilateralBorder, LeavesPixelsThatNoOthersResemble) {
         const kit::Shape shape = {18, 9, 0, GuardedMemory::endsAtGuard};
         kit::Picture<T> src(shape, filter.channels), dst = src;
         src.forEach([](int x, int y, int, T& value) { value = (T)(x * 9 + y); });
-        const unsigned before = _mm_getcsr();
-        _mm_setcsr(before & ~_MM_MASK_MASK);  // even where exceptions trap
         const Prepared prepared(filter, shape.size(), radius, variances);
         prepared.run(filter, src.data(), src.stride(), dst.data(), dst.stride(), shape.size(), vekBorderConstant);
-        _mm_setcsr(before);
         ASSERT_EQ(dst, src) << "radius " << radius << ", variances " << variances.intensity << ", "
                             << variances.spatial;
       }
   });
+}
+
+TEST(FilterBilateralBorder, KeepsWhiteWhereRoundingGoesUp) {
+  for (const auto& filter : filters8u)
+    for (const uint32_t mode : {_MM_ROUND_NEAREST, _MM_ROUND_UP}) {
+      const kit::Shape shape = {20, 20, 0, GuardedMemory::endsAtGuard};
+      kit::Picture<uint8_t> src(shape, filter.channels), dst = src;
+      src.forEach([](int, int, int, uint8_t& value) { value = 255; });
+      const Prepared prepared(filter, shape.size(), 1, {100, 1});
+      _MM_SET_ROUNDING_MODE(mode);
+      prepared.run(filter, src.data(), src.stride(), dst.data(), dst.stride(), shape.size(), vekBorderReplicate);
+      _MM_SET_ROUNDING_MODE(_MM_ROUND_NEAREST);
+      ASSERT_EQ(dst, src);
+    }
 }
 
 TEST(FilterBilateralBorder, TakesZeroWhereThereIsNoBorderValue) {
@@ -201,7 +209,7 @@ TEST(FilterBilateralBorder, ChecksPointersSizeBorderAndSpecInThisOrder) {
     forEachFilter([&](const auto& another) {
       const Prepared wrong(another, {2, 2}, 1, {1, 1});
       const bool fits = another.element == filter.element && another.channels == filter.channels;
-      const auto* const spec = (const VekBilateralSpec*)wrong.spec.begin();
+      const auto* const spec = wrong.spec.as<const VekBilateralSpec>();
       EXPECT_EQ(filter.run(image + 8, 8, image + 8, 8, {1, 1}, 0x41, nullptr, spec, work),
                 fits ? vekStatusOk : vekStatusSpecMismatch);
     });

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "kit/exceptions.h"
 #include "kit/picture.h"
 #include "vek/minmax.h"
 
@@ -74,6 +75,7 @@ TEST(BlockMinMax, FindsTheExtremesOfEachBlockAndOfAll) {
 }
 
 TEST(BlockMinMax, FloatsThatAreNoNumbersYieldToTheNextPixel) {
+  const kit::MaskedExceptions masked;
   const float src[4] = {NAN, 3, NAN, 1};
   float low[4], high[4], globalMin, globalMax;
   const auto run = [&](int width, VekImageSize block) {

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "kit/exceptions.h"
 #include "kit/few_values.h"
 #include "vek/minmax.h"
 
@@ -40,6 +41,7 @@ void expectEvery(auto model, auto inPlace, auto outOfPlace) {
   EXPECT_EVERY(T, type, AC4, 4, 3, nullptr, nullptr)
 
 TEST(MinMaxEvery, KeepsTheSmallerOrLarger) {
+  const kit::MaskedExceptions masked;
   EXPECT_EVERY_LAYOUT(uint8_t, 8u, vekiMinEvery_8u_C1R, vekiMaxEvery_8u_C1R)
   EXPECT_EVERY_LAYOUT(uint16_t, 16u, vekiMinEvery_16u_C1R, vekiMaxEvery_16u_C1R)
   EXPECT_EVERY_LAYOUT(int16_t, 16s, nullptr, nullptr)

@@ -1,5 +1,6 @@
 #include <cmath>
 
+#include "kit/exceptions.h"
 #include "kit/few_values.h"
 #include "vek/statistics.h"
 
@@ -63,6 +64,7 @@ void expectPlaces(auto minimum, auto maximum, auto both, auto minimumPlace, auto
   EXPECT_PLACES(T, type, AC4, 4, 3)
 
 TEST(MinMax, FindsTheFirstExtremeOfEachChannel) {
+  const kit::MaskedExceptions masked;
   EXPECT_PLACES_IN_EVERY_LAYOUT(uint8_t, 8u)
   EXPECT_PLACES_IN_EVERY_LAYOUT(uint16_t, 16u)
   EXPECT_PLACES_IN_EVERY_LAYOUT(int16_t, 16s)
@@ -136,6 +138,7 @@ void expectOrder(auto minimum, auto maximum) {
 }
 
 TEST(MinMax, OfFloatsHasAFixedOrder) {
+  const kit::MaskedExceptions masked;
   expectOrder<1>(vekiMin_32f_C1R, vekiMax_32f_C1R);
   expectOrder<3>(vekiMin_32f_C3R, vekiMax_32f_C3R);
   expectOrder<4>(vekiMin_32f_C4R, vekiMax_32f_C4R);

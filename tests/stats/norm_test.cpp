@@ -2,6 +2,7 @@
 #include <cmath>
 #include <limits>
 
+#include "kit/exceptions.h"
 #include "kit/picture.h"
 #include "vek/norms.h"
 
@@ -289,6 +290,7 @@ void expectLargest(int lanes, int lanesOfRelative, auto of, auto difference, aut
 }
 
 TEST(Norm, OfFloatsThatAreNoNumbers) {
+  const kit::MaskedExceptions masked;
   expectLargest<1>(8, 4, vekiNorm_Inf_32f_C1R, vekiNormDiff_Inf_32f_C1R, vekiNormRel_Inf_32f_C1R);
   expectLargest<3>(12, 12, vekiNorm_Inf_32f_C3R, vekiNormDiff_Inf_32f_C3R, vekiNormRel_Inf_32f_C3R);
   expectLargest<4>(8, 4, vekiNorm_Inf_32f_C4R, vekiNormDiff_Inf_32f_C4R, vekiNormRel_Inf_32f_C4R);
@@ -315,6 +317,7 @@ TEST(NormRel, AReferenceOfZeroGivesAWarning) {
     EXPECT_EQ(norms[2], 0.25);
   }
   const float one = 1, none = NAN;
+  const kit::MaskedExceptions masked;
   EXPECT_EQ(vekiNormRel_Inf_32f_C1R(&one, 4, &none, 4, {1, 1}, norms), vekStatusZeroDenominatorWarning);
   EXPECT_EQ(vekiNormRel_L1_32f_C1R(&one, 4, &none, 4, {1, 1}, norms, 0), vekStatusZeroDenominatorWarning);
   EXPECT_EQ(norms[0], INFINITY);

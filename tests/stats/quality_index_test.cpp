@@ -18,7 +18,7 @@ void expectIndex(VekElementType type, VekChannelCode code, auto qualityIndex) {
     });
     int32_t size;
     ASSERT_EQ(vekiQualityIndexGetBufferSize(type, code, shape.size(), &size), vekStatusOk);
-    kit::GuardedMemory buffer(size, kit::GuardedMemory::endsAtGuard);
+    const kit::CallerMemory buffer(size);
     float index[5] = {7, 7, 7, 7, 7};
     const VekStatus status =
         qualityIndex(a.data(), a.stride(), c.data(), c.stride(), shape.size(), index, buffer.begin());
@@ -54,9 +54,9 @@ TEST(QualityIndex, OfEveryTypeAndLayout) {
 
 TEST(QualityIndex, AnUndefinedChannelLeavesTheOthers) {
   const uint8_t image[6] = {1, 5, 2, 3, 5, 9};
-  std::vector<uint8_t> buffer(496);
+  const kit::CallerMemory buffer(496);
   float index[3];
-  EXPECT_EQ(vekiQualityIndex_8u32f_C3R(image, 6, image, 6, {2, 1}, index, buffer.data()), vekStatusQualityUndefined);
+  EXPECT_EQ(vekiQualityIndex_8u32f_C3R(image, 6, image, 6, {2, 1}, index, buffer.begin()), vekStatusQualityUndefined);
   EXPECT_NEAR(index[0], 1, 1e-6);
   EXPECT_TRUE(std::isnan(index[1]));
   EXPECT_NEAR(index[2], 1, 1e-6);

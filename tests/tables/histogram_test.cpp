@@ -8,6 +8,7 @@
 #include <limits>
 #include <numeric>
 
+#include "kit/exceptions.h"
 #include "kit/picture.h"
 
 namespace {
@@ -27,12 +28,11 @@ struct Arguments {
   }
 };
 
-// A spec and a work buffer of just the sizes asked for, at whatever addresses that gives.
 class Histogram {
  public:
   Histogram(VekElementType type, const Levels& levels) : Histogram(type, Arguments(levels)) {}
 
-  operator const VekHistogramSpec*() const { return (const VekHistogramSpec*)spec_.begin(); }
+  operator const VekHistogramSpec*() const { return spec_.as<VekHistogramSpec>(); }
   uint8_t* buffer() const { return buffer_.size() == 0 ? nullptr : buffer_.begin(); }
 
   Levels levels() const {
@@ -53,12 +53,11 @@ class Histogram {
           return sizes;
         }()) {}
   Histogram(VekElementType type, const Arguments& a, std::pair<int32_t, int32_t> sizes)
-      : spec_(sizes.first, kit::GuardedMemory::endsAtGuard), buffer_(sizes.second, kit::GuardedMemory::endsAtGuard),
-        channels_(a.channels), counts_(a.counts, a.counts + a.channels) {
-    EXPECT_EQ(vekiHistogramInit(type, a.levels, a.counts, a.channels, (VekHistogramSpec*)spec_.begin()), vekStatusOk);
+      : spec_(sizes.first), buffer_(sizes.second), channels_(a.channels), counts_(a.counts, a.counts + a.channels) {
+    EXPECT_EQ(vekiHistogramInit(type, a.levels, a.counts, a.channels, spec_.as<VekHistogramSpec>()), vekStatusOk);
   }
 
-  kit::GuardedMemory spec_, buffer_;
+  kit::CallerMemory spec_, buffer_;
   int32_t channels_;
   std::vector<int32_t> counts_;
 };
@@ -130,7 +129,7 @@ TEST(Histogram, Floats) {
   expectCounts<float, 4>(vekElement32f, levels, vekiHistogram_32f_C4R);
 }
 
-// Levels of every kind, and pixels that are levels, lie beside them, or are no numbers.
+// Levels of every kind, and pixels that are levels, lie beside them or far away, or are no numbers.
 TEST(Histogram, FloatsAtTheLevels) {
   const float largest = std::numeric_limits<float>::max(), smallest = std::numeric_limits<float>::denorm_min();
   std::vector<float> powers, crowd = evenly(0, 1, 400);
@@ -143,6 +142,8 @@ TEST(Histogram, FloatsAtTheLevels) {
                         {-infinity, infinity},
                         {-infinity, 3, infinity},
                         {-largest, largest},
+                        {-3e38f, 0, 3e38f},
+                        {0, 1e-30f},
                         {-largest, -1, 0, largest, infinity},
                         {-smallest, 0, smallest},
                         {16777216, 16777218, 16777220},
@@ -152,16 +153,24 @@ TEST(Histogram, FloatsAtTheLevels) {
                         open};
   for (const auto& levels : cases) {
     SCOPED_TRACE(testing::Message() << levels.size() << " levels from " << levels[0] << " to " << levels.back());
-    std::vector<float> pixels = {-infinity, infinity, NAN, -NAN, -0.0f, 0.0f, largest, -largest};
-    for (const float level : levels)
+    std::vector<float> pixels = {-infinity, infinity, -0.0f, 0.0f, largest, -largest};
+    for (const float level : levels) {
+      const kit::MaskedExceptions masked;  // beyond the largest one
       pixels.insert(pixels.end(), {level, std::nextafter(level, -infinity), std::nextafter(level, infinity)});
+    }
     for (const int height : {1, 7}) {  // few pixels are looked up in another way
       kit::Picture<float> src({(int)pixels.size(), height, 1, kit::GuardedMemory::endsAtGuard}, 1);
       src.forEach([&](int x, int, int, float& value) { value = pixels[x]; });
-      for (const uint32_t mode : {_MM_ROUND_DOWN, _MM_ROUND_UP, _MM_ROUND_NEAREST}) {
-        _MM_SET_ROUNDING_MODE(mode);
+      const uint32_t before = _mm_getcsr();
+      for (const uint32_t mode : {_MM_ROUND_DOWN, _MM_ROUND_UP, _MM_FLUSH_ZERO_ON}) {
+        _mm_setcsr(before | mode);
         expectCounts<float, 1>(vekElement32f, {levels}, vekiHistogram_32f_C1R, src);
       }
+      _mm_setcsr(before);
+
+      const kit::MaskedExceptions masked;
+      src.forEach([&](int x, int, int, float& value) { if (x % 3 == 0) value = x % 2 ? NAN : -NAN; });
+      expectCounts<float, 1>(vekElement32f, {levels}, vekiHistogram_32f_C1R, src);
     }
   }
 }
@@ -242,6 +251,7 @@ TEST(HistogramSpec, Sizes) {
 TEST(HistogramSpec, ChecksOfTheInitialisations) {
   uint8_t memory[48 + 4 * 9], before[sizeof(memory)];
   auto* const spec = (VekHistogramSpec*)memory;
+  const kit::MaskedExceptions masked;
   const float up[3] = {1, 2, 3}, same[3] = {1, 2, 2}, noNumber[3] = {1, NAN, 3};
   const float *good[4] = {up, up, up}, *noSecond[4] = {up, nullptr, up}, *equal[4] = {up, same, up},
               *undefined[4] = {up, up, noNumber};

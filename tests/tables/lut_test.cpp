@@ -7,6 +7,7 @@
 #include <map>
 #include <numeric>
 
+#include "kit/exceptions.h"
 #include "kit/picture.h"
 
 namespace {
@@ -47,7 +48,6 @@ int32_t sizeOf(VekInterpolationMethod method, VekElementType type, VekChannelCod
   return size;
 }
 
-// In memory of just the size asked for, at whatever address that gives.
 template <class T>
 class Lut {
  public:
@@ -55,17 +55,17 @@ class Lut {
   Lut(VekInterpolationMethod method, VekChannelCode layout, const std::vector<Curve<P>>& curves)
       : Lut(method, layout, Arguments<P>(curves)) {}
 
-  operator const VekLutSpec*() const { return (const VekLutSpec*)memory_.begin(); }
+  operator const VekLutSpec*() const { return memory_.as<VekLutSpec>(); }
 
  private:
   template <class P>
   Lut(VekInterpolationMethod method, VekChannelCode layout, const Arguments<P>& a)
-      : memory_(sizeOf(method, typeOf<T>, layout, a.counts), kit::GuardedMemory::endsAtGuard) {
-    EXPECT_EQ(init(T(), method, layout, VekImageSize{1, 1}, a.values, a.levels, a.counts, (VekLutSpec*)memory_.begin()),
+      : memory_(sizeOf(method, typeOf<T>, layout, a.counts)) {
+    EXPECT_EQ(init(T(), method, layout, VekImageSize{1, 1}, a.values, a.levels, a.counts, memory_.as<VekLutSpec>()),
               vekStatusOk);
   }
 
-  kit::GuardedMemory memory_;
+  kit::CallerMemory memory_;
 };
 
 VekStatus applyInPlace(uint8_t* row, int32_t n, const VekLutSpec* lut) { return vekiLUT_8u_C1IR(row, n, {n, 1}, lut); }
@@ -171,15 +171,29 @@ TEST(Lut, CurvesOfWords) {
 
 constexpr float infinity = std::numeric_limits<float>::infinity();
 
+void expectCurve(VekInterpolationMethod method, const Curve<float>& curve, const std::vector<float>& elements,
+                 const std::vector<float>& expected) {
+  auto row = elements;
+  const Lut<float> lut(method, vekChannelsC1, std::vector{curve});
+  EXPECT_EQ(applyInPlace(row.data(), (int32_t)row.size(), lut), vekStatusOk);
+  for (size_t i = 0; i < row.size(); ++i)
+    EXPECT_EQ(std::bit_cast<uint32_t>(row[i]), std::bit_cast<uint32_t>(expected[i]))
+        << elements[i] << " gives " << row[i] << ", method " << method << ", levels "
+        << testing::PrintToString(curve.levels);
+}
+
 TEST(Lut, CurvesOfFloats) {
   const float signalling = std::bit_cast<float>(0x7F812345);
   const float noNumber = std::bit_cast<float>(0xFFC54321);
-  struct Case {
+  expectCurve(vekInterpLinear, {{0, 5, 5, 6}, {1, 2, 3, 4}}, {4, 5, 5.5f, -3e38f}, {1.8f, 3, 3.5f, -3e38f});
+  expectCurve(vekInterpCubic, {{0, 1, 2, 3, 3}, {0, 1, 4, 9, 16}}, {0.5f, 1.5f}, {0.25f, 2.25f});
+
+  const kit::MaskedExceptions masked;
+  const struct {
     VekInterpolationMethod method;
     Curve<float> curve;
     std::vector<float> elements, expected;
-  };
-  const Case cases[] = {
+  } cases[] = {
       {vekInterpNearest, {{0, 1, 2}, {10, signalling, 30}}, {-0.0f, 0.5f, 1.5f, 2, -1, signalling, noNumber},
        {10, 10, signalling, 2, -1, signalling, noNumber}},
       {vekInterpLinear, {{0, 1, 2}, {10, 20, 30}}, {0.5f, 1, 1.75f, 2, -1, infinity, signalling},
@@ -195,15 +209,7 @@ TEST(Lut, CurvesOfFloats) {
       {vekInterpNearest, {{0, 2, 1, 3}, {1, 2, 3, 4}}, {0.5f, 1.5f, 2.5f, 3}, {1, 1, 3, 3}},
       {vekInterpNearest, {{0, noNumber, 1, 3}, {1, 2, 3, 4}}, {0.5f, 1.5f, -1}, {0.5f, 3, -1}},
   };
-  for (const Case& c : cases) {
-    auto row = c.elements;
-    const Lut<float> lut(c.method, vekChannelsC1, std::vector{c.curve});
-    EXPECT_EQ(applyInPlace(row.data(), (int32_t)row.size(), lut), vekStatusOk);
-    for (size_t i = 0; i < row.size(); ++i)
-      EXPECT_EQ(std::bit_cast<uint32_t>(row[i]), std::bit_cast<uint32_t>(c.expected[i]))
-          << c.elements[i] << " gives " << row[i] << ", method " << c.method << ", levels "
-          << testing::PrintToString(c.curve.levels);
-  }
+  for (const auto& c : cases) expectCurve(c.method, c.curve, c.elements, c.expected);
 }
 
 // --- Layouts ------------------------------------------------------------------------------------------------------
