@@ -135,6 +135,7 @@ bool isMethod(VekInterpolationMethod method, bool hasCatmullRom = false) {
 int64_t coordinates(int64_t width) { return 8 * width; }
 int64_t spansAndSlack(RowRange rows) { return ((8 * (rows.count() - 1) + 55) & ~(int64_t)31) + 64; }
 
+[[gnu::noinline]]
 VekStatus getBufferSize(const Regions& r, VekTransformDirection direction, const double coeffs[2][4],
                         int32_t interpolation, int32_t* bufferSize) {
   Check check;
@@ -159,6 +160,7 @@ VekStatus getBufferSize(const Regions& r, VekTransformDirection direction, const
   return report(spansAndSlack(outline.rows) + (method == vekInterpCubicLagrange ? row : 0), bufferSize);
 }
 
+[[gnu::noinline]]
 VekStatus getQuadBufferSize(const Regions& r, const double srcQuad[4][2], const double dstQuad[4][2],
                             int32_t interpolation, int32_t* bufferSize) {
   Check check;
@@ -221,8 +223,7 @@ class BlockSampler {
   BlockSampler(const PointMapping<float>& mapping, bool isInside, double shift = 0)
       : mapping_(&mapping), isInside_(isInside), shift_(shift) {}
 
-  void operator()(PointBlock& points, int count, uint8_t* dst) const {
-    for (double* const p : {points.x, points.y}) store(p + count, broadcast<4>(0.0));  // raises no exceptions
+  void operator()(const PointBlock& points, int count, uint8_t* dst) const {
     if (sample_) return sample_(src_, points.x, points.y, count, dst);
     float x[PointBlock::size + 4], y[PointBlock::size + 4];
     const Window w = mapping_->region;
@@ -384,18 +385,7 @@ BilinearMap affineFromQuad(const Quad& q, const Box& box) {
   return {{{0, m0, m1, box.x0 - m0 * q[0].x - m1 * q[0].y}, {0, m3, m4, box.y0 - q[0].x * m3 - q[0].y * m4}}};
 }
 
-// What underflows on the way to a pixel is none of the caller's business.
-class HiddenUnderflow {
- public:
-  HiddenUnderflow() : previous_(setMxcsrMasked(_MM_MASK_UNDERFLOW, _MM_MASK_UNDERFLOW)) {}
-  ~HiddenUnderflow() { setMxcsrMasked(previous_, _MM_MASK_UNDERFLOW | _MM_EXCEPT_UNDERFLOW); }
-  HiddenUnderflow(const HiddenUnderflow&) = delete;
-
- private:
-  uint32_t previous_;
-};
-
-VekStatus warpForward(const Warp& w, const double coeffs[2][4]) {
+[[gnu::noinline]] VekStatus warpForward(const Warp& w, const double coeffs[2][4]) {
   if (!coeffs) return vekStatusNullPointer;
   const BilinearMap map = BilinearMap::of(coeffs);
   Check check;
@@ -409,7 +399,6 @@ VekStatus warpForward(const Warp& w, const double coeffs[2][4]) {
   if (Check plan = planForward(map, w.regions, outline)) return plan;
   const Box source = boxOf(w.regions.source());
   if (map.isAffine()) {
-    const HiddenUnderflow hidden;
     makeAffine(w, outline, affineFromQuad(outline.quad, source));
   } else {
     const InverseBilinear toSrc(outline.quad, source);
@@ -419,7 +408,7 @@ VekStatus warpForward(const Warp& w, const double coeffs[2][4]) {
   return vekStatusOk;
 }
 
-VekStatus warpBackward(const Warp& w, const double coeffs[2][4]) {
+[[gnu::noinline]] VekStatus warpBackward(const Warp& w, const double coeffs[2][4]) {
   if (!coeffs) return vekStatusNullPointer;
   const BilinearMap map = BilinearMap::of(coeffs);
   Check check;
@@ -443,7 +432,7 @@ VekStatus warpBackward(const Warp& w, const double coeffs[2][4]) {
   return vekStatusOk;
 }
 
-VekStatus warpQuad(const Warp& w, const double srcQuad[4][2], const double dstQuad[4][2]) {
+[[gnu::noinline]] VekStatus warpQuad(const Warp& w, const double srcQuad[4][2], const double dstQuad[4][2]) {
   Check check;
   if (w.regions.check(check.pointers(srcQuad, dstQuad, w.src.data, w.dst.data, w.workBuffer))
           .strides(w.src.stride, w.dst.stride)
@@ -476,12 +465,14 @@ using namespace vek;
 VEK_EXPORT vekiWarpBilinearGetBufferSize(VekImageSize srcSize, VekImageRect srcRoi, VekImageRect dstRoi,
                                          VekTransformDirection direction, const double coeffs[2][4],
                                          VekInterpolationMethod interpolation, int32_t* bufferSize) {
+  const HiddenExceptions hidden;
   return getBufferSize({srcSize, srcRoi, dstRoi}, direction, coeffs, interpolation, bufferSize);
 }
 
 VEK_EXPORT vekiWarpBilinearQuadGetBufferSize(VekImageSize srcSize, VekImageRect srcRoi, const double srcQuad[4][2],
                                              VekImageRect dstRoi, const double dstQuad[4][2],
                                              VekInterpolationMethod interpolation, int32_t* bufferSize) {
+  const HiddenExceptions hidden;
   return getQuadBufferSize({srcSize, srcRoi, dstRoi}, srcQuad, dstQuad, interpolation, bufferSize);
 }
 
@@ -494,6 +485,7 @@ VEK_EXPORT vekiWarpBilinearQuadGetBufferSize(VekImageSize srcSize, VekImageRect 
       const Pixel##type* src, VekImageSize srcSize, int32_t srcStride, VekImageRect srcRoi,                \
       Pixel##type* dst, int32_t dstStride, VekImageRect dstRoi, const double coeffs[2][4],                 \
       VekInterpolationMethod interpolation, uint8_t* workBuffer) {                                         \
+    const HiddenExceptions hidden;                                                                         \
     return warp(WARP(type, layout), coeffs);                                                               \
   }
 #define FORMS(type, layout)                                                                                \
@@ -503,6 +495,7 @@ VEK_EXPORT vekiWarpBilinearQuadGetBufferSize(VekImageSize srcSize, VekImageRect 
       const Pixel##type* src, VekImageSize srcSize, int32_t srcStride, VekImageRect srcRoi,                \
       const double srcQuad[4][2], Pixel##type* dst, int32_t dstStride, VekImageRect dstRoi,                \
       const double dstQuad[4][2], VekInterpolationMethod interpolation, uint8_t* workBuffer) {             \
+    const HiddenExceptions hidden;                                                                         \
     return warpQuad(WARP(type, layout), srcQuad, dstQuad);                                                 \
   }
 VEK_OPAQUE_LAYOUTS(FORMS, 8u)

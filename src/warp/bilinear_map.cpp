@@ -144,10 +144,6 @@ int InverseRows::Run::next(PointBlock& block) {
   q_ = q;
   r_ = r;
   left_ -= count;
-  // What stands behind the last raises no exceptions.
-  store(divisor + count, broadcast<4>(1.0));
-  store(block.x + count, broadcast<4>(0.0));
-  store(block.y + count, broadcast<4>(0.0));
   // f(p, q, r) gives x and y.
   const auto solve = [&](auto f) __attribute__((always_inline)) {
     for (int i = 0; i < count; i += 4) {

@@ -52,9 +52,10 @@ double turn(Point a, Point b, Point c) { return (b.x - a.x) * (c.y - b.y) - (b.y
 bool isClockwise(const Quad& q) { return turn(q[2], q[3], q[0]) > 0; }
 
 bool isConvex(const Quad& q) {
+  for (const Point& p : q)
+    if (!isFinite64f(p.x) || !isFinite64f(p.y)) return false;
   const bool clockwise = isClockwise(q);
   for (int i = 0; i < 4; ++i) {
-    if (!isFinite64f(q[i].x) || !isFinite64f(q[i].y)) return false;
     const double t = turn(q[(i + 3) % 4], q[i], q[(i + 1) % 4]);
     if (clockwise ? !(t > 0) : !(t < 0)) return false;
   }

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "frame/exports.h"
+#include "frame/fp_control.h"
 #include "warp/plan.h"
 #include "warp/scaling.h"
 
@@ -51,16 +52,15 @@ RowRange cover(const Quad& quad, VekImageSize dst, RowSpan* spans) {
 VekStatus planTables(WarpSpec& spec, const Transform& toDst, TablePlan& plan, VekStatus& status) {
   const Coverage coverage(spec);
   const bool isCubic = spec.interpolation == vekInterpCubic;
-  const Quad inner = quadOf(toDst, coverage.inner);
+  const Quad inner = quadOf(toDst, coverage.inner), outer = quadOf(toDst, coverage.outer);
   const bool isSound = isConvex(inner);
   if (!isSound && (!isCubic || spec.mode() == vekBorderFromMemory)) return vekStatusSingularTransform;
+  if (coverage.hasOuter && !isConvex(outer)) return vekStatusSingularTransform;
   plan.add(spec.inner, [&](RowSpan* spans) {
     return isSound && coverage.inner.hasArea() ? cover(inner, spec.dst, spans) : RowRange();
   });
   settleInner(spec, status);
   if (!coverage.hasOuter) return vekStatusOk;
-  const Quad outer = quadOf(toDst, coverage.outer);
-  if (!isConvex(outer)) return vekStatusSingularTransform;
   plan.add(spec.outer, [&](RowSpan* spans) { return cover(outer, spec.dst, spans); });
   settleOuter(spec, status);
   return vekStatusOk;
@@ -111,6 +111,7 @@ bool findShift(WarpSpec& spec, const AffineMap& map, VekTransformDirection direc
   return true;
 }
 
+[[gnu::noinline]]
 VekStatus getAffineSize(const WarpRequest& r, const double coeffs[2][3], VekTransformDirection direction,
                         int32_t* specSize, int32_t* initBufferSize) {
   if (Check check = Check()
@@ -130,16 +131,17 @@ VekStatus getAffineSize(const WarpRequest& r, const double coeffs[2][3], VekTran
     return check;
   WarpSpec spec = makeSpec(r, vekWarpKindAffine);
   VekStatus status = vekStatusOk;
-  TablePlan plan(nullptr);
+  TablePlan plan;
   ScalingSizes scaling;
   // Whether a cubic warp may copy depends on its parameters, which this query is not told.
   if (r.interpolation == vekInterpCubic || !findShift(spec, map, direction, status)) {
     if (Check check = planTables(spec, map.toDst, plan, status)) return check;
-    scaling = planScaling(spec, map.toDst, plan, nullptr);
+    scaling = planScaling(spec, map.toDst, plan);
   }
   return reportSizes(plan.size() + scaling.spec, scaling.init, status, specSize, initBufferSize);
 }
 
+[[gnu::noinline]]
 VekStatus initAffine(const WarpRequest& r, const double coeffs[2][3], VekTransformDirection direction,
                      VekWarpSpec* memory, const void* initBuffer) {
   if (Check check = Check()
@@ -159,7 +161,7 @@ VekStatus initAffine(const WarpRequest& r, const double coeffs[2][3], VekTransfo
   if ((r.interpolation == vekInterpCubic && r.cubicB != 0) || !findShift(spec, map, direction, status)) {
     TablePlan plan(memory);
     if (Check check = planTables(spec, map.toDst, plan, status)) return check;
-    planScaling(spec, map.toDst, plan, memory);
+    planScaling(spec, map.toDst, plan);
   }
   return finishSpec(spec, quadOf(map.toDst, boxOf(spec.roi)), status, memory);
 }
@@ -212,6 +214,7 @@ VekStatus planPerspective(WarpSpec& spec, VekImageRect roi, const Transform& giv
   return planTables(spec, toDst, plan, status);
 }
 
+[[gnu::noinline]]
 VekStatus getPerspectiveSize(const WarpRequest& r, VekImageRect roi, const double coeffs[3][3],
                              VekTransformDirection direction, int32_t* specSize, int32_t* initBufferSize) {
   if (Check check = Check()
@@ -228,13 +231,14 @@ VekStatus getPerspectiveSize(const WarpRequest& r, VekImageRect roi, const doubl
   WarpSpec spec = makeSpec(r, vekWarpKindPerspective);
   VekStatus status = vekStatusOk;
   Transform toDst;
-  TablePlan plan(nullptr);
+  TablePlan plan;
   if (Check check = planPerspective(spec, roi, Transform::perspective(coeffs), direction, toDst, plan, status))
     return check;
   if (status == vekStatusRegionClippedWarning) status = vekStatusOk;
   return reportSizes(plan.size(), initSlack, status, specSize, initBufferSize);
 }
 
+[[gnu::noinline]]
 VekStatus initPerspective(const WarpRequest& r, VekImageRect roi, const double coeffs[3][3],
                           VekTransformDirection direction, VekWarpSpec* memory, const void* initBuffer) {
   if (Check check = Check()
@@ -288,6 +292,7 @@ VEK_EXPORT vekiWarpAffineGetSize(VekImageSize srcSize, VekImageSize dstSize, Vek
                                  const double coeffs[2][3], VekInterpolationMethod interpolation,
                                  VekTransformDirection direction, VekBorderMode borderMode, int32_t* specSize,
                                  int32_t* initBufferSize) {
+  const HiddenExceptions hidden;
   return getAffineSize({interpolation, srcSize, dstSize, elementType, borderMode}, coeffs, direction, specSize,
                        initBufferSize);
 }
@@ -296,6 +301,7 @@ VEK_EXPORT vekiWarpPerspectiveGetSize(VekImageSize srcSize, VekImageRect srcRoi,
                                       VekElementType elementType, const double coeffs[3][3],
                                       VekInterpolationMethod interpolation, VekTransformDirection direction,
                                       VekBorderMode borderMode, int32_t* specSize, int32_t* initBufferSize) {
+  const HiddenExceptions hidden;
   return getPerspectiveSize({interpolation, srcSize, dstSize, elementType, borderMode}, srcRoi, coeffs, direction,
                             specSize, initBufferSize);
 }
@@ -306,6 +312,7 @@ VEK_EXPORT vekiWarpPerspectiveGetSize(VekImageSize srcSize, VekImageRect srcRoi,
                                           const double coeffs[2][3], VekTransformDirection direction,                 \
                                           int32_t channelCount, VekBorderMode borderMode, const double* borderValue,  \
                                           int32_t smoothEdge, VekWarpSpec* spec) {                                    \
+    const HiddenExceptions hidden;                                                                                    \
     return initAffine({vekInterp##Method, srcSize, dstSize, elementType, borderMode, channelCount, borderValue,       \
                        smoothEdge},                                                                                   \
                       coeffs, direction, spec, spec);                                                                 \
@@ -314,6 +321,7 @@ VEK_EXPORT vekiWarpPerspectiveGetSize(VekImageSize srcSize, VekImageRect srcRoi,
       VekImageSize srcSize, VekImageRect srcRoi, VekImageSize dstSize, VekElementType elementType,                    \
       const double coeffs[3][3], VekTransformDirection direction, int32_t channelCount, VekBorderMode borderMode,     \
       const double* borderValue, int32_t smoothEdge, VekWarpSpec* spec) {                                             \
+    const HiddenExceptions hidden;                                                                                    \
     return initPerspective({vekInterp##Method, srcSize, dstSize, elementType, borderMode, channelCount, borderValue,  \
                             smoothEdge},                                                                              \
                            srcRoi, coeffs, direction, spec, spec);                                                    \
@@ -325,6 +333,7 @@ VEK_EXPORT vekiWarpAffineCubicInit(VekImageSize srcSize, VekImageSize dstSize, V
                                    const double coeffs[2][3], VekTransformDirection direction, int32_t channelCount,
                                    double valueB, double valueC, VekBorderMode borderMode, const double* borderValue,
                                    int32_t smoothEdge, VekWarpSpec* spec, uint8_t* initBuffer) {
+  const HiddenExceptions hidden;
   return initAffine({vekInterpCubic, srcSize, dstSize, elementType, borderMode, channelCount, borderValue, smoothEdge,
                      valueB, valueC},
                     coeffs, direction, spec, initBuffer);
@@ -335,6 +344,7 @@ VEK_EXPORT vekiWarpPerspectiveCubicInit(VekImageSize srcSize, VekImageRect srcRo
                                         VekTransformDirection direction, int32_t channelCount, double valueB,
                                         double valueC, VekBorderMode borderMode, const double* borderValue,
                                         int32_t smoothEdge, VekWarpSpec* spec, uint8_t* initBuffer) {
+  const HiddenExceptions hidden;
   return initPerspective({vekInterpCubic, srcSize, dstSize, elementType, borderMode, channelCount, borderValue,
                           smoothEdge, valueB, valueC},
                          srcRoi, coeffs, direction, spec, initBuffer);

@@ -119,7 +119,6 @@ void PointMapping<P>::operator()(const P* x, const P* y, int count, uint8_t* dst
   Block<P> points;
   std::memcpy(points.x, x, count * sizeof(P));
   std::memcpy(points.y, y, count * sizeof(P));
-  for (P* const p : {points.x, points.y}) store(p + count, broadcast<4>((P)0));  // raises no exceptions
   const uint64_t inside = pointsWithin(points, count, region, (P)0);
   const uint64_t beside = blend ? pointsWithin(points, count, region, (P)1) & ~inside : 0;
   uint64_t hasTaps = inside;  // all that it needs

@@ -41,7 +41,8 @@ constexpr bool isSourceHeight(int32_t height, VekElementType type) {
 // Lays out the tables of a spec behind it, and fills them where the spec has memory.
 class TablePlan {
  public:
-  explicit TablePlan(VekWarpSpec* memory) : memory_(memory) {}
+  TablePlan() = default;
+  explicit TablePlan(VekWarpSpec* memory) : memory_(&warpSpec(memory)) {}
 
   // rows = cover(spans), where `spans` may be null.
   template <class F>
@@ -53,12 +54,13 @@ class TablePlan {
     size_ += (count == 0 ? 3 : count + 2) * sizeof(RowSpan);
   }
 
+  WarpSpec* memory() const { return memory_; }
   int64_t end() const { return end_; }    // of the tables
   int64_t size() const { return size_; }  // as the queries report it
 
  private:
-  VekWarpSpec* memory_;
-  int64_t end_ = headerSize, size_ = headerSize;
+  WarpSpec* memory_ = nullptr;
+  int64_t end_ = sizeof(WarpSpec), size_ = headerSize;
 };
 
 // The spec but for transform and tables.

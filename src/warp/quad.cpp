@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "frame/exports.h"
+#include "frame/fp_control.h"
 #include "warp/plan.h"
 
 namespace vek {
@@ -71,6 +72,7 @@ constexpr bool isElementOf(VekWarpKind kind, VekElementType type) {
   return isElement(type) || (type == vekElement64f && kind != vekWarpKindPerspective);
 }
 
+[[gnu::noinline]]
 VekStatus getQuadSize(const WarpRequest& r, const double srcQuad[4][2], const double dstQuad[4][2], VekWarpKind kind,
                       int32_t* specSize, int32_t* initBufferSize) {
   if (Check check = Check()
@@ -86,12 +88,13 @@ VekStatus getQuadSize(const WarpRequest& r, const double srcQuad[4][2], const do
   const Quad src = asQuad(srcQuad), dst = asQuad(dstQuad);
   if (!isConvex(src) || !isConvex(dst)) return vekStatusDegenerateQuad;
   WarpSpec spec = makeSpec(r, kind);
-  TablePlan plan(nullptr);
+  TablePlan plan;
   VekStatus status = planQuads(spec, src, QuadMap(src, dst, kind), plan);
   if (spec.inner.rows.isEmpty()) status = vekStatusNoDestinationOverlapWarning;
   return reportSizes(plan.size(), initSlack, status, specSize, initBufferSize);
 }
 
+[[gnu::noinline]]
 VekStatus initQuad(const WarpRequest& r, const double srcQuad[4][2], const double dstQuad[4][2], VekWarpKind kind,
                    VekWarpSpec* memory, const void* initBuffer) {
   if (Check check = Check()
@@ -128,6 +131,7 @@ VEK_EXPORT vekiWarpQuadGetSize(VekImageSize srcSize, const double srcQuad[4][2],
                                const double dstQuad[4][2], VekWarpKind transform, VekElementType elementType,
                                VekInterpolationMethod interpolation, VekBorderMode borderMode, int32_t* specSize,
                                int32_t* initBufferSize) {
+  const HiddenExceptions hidden;
   return getQuadSize({interpolation, srcSize, dstSize, elementType, borderMode}, srcQuad, dstQuad, transform, specSize,
                      initBufferSize);
 }
@@ -138,6 +142,7 @@ VEK_EXPORT vekiWarpQuadGetSize(VekImageSize srcSize, const double srcQuad[4][2],
                                         const double dstQuad[4][2], VekWarpKind transform, VekElementType elementType, \
                                         int32_t channelCount, VekBorderMode borderMode, const double*,                 \
                                         int32_t smoothEdge, VekWarpSpec* spec) {                                       \
+    const HiddenExceptions hidden;                                                                                     \
     return initQuad({vekInterp##Method, srcSize, dstSize, elementType, borderMode, channelCount, nullptr, smoothEdge}, \
                     srcQuad, dstQuad, transform, spec, spec);                                                          \
   }
@@ -148,6 +153,7 @@ VEK_EXPORT vekiWarpQuadCubicInit(VekImageSize srcSize, const double srcQuad[4][2
                                  const double dstQuad[4][2], VekWarpKind transform, VekElementType elementType,
                                  int32_t channelCount, double valueB, double valueC, VekBorderMode borderMode,
                                  const double*, int32_t smoothEdge, VekWarpSpec* spec, uint8_t* initBuffer) {
+  const HiddenExceptions hidden;
   return initQuad({vekInterpCubic, srcSize, dstSize, elementType, borderMode, channelCount, nullptr, smoothEdge, valueB,
                    valueC},
                   srcQuad, dstQuad, transform, spec, initBuffer);

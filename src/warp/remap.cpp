@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "frame/exports.h"
+#include "frame/fp_control.h"
 #include "warp/map_samplers.h"
 
 namespace vek {
@@ -57,6 +58,7 @@ struct Maps {
 };
 
 template <class P>
+[[gnu::noinline]]
 void remap(const PointMapping<P>& mapping, const Maps<P>& maps, Image<uint8_t> dst, VekImageSize size) {
   const int pixelSize = mapping.channels * mapping.elementSize;
   // By parts whose source rows stay in the cache where maps turn the picture.
@@ -96,6 +98,7 @@ VekStatus remap(Layout, Image<const T> src, VekImageSize srcSize, VekImageRect s
   const PointMapping<P> mapping({reinterpret_cast<const uint8_t*>(src.data), src.stride}, srcSize, region,
                                 samplerOf<T, channels>(method, hasSmoothEdge), channels, colours, sizeof(T),
                                 hasSmoothEdge ? blendOf<T, colours>(method) : nullptr);
+  const HiddenExceptions hidden;
   remap(mapping, maps, {reinterpret_cast<uint8_t*>(dst.data), dst.stride}, dstSize);
   return vekStatusOk;
 }

@@ -63,7 +63,7 @@ struct AxisMap {
 
 }  // namespace
 
-ScalingSizes planScaling(WarpSpec& spec, const Transform& toDst, const TablePlan& plan, VekWarpSpec* memory) {
+ScalingSizes planScaling(WarpSpec& spec, const Transform& toDst, const TablePlan& plan) {
   const auto& c = toDst.c;
   if (c[0][1] != 0 || c[1][0] != 0 || !(leastScale(spec) <= std::min(std::abs(c[0][0]), std::abs(c[1][1])))) return {};
   const AxisMap x(spec, c[0][0], c[0][2], spec.src.width, spec.dst.width, vekBorderLeftFromMemory,
@@ -85,17 +85,15 @@ ScalingSizes planScaling(WarpSpec& spec, const Transform& toDst, const TablePlan
   } else {
     sizes.spec += 4 * positions;
   }
+  WarpSpec* const memory = plan.memory();
   if (!memory) return sizes;
 
   spec.scaling = (uint32_t)plan.end();
   Parts parts(spec.scaling + sizeof(WarpScaling));
   scaling.y.index = parts.take<int32_t>(rows);
   scaling.x.index = parts.take<int32_t>(columns);
-  // The rows of a resize want their weights at multiples of 16 bytes, wherever the spec lies.
-  const uintptr_t spare = -(uintptr_t)memory % 16;
-  Parts weights(padded(parts.end(), 16) + spare);
-  scaling.y.weights = weights.take<float>(rows * weightsFor(spec));
-  scaling.x.weights = weights.take<float>(columns * weightsFor(spec));
+  scaling.y.weights = parts.take<float>(rows * weightsFor(spec), specAlignment);
+  scaling.x.weights = parts.take<float>(columns * weightsFor(spec));
   Table<WarpScaling>{spec.scaling}.in(*memory)[0] = scaling;
   const FpScope scope(0x8800, 0x8800);  // tiny weights are 0
   fillAxis(spec, y, scaling.y, scaling.y.index.in(*memory), scaling.y.weights.in(*memory));

@@ -11,7 +11,7 @@ struct ScalingSizes {
 };
 
 // Puts the tables behind those of the plan where the transform is such a one. Returns what a query adds for them.
-ScalingSizes planScaling(WarpSpec& spec, const Transform& toDst, const TablePlan& plan, VekWarpSpec* memory);
+ScalingSizes planScaling(WarpSpec& spec, const Transform& toDst, const TablePlan& plan);
 
 // The work buffer for a tile.
 int64_t scalingWorkSize(const WarpSpec& spec, VekImageSize tile);

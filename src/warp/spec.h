@@ -55,12 +55,13 @@ struct WarpScaling {
   Axis x, y;
 };
 
-// The size that callers know; the tables follow.
-inline constexpr int32_t headerSize = 304;
-static_assert(sizeof(WarpSpec) <= headerSize);
+// The size that callers know has room for a spec that begins, wherever they put it, at a multiple of 16 bytes. The
+// tables follow.
+inline constexpr int32_t headerSize = 304, specAlignment = 16;
+static_assert(sizeof(WarpSpec) + specAlignment - 1 <= headerSize);
 
-inline WarpSpec& warpSpec(VekWarpSpec* caller) { return *reinterpret_cast<WarpSpec*>(caller); }
-inline const WarpSpec& warpSpec(const VekWarpSpec* caller) { return *reinterpret_cast<const WarpSpec*>(caller); }
+inline WarpSpec& warpSpec(VekWarpSpec* caller) { return *alignUp<WarpSpec>(caller, specAlignment); }
+inline const WarpSpec& warpSpec(const VekWarpSpec* caller) { return *alignUp<const WarpSpec>(caller, specAlignment); }
 
 inline constexpr VekImageRect wholeSource = {-1073741824, -1073741824, std::numeric_limits<int32_t>::max(),
                                              std::numeric_limits<int32_t>::max()};

@@ -247,13 +247,6 @@ void TileWalk::smooth() {
              [&](Pixel2 picture, Pixel2 background) { return isCovered(picture) && !isCovered(background); });
 }
 
-// Points and sums may raise exceptions that are none of the caller's business.
-struct WarpScope : FpScope {
-  static constexpr uint32_t flushToZero = 0x8000;
-  explicit WarpScope(bool isCubic)
-      : FpScope(exceptionMasks | flushToZero * isCubic, exceptionMasks | flushToZero * isCubic) {}
-};
-
 [[gnu::noinline]] VekStatus sample(TileWalk& walk, bool smooths) {
   const VekStatus status = walk.sample();
   if (smooths) walk.smooth();
@@ -264,21 +257,17 @@ VekStatus warpPart(TileWalk&& walk, const WarpSpec& spec) {
   if (spec.isShift) return walk.copyShifted();
   // The edge of a perspective cubic warp is blended with the same treatment of tiny numbers as its pixels.
   const bool isPerspective = spec.kind == vekWarpKindPerspective;
+  const uint32_t flushToZero = spec.interpolation == vekInterpCubic ? 0x8000 : 0;
   VekStatus status;
   {
-    const WarpScope scope(spec.interpolation == vekInterpCubic);
+    const FpScope scope(flushToZero, flushToZero);
     status = sample(walk, spec.smoothEdge && isPerspective);
   }
   if (spec.smoothEdge && !isPerspective) walk.smooth();
   return status;
 }
 
-}  // namespace
-
-VekStatus warpTile(const WarpTile& tile, const WarpOperation& op) {
-  if (Check check = checkTile(tile, op)) return check;
-  const WarpSpec& spec = warpSpec(tile.spec);
-  if (spec.status != vekStatusOk) return spec.status;
+[[gnu::noinline]] VekStatus makeTile(const WarpTile& tile, const WarpSpec& spec, const WarpOperation& op) {
   const VekImageRect whole = {tile.offset.x, tile.offset.y, std::min(tile.size.width, spec.dst.width - tile.offset.x),
                               std::min(tile.size.height, spec.dst.height - tile.offset.y)};
   const bool isClipped = whole.width < tile.size.width || whole.height < tile.size.height;
@@ -306,6 +295,16 @@ VekStatus warpTile(const WarpTile& tile, const WarpOperation& op) {
     status = warp(whole);
   }
   return status != vekStatusOk ? status : isClipped ? vekStatusRegionClippedWarning : vekStatusOk;
+}
+
+}  // namespace
+
+VekStatus warpTile(const WarpTile& tile, const WarpOperation& op) {
+  if (Check check = checkTile(tile, op)) return check;
+  const WarpSpec& spec = warpSpec(tile.spec);
+  if (spec.status != vekStatusOk) return spec.status;
+  const HiddenExceptions hidden;
+  return makeTile(tile, spec, op);
 }
 
 }  // namespace vek

@@ -43,12 +43,12 @@ VekStatus writeBounds(const Quad& quad, double bound[2][2]) {
   return statusOf(quad);
 }
 
-// A turn by whole quarters is exact.
+// A turn by whole quarters is exact. One by a NaN gives NaNs, and raises no exception.
 struct Turn {
   double cos, sin;
 
   explicit Turn(double degrees) {
-    const double a = std::fmod(degrees, 360), positive = a < 0 ? a + 360 : a;
+    const double a = std::fmod(degrees, 360), positive = std::isless(a, 0) ? a + 360 : a;
     const double r = positive / 180 * 3.141592653589793;
     if (positive == 0) *this = {1, 0};
     else if (positive == 90) *this = {0, 1};
@@ -79,11 +79,13 @@ VEK_EXPORT vekiGetAffineBound(VekImageRect srcRoi, double bound[2][2], const dou
 
 VEK_EXPORT vekiGetPerspectiveQuad(VekImageRect srcRoi, double quad[4][2], const double coeffs[3][3]) {
   if (Check check = checkQuery(srcRoi, quad, coeffs)) return check;
+  const HiddenExceptions hidden;  // corners on the horizon divide by 0
   return write(queriedQuadOf(Transform::perspective(coeffs), boxOf(srcRoi)), quad);
 }
 
 VEK_EXPORT vekiGetPerspectiveBound(VekImageRect srcRoi, double bound[2][2], const double coeffs[3][3]) {
   if (Check check = checkQuery(srcRoi, bound, coeffs)) return check;
+  const HiddenExceptions hidden;
   return writeBounds(queriedQuadOf(Transform::perspective(coeffs), boxOf(srcRoi)), bound);
 }
 

@@ -145,10 +145,10 @@ Picture<T> source(int channels) {
 struct Work {
   int32_t size = 0;
   VekStatus status;
-  GuardedMemory memory;
+  kit::CallerMemory memory;
 
   template <class F>
-  explicit Work(F query) : status(query(&size)), memory(std::max(size, 1), GuardedMemory::endsAtGuard) {}
+  explicit Work(F query) : status(query(&size)), memory(size) {}
 };
 
 TEST(BilinearWarp, MapsTheSourceOntoAQuadrangle) {
@@ -224,7 +224,7 @@ TEST(BilinearWarp, MapsQuadranglesOntoQuadrangles) {
 
 // Corners from sines and cosines leave sides that are parallel but for rounding.
 TEST(BilinearWarp, TurnsRectanglesByQuarters) {
-  std::vector<uint8_t> work(1 << 14);
+  const kit::CallerMemory work(1 << 14);
   for (int width = 2; width < 40; ++width)
     for (int height = 3; height < 40; height += 4) {
       const double angle = std::acos(-1.0) / 2, cos = std::cos(angle), sin = std::sin(angle);
@@ -240,7 +240,7 @@ TEST(BilinearWarp, TurnsRectanglesByQuarters) {
       const kit::Shape turned = {height, width, 0, GuardedMemory::endsAtGuard};
       auto dst = Picture<uint8_t>::random(turned, 1, 2), expected = dst;
       ASSERT_EQ(vekiWarpBilinearQuad_8u_C1R(src.data(), size, src.stride(), {0, 0, width, height}, from, dst.data(),
-                                            dst.stride(), {0, 0, height, width}, to, vekInterpNearest, work.data()),
+                                            dst.stride(), {0, 0, height, width}, to, vekInterpNearest, work.begin()),
                 vekStatusOk);
       expected.forEach([&](int x, int y, int, uint8_t& value) {
         // Rounding may leave out pixels on the edge.
@@ -256,10 +256,12 @@ TEST(BilinearWarp, RoundsAsEachFormDoes) {
   const VekImageSize size = {16, 16};
   auto src = Picture<uint8_t>::random({16, 16, 0, GuardedMemory::endsAtGuard}, 1, 1);
   src.forEach([](int x, int y, int, uint8_t& value) { value = (uint8_t)(16 * y + x); });
-  uint8_t work[4096], dst[16 * 16] = {};
+  const kit::CallerMemory work(4096);
+  uint8_t dst[16 * 16] = {};
   const auto pixel = [&](auto warp, const Coeffs& c, int method, VekImageRect srcRoi, int x, int y) {
     std::fill_n(dst, 256, 0);
-    EXPECT_EQ(warp(src.data(), size, 16, srcRoi, dst, 16, VekImageRect{0, 0, 8, 8}, c, method, work), vekStatusOk);
+    EXPECT_EQ(warp(src.data(), size, 16, srcRoi, dst, 16, VekImageRect{0, 0, 8, 8}, c, method, work.begin()),
+              vekStatusOk);
     return dst[16 * y + x];
   };
   const VekImageRect whole = {0, 0, 16, 16}, part = {1, 1, 15, 15};
@@ -279,9 +281,9 @@ TEST(BilinearWarp, HasCatmullRomForAffineMaps) {
   const Coeffs shift = {{0, 1, 0, 0.5}, {0, 0, 1, 0}};
   const auto src = source<float>(1);
   Picture<float> dst({24, 19, 0, GuardedMemory::endsAtGuard}, 1);
-  uint8_t work[4096];
+  const kit::CallerMemory work(4096);
   ASSERT_EQ(vekiWarpBilinear_32f_C1R(src.data(), srcSize, src.stride(), {0, 0, 23, 19}, dst.data(), dst.stride(),
-                                     {0, 0, 24, 19}, shift, vekInterpCubic, work), vekStatusOk);
+                                     {0, 0, 24, 19}, shift, vekInterpCubic, work.begin()), vekStatusOk);
   for (int x = 1; x < 23; ++x) {
     const auto at = [&](int k) { return (double)src(std::clamp(x + k, 0, 22), 9); };
     EXPECT_NEAR(dst(x, 9), 0.5625 * (at(-1) + at(0)) - 0.0625 * (at(-2) + at(1)), 0.001) << x;
@@ -294,7 +296,7 @@ TEST(BilinearWarp, HasCatmullRomForAffineMaps) {
     uint16_t made[3][3] = {};
     made[1][1] = 7;
     ASSERT_EQ(vekiWarpBilinear_16u_C1R(rows[0], {width, 2}, 6, {0, 0, width, 2}, made[0], 6, {0, 0, width, 3}, higher,
-                                       vekInterpCubic, work), vekStatusOk);
+                                       vekInterpCubic, work.begin()), vekStatusOk);
     EXPECT_EQ(made[1][1], 0) << width << " columns";
   }
 }
@@ -309,11 +311,11 @@ TEST(BilinearWarp, SmoothsSlantedEdges) {
   const auto white = plain(20, 200);
   const Corners from = {{0, 0}, {19, 0}, {19, 19}, {0, 19}}, to = {{4.25, 2}, {20, 2}, {24, 18}, {8.25, 18}};
   const VekImageRect whole = {0, 0, 20, 20}, region = {0, 0, 22, 30};
-  uint8_t work[4096];
+  const kit::CallerMemory work(4096);
   for (const int32_t flag : {0, (int32_t)vekInterpSmoothEdgeFlag}) {
     auto dst = plain(30, 0);
     ASSERT_EQ(vekiWarpBilinearQuad_8u_C1R(white.data(), {20, 20}, 20, whole, from, dst.data(), dst.stride(), region, to,
-                                          vekInterpLinear | flag, work), vekStatusOk);
+                                          vekInterpLinear | flag, work.begin()), vekStatusOk);
     dst.forEach([&](int x, int y, int, uint8_t& value) {
       const double left = 4.25 + (y - 2) * 0.25, right = 20 + (y - 2) * 0.25;
       int expected = x >= left && x <= right && x < region.width && y >= 2 && y <= 18 ? 200 : 0;
@@ -332,10 +334,10 @@ TEST(BilinearWarp, StaysInItsRegionWhateverTheTransform) {
   const auto before = Picture<uint8_t>::random({20, 20, 0, GuardedMemory::endsAtGuard}, 1, 2);
   const Coeffs affine = {{0, 0, 4e18, 5}, {0, -1e11, 7e18, 0}}, bent = {{1, 0, 1e17, 6}, {0, -9e17, 5e16, 0}};
   for (const Coeffs* const coeffs : {&affine, &bent}) {
-    uint8_t work[4096];
+    const kit::CallerMemory work(4096);
     const auto dst = before;
     EXPECT_GE(vekiWarpBilinear_8u_C1R(src.data(), {10, 10}, 10, {0, 0, 10, 10}, dst.data(), dst.stride(),
-                                      {5, 5, 10, 10}, *coeffs, vekInterpNearest, work), vekStatusOk);
+                                      {5, 5, 10, 10}, *coeffs, vekInterpNearest, work.begin()), vekStatusOk);
     auto expected = before;
     expected.forEach([&](int x, int y, int, uint8_t& value) {
       if (x >= 5 && y >= 5 && x < 15 && y < 15) value = dst(x, y);
@@ -382,14 +384,16 @@ struct Request {
 };
 
 VekStatus warp(const Request& r) {
-  static uint8_t pixels[400], work[4096];
+  static uint8_t pixels[400];
+  const kit::CallerMemory work(4096);
   uint8_t dst[400] = {};
   const uint8_t* const src = r.hasSource ? pixels : nullptr;
   const VekImageSize size = {20, 20};
   if (r.form == betweenQuads)
-    return vekiWarpBilinearQuad_8u_C1R(src, size, r.stride, r.srcRoi, r.from, dst, 20, r.dstRoi, r.to, r.method, work);
+    return vekiWarpBilinearQuad_8u_C1R(src, size, r.stride, r.srcRoi, r.from, dst, 20, r.dstRoi, r.to, r.method,
+                                       work.begin());
   return (r.form == toQuad ? vekiWarpBilinear_8u_C1R : vekiWarpBilinearBack_8u_C1R)(
-      src, size, r.stride, r.srcRoi, dst, 20, r.dstRoi, r.coeffs, r.method, work);
+      src, size, r.stride, r.srcRoi, dst, 20, r.dstRoi, r.coeffs, r.method, work.begin());
 }
 
 TEST(BilinearWarp, ChecksInTheOrderOfEachForm) {

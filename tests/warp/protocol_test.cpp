@@ -107,6 +107,19 @@ TEST(WarpInit, ChecksPerspectiveRequestsInOrder) {
     expectStatuses(bad, {{replicated, vekStatusSingularTransform, vekStatusSingularTransform}});
 }
 
+// Corners of the source on the horizon have no place in the destination.
+TEST(WarpInit, RefusesHorizonsThroughACorner) {
+  const Perspective horizon = {{1, 0, 0}, {0, 1, 0}, {-0.0625, 0, 1}};
+  for (const Method method : {nearest, linear, cubic}) {
+    const Request r = {method, {17, 9}, half, vekElement8u, 1, vekBorderUnchanged, nullptr, 0, vekMapSrcToDst};
+    expectStatuses(horizon, {{r, vekStatusSingularTransform, vekStatusSingularTransform}});
+  }
+  double quad[4][2], bound[2][2];
+  EXPECT_EQ(vekiGetPerspectiveQuad({0, 0, 17, 9}, quad, horizon), vekStatusSingularTransform);
+  EXPECT_EQ(quad[1][0], INFINITY);
+  EXPECT_EQ(vekiGetPerspectiveBound({0, 0, 17, 9}, bound, horizon), vekStatusSingularTransform);
+}
+
 TEST(WarpInit, RefusesToGuessATransform) {
   int32_t size;
   const VekBorderMode border = vekBorderUnchanged;
@@ -224,14 +237,14 @@ TEST(WarpOperation, ChecksItsArgumentsInOrder) {
   const Spec affine({linear, {20, 20}, {20, 20}, vekElement16u}, halved);
   const Spec perspective({linear, {20, 20}, {20, 20}, vekElement16u}, tilted);
   const Spec missing({linear, {20, 20}, {20, 20}, vekElement16u, 1, 7, nullptr, 0, vekMapSrcToDst}, away);
-  uint8_t work[20000];
+  const kit::CallerMemory work(20000);
   auto dst = picture;
   const auto call = [&](auto warp, const Spec& spec, VekImageSize size, int stride = 40, VekImagePoint at = {0, 0}) {
-    return warp(picture.data(), stride, dst.data(), 40, at, size, spec.get(), work);
+    return warp(picture.data(), stride, dst.data(), 40, at, size, spec.get(), work.begin());
   };
   const auto linear16u = vekiWarpAffineLinear_16u_C1R, tilted16u = vekiWarpPerspectiveLinear_16u_C1R;
   const auto nearest16u = vekiWarpAffineNearest_16u_C1R, tiltedNearest16u = vekiWarpPerspectiveNearest_16u_C1R;
-  EXPECT_EQ(linear16u(nullptr, 40, dst.data(), 40, {}, {}, affine.get(), work), vekStatusNullPointer);
+  EXPECT_EQ(linear16u(nullptr, 40, dst.data(), 40, {}, {}, affine.get(), work.begin()), vekStatusNullPointer);
   EXPECT_EQ(linear16u(picture.data(), 40, dst.data(), 40, {}, {}, affine.get(), nullptr), vekStatusNullPointer);
   EXPECT_EQ(call(nearest16u, affine, {0, 5}), vekStatusEmptyRegionWarning);
   EXPECT_EQ(call(nearest16u, affine, {0, -5}), vekStatusSpecMismatch);
@@ -240,7 +253,7 @@ TEST(WarpOperation, ChecksItsArgumentsInOrder) {
   EXPECT_EQ(call(linear16u, affine, {-3, 0}), vekStatusInvalidSize);
   EXPECT_EQ(call(linear16u, perspective, {5, 5}), vekStatusSpecMismatch);
   EXPECT_EQ(vekiWarpAffineLinear_16s_C1R((int16_t*)picture.data(), 40, (int16_t*)dst.data(), 40, {}, {5, 5},
-                                         affine.get(), work), vekStatusSpecMismatch);
+                                         affine.get(), work.begin()), vekStatusSpecMismatch);
   EXPECT_EQ(call(linear16u, affine, {5, 5}, 41, {-1, 0}), vekStatusInvalidStep);
   EXPECT_EQ(call(linear16u, affine, {5, 5}, 40, {-1, 0}), vekStatusNotWithinLimits);
   EXPECT_EQ(call(linear16u, missing, {5, 5}, 40, {20, 0}), vekStatusNotWithinLimits);

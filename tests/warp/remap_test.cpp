@@ -174,6 +174,7 @@ struct Model {
 
   // Whether the point has a pixel, which is `value` then; it holds the destination's own before.
   bool find(W x, W y, int c, T& value) const {
+    if (std::isnan(x)) return false;  // comparisons would trap
     const int x0 = roi.x, y0 = roi.y, x1 = x0 + roi.width - 1, y1 = y0 + roi.height - 1;
     if (x0 <= x && x <= x1 && y0 <= y && y <= y1) {
       switch (method) {
@@ -204,7 +205,7 @@ void expectRemaps(VekImageSize size, VekImageRect roi) {
     return [=](int column, int, int, W& value) {
       value = (value + 1000) / 2000 * (extent + 3) - 2;
       if (column % 5 == 0) value = std::round(value);
-      if (column == 77) value = std::numeric_limits<W>::quiet_NaN();
+      if (column == 77) value = (W)1e30;
     };
   };
   x.forEach(within(size.width));
@@ -217,6 +218,7 @@ void expectRemaps(VekImageSize size, VekImageRect roi) {
       x.set(i, row, 0, std::clamp(x(i, row + 2), left, right));
       y.set(i, row, 0, std::clamp(y(i, row + 2), top, bottom));
     }
+  for (int row = 0; row < maps.height; ++row) x.set(78, row, 0, std::numeric_limits<W>::quiet_NaN());
   for (const Layout layout : {C1, C3, C4, AC4})
     for (const VekInterpolationMethod method :
          {vekInterpNearest, vekInterpLinear, vekInterpCubicLagrange, vekInterpCubic, vekInterpLanczos})

@@ -103,7 +103,7 @@ class Spec {
           r.src, from, r.dst, to, kind, r.type, r.channels, r.border, r.borderValue, r.smoothEdge, get());
   }
 
-  VekWarpSpec* get() const { return reinterpret_cast<VekWarpSpec*>(memory_.begin()); }
+  VekWarpSpec* get() const { return memory_.as<VekWarpSpec>(); }
 
   VekStatus sizeStatus, status = vekStatusOk;
 
@@ -120,10 +120,9 @@ class Spec {
     return sizes;
   }()) {}
   explicit Spec(Sizes sizes)
-      : sizeStatus(sizes.status), memory_(sizes.spec, kit::GuardedMemory::endsAtGuard),
-        buffer_(sizes.init, kit::GuardedMemory::endsAtGuard) {}
+      : sizeStatus(sizes.status), memory_(sizes.spec), buffer_(sizes.init) {}
 
-  kit::GuardedMemory memory_, buffer_;
+  kit::CallerMemory memory_, buffer_;
 };
 
 // Makes a tile, whose first pixel `dst` is.
@@ -132,7 +131,7 @@ VekStatus run(bool isPerspective, Method method, int channels, const Spec& spec,
               T* dst, int32_t dstStride, VekImageRect tile) {
   int32_t workSize = 0;
   EXPECT_GE(vekiWarpGetBufferSize(spec.get(), {tile.width, tile.height}, &workSize), vekStatusOk);
-  const kit::GuardedMemory work(workSize, kit::GuardedMemory::endsAtGuard);
+  const kit::CallerMemory work(workSize);
   return operation<T>(isPerspective, method, channels)(src, srcStride, dst, dstStride, {tile.x, tile.y},
                                                        {tile.width, tile.height}, spec.get(), work.begin());
 }
