@@ -200,11 +200,6 @@ void initGauss(uint8_t* block, int32_t maskSide, float sigma) {
 
 bool isOddSquare(VekImageSize mask) { return mask.width == mask.height && mask.width > 0 && mask.width % 2 == 1; }
 
-bool makesPixels(VekBorderMode mode) {
-  const int32_t kind = kindOf(mode);
-  return kind == vekBorderConstant || kind == vekBorderReplicate || kind == vekBorderFromMemory;
-}
-
 Check checkKind(VekImageSize roi, VekImageSize mask, VekElementType type, int32_t channels) {
   return Check()
       .size(roi)
@@ -255,9 +250,9 @@ VEK_EXPORT vekiThresholdAdaptiveBox_8u_C1R(const uint8_t* src, int32_t srcStride
                         .pointers(src, dst, workBuffer)
                         .size(roi)
                         .require(isOddSquare(maskSize), vekStatusInvalidMask)
-                        .require(makesPixels(borderMode), vekStatusBadBorderType)) return check;
+                        .require(isUsualBorder(borderMode), vekStatusBadBorderType)) return check;
   const Work work = {{src, srcStride}, {dst, dstStride}, roi, maskSize.width, delta, {valueGreater, valueLessEqual},
-                     {borderMode, &borderValue}, workBuffer};
+                     borderOf<C1>(borderMode, &borderValue), workBuffer};
   return threshold(work, [&] { thresholdBox(work); });
 }
 
@@ -293,7 +288,7 @@ VEK_EXPORT vekiThresholdAdaptiveGauss_8u_C1R(const uint8_t* src, int32_t srcStri
   if (Check check = Check()
                         .pointers(src, dst, spec, workBuffer)
                         .size(roi)
-                        .require(makesPixels(borderMode), vekStatusBadBorderType)) return check;
+                        .require(isUsualBorder(borderMode), vekStatusBadBorderType)) return check;
   const auto* const block = reinterpret_cast<const uint8_t*>(spec);
   if (block[0] < 1 || block[0] > 8) return vekStatusSpecMismatch;
   GaussSpec found;
@@ -301,7 +296,7 @@ VEK_EXPORT vekiThresholdAdaptiveGauss_8u_C1R(const uint8_t* src, int32_t srcStri
   if (found.tag != gaussThresholdTag || found.elementType != vekElement8u || found.channelCount != 1 ||
       !isOddSquare({found.maskSide, found.maskSide})) return vekStatusSpecMismatch;
   const Work work = {{src, srcStride}, {dst, dstStride}, roi, found.maskSide, delta, {valueGreater, valueLessEqual},
-                     {borderMode, &borderValue}, workBuffer};
+                     borderOf<C1>(borderMode, &borderValue), workBuffer};
   return threshold(work, [&] { thresholdGauss(work, block + block[0] + sizeof(found)); });
 }
 

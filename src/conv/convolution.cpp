@@ -231,7 +231,7 @@ class Convolution {
     prepareKernel(kernel, coefficients, size, type, 1, vekRoundNearestEven);
     const Reach reach = reachOf(size);
     const Image<const T> src = {image_.image.row(y + reach.top) + reach.left, image_.image.stride};
-    filterGeneral<C1>(kernel, src, dst, plan_.result, {vekBorderFromMemory, nullptr},
+    filterGeneral<C1>(kernel, src, dst, plan_.result, Border::inMemory(),
                       buffer.take<uint8_t>(memory.work));
   }
 

@@ -212,7 +212,7 @@ class Matching {
       prepareKernel(kernel, coefficients, window, vekElement32f, 1, vekRoundNearestEven);
       const Reach reach = reachOf(window);
       const Image<const T> src = {image_.image.row(reach.top) + reach.left, image_.image.stride};
-      filterGeneral<C1>(kernel, src, dst_, plan_.result, {vekBorderFromMemory, nullptr}, blocks_.work());
+      filterGeneral<C1>(kernel, src, dst_, plan_.result, Border::inMemory(), blocks_.work());
       return true;
     }
     return false;

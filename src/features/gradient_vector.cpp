@@ -85,8 +85,8 @@ struct Gradients {
 };
 
 template <class Operator, int taps, class Layout, class T>
-void findGradients(Image<const T> src, const Gradients<Component<T>>& dst, VekImageSize roi, Border border,
-                   void* workBuffer) {
+void findGradients(Image<const T> src, const Gradients<Component<T>>& dst, VekImageSize roi,
+                   const Border& border, void* workBuffer) {
   using D = Component<T>;
   constexpr int channels = Layout::channels;
   using Smoothing = typename Operator::template Smoothing<T, channels>;
@@ -124,21 +124,18 @@ Check& strides(Check& check, Image<D> wanted) {
 template <class Operator, class Layout, class T>
 VekStatus gradientVector(Image<const T> src, const Gradients<Component<T>>& dst, VekImageSize roi, VekFixedMask mask,
                          VekBorderMode mode, const T* value, void* workBuffer) {
-  const int32_t kind = kindOf(mode);
   Check check;
   strides(check.pointers(src.data), src).pointers(workBuffer);
   strides(strides(strides(check, dst.x), dst.y), dst.magnitude)
       .require(!dst.magnitude.data || dst.norm == vekNormKindL1 || dst.norm == vekNormKindL2, vekStatusInvalidArgument);
   strides(check, dst.angle)
       .size(roi)
-      .require(kind == vekBorderConstant || kind == vekBorderReplicate || kind == vekBorderFromMemory,
-               vekStatusInvalidArgument)
+      .require(isUsualBorder(mode), vekStatusInvalidArgument)
       .pointers(value)
       .require(mask == vekMask3x3 || (mask == vekMask5x5 && Operator::has5x5), vekStatusInvalidMask);
   if (check) return check;
 
-  const BorderPixel<Layout, T> pixel(kind == vekBorderConstant ? value : nullptr);
-  const Border border = {mode, pixel.channel};
+  const Border border = borderOf<Layout>(mode, value);
   if constexpr (Operator::has5x5) {
     if (mask == vekMask5x5) {
       findGradients<Operator, 5, Layout>(src, dst, roi, border, workBuffer);
@@ -153,7 +150,6 @@ VekStatus gradientVector(Image<const T> src, const Gradients<Component<T>>& dst,
 template <class T>
 VekStatus filterSobel(Image<const T> src, Image<Component<T>> dst, VekImageSize roi, VekFixedMask mask,
                       VekNormKind norm, VekBorderMode mode, const T* value, void* workBuffer) {
-  const int32_t kind = kindOf(mode);
   if (Check check = Check()
                         .pointers(src.data, dst.data, workBuffer)
                         .size(roi)
@@ -161,8 +157,7 @@ VekStatus filterSobel(Image<const T> src, Image<Component<T>> dst, VekImageSize 
                                  vekStatusMisalignedStep)
                         .require(mask == vekMask3x3 || mask == vekMask5x5, vekStatusInvalidMask)
                         .require(norm == vekNormKindL1 || norm == vekNormKindL2, vekStatusInvalidArgument)
-                        .require(kind == vekBorderConstant || kind == vekBorderReplicate || kind == vekBorderFromMemory,
-                                 vekStatusInvalidArgument))
+                        .require(isUsualBorder(mode), vekStatusInvalidArgument))
     return check;
   return gradientVector<Sobel, C1>(src, {{}, {}, dst, norm, {}}, roi, mask, mode, value, workBuffer);
 }

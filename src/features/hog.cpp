@@ -6,7 +6,7 @@
 #include "features/channels.h"
 #include "features/magnitude.h"
 #include "filter/separable.h"
-#include "frame/bordered_rows.h"
+#include "frame/border.h"
 #include "frame/exports.h"
 #include "frame/spec.h"
 #include "vek/hog.h"
@@ -144,10 +144,10 @@ struct Difference {
 };
 
 template <class Layout, class T>
-void findVotes(Image<const T> src, Border border, int32_t binCount, const Votes& votes) {
+void findVotes(Image<const T> src, const Border& border, int32_t binCount, const Votes& votes) {
   constexpr int channels = Layout::channels, piece = 256;
   const auto [width, height] = votes.size;
-  const T* const value = static_cast<const T*>(border.value);
+  const T* const value = border.pixel<T>();
   const Voter voter(binCount);
   T constants[piece * channels], centre[(piece + 2) * channels];
   for (int i = 0; i < piece * channels; ++i) constants[i] = value[i % channels];
@@ -158,11 +158,11 @@ void findVotes(Image<const T> src, Border border, int32_t binCount, const Votes&
 
   for (int32_t y = 0; y < height; ++y) {
     const auto rowFrom = [&](int32_t row, int32_t first) -> const T* {
-      const int32_t source = sourceRow(row, height, border.mode);
+      const int32_t source = border.row(row, height);
       return source == noSource ? constants : src.row(source) + (ptrdiff_t)first * channels;
     };
     const auto copyPixel = [&](int32_t x, T* to) {
-      const int32_t source = sourceColumn(x, width, border.mode);
+      const int32_t source = border.column(x, width);
       std::memcpy((void*)to, source == noSource ? (const void*)value : src.row(y) + (ptrdiff_t)source * channels,
                   channels * sizeof(T));
     };
@@ -319,23 +319,20 @@ VekStatus hog(Layout, Image<const T> src, VekImageSize roi, const VekImagePoint*
   if (!isHogSpec(block)) return vekStatusSpecMismatch;
   const HogSpec spec(block);
   const VekHogConfig& c = spec.config;
-  const int32_t kind = kindOf(mode);
   if (Check check = Check()
                         .strides(src.stride)
                         .require(src.stride % (int)sizeof(T) == 0, vekStatusMisalignedStep)
                         .require(roi.width >= c.windowWidth && roi.height >= c.windowHeight, vekStatusInvalidSize)
                         .require(locationCount >= 1, vekStatusInvalidArgument)
                         .require(locations != nullptr || locationCount == 1, vekStatusNullPointer)
-                        .require(kind == vekBorderConstant || kind == vekBorderReplicate ||
-                                     kind == vekBorderMirrorSkipEdge || kind == vekBorderFromMemory,
+                        .require(isUsualBorder(mode) || Border(mode).kind() == vekBorderMirrorSkipEdge,
                                  vekStatusBadBorderType))
     return check;
 
   // What whole steps of blocks cover. Beyond it lies the border.
   const auto covered = [&](int32_t length) { return length - (length - c.blockSide) % c.blockStep; };
   const Votes votes(workBuffer, {covered(roi.width), covered(roi.height)});
-  const BorderPixel<Layout, T> pixel(kind == vekBorderConstant ? value : nullptr);
-  findVotes<Layout>(src, {kind == vekBorderFromMemory ? 0xF0 : mode, pixel.channel}, c.binCount, votes);
+  findVotes<Layout>(src, borderOf<Layout>(mode, value), c.binCount, votes);
   const VekImagePoint origin = {0, 0};
   describe({locations ? locations : &origin, locationCount, dst, votes.size, spec}, votes, spec);
   return vekStatusOk;

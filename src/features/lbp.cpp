@@ -5,7 +5,7 @@
 #include <concepts>
 #include <iterator>
 
-#include "frame/bordered_rows.h"
+#include "frame/border.h"
 #include "frame/exports.h"
 #include "frame/rows.h"
 #include "vek/lbp.h"
@@ -14,27 +14,11 @@ namespace vek {
 
 namespace {
 
-// The pixels of an image, and for sides that are not in memory the nearest ones. No mode has another meaning here.
-class Sides {
- public:
-  Sides(VekImageSize size, VekBorderMode mode)
-      : size_(size), mode_(vekBorderReplicate | (isAllInMemory(mode) ? 0xF0 : mode & 0xF0)) {}
-
-  int32_t row(int32_t y) const { return sourceRow(y, size_.height, mode_); }
-  int32_t column(int32_t x) const { return sourceColumn(x, size_.width, mode_); }
-
-  // The columns around which `reach` columns to either side are in memory: from firstInner on, to before endInner.
-  int32_t firstInner(int32_t reach) const {
-    return mode_ & vekBorderLeftFromMemory ? 0 : std::min(reach, size_.width);
-  }
-  int32_t endInner(int32_t reach) const {
-    return mode_ & vekBorderRightFromMemory ? size_.width : std::max(size_.width - reach, firstInner(reach));
-  }
-
- private:
-  VekImageSize size_;
-  VekBorderMode mode_;
-};
+// For sides that are not in memory, all modes mean the nearest pixel.
+Border nearestPixels(VekBorderMode mode) {
+  const Border border(mode);
+  return border.isInMemory() ? border : Border(vekBorderReplicate | (mode & Border::allSides));
+}
 
 // --- Patterns -----------------------------------------------------------------------------------------------------
 
@@ -100,11 +84,13 @@ VekStatus findPatterns(Image<const T> src, Image<D> dst, VekImageSize roi, VekLb
   Offset offsets[bits];
   for (int bit = 0; bit < bits; ++bit) offsets[bit] = Ring::offsets[neighbourFor(bit, bits, mode)];
 
-  const Sides sides(roi, borderMode);
-  const int32_t first = sides.firstInner(reach), end = sides.endInner(reach);
+  const Border border = nearestPixels(borderMode);
+  // The columns around which `reach` columns to either side are in memory.
+  const int32_t first = border.isInMemory(vekBorderLeftFromMemory) ? 0 : std::min(reach, roi.width);
+  const int32_t end = border.isInMemory(vekBorderRightFromMemory) ? roi.width : std::max(roi.width - reach, first);
   for (int32_t y = 0; y < roi.height; ++y) {
     const T *const centres = src.row(y), *neighbours[bits];
-    for (int bit = 0; bit < bits; ++bit) neighbours[bit] = src.row(sides.row(y + offsets[bit].y));
+    for (int bit = 0; bit < bits; ++bit) neighbours[bit] = src.row(border.row(y + offsets[bit].y, roi.height));
     D* const to = dst.row(y);
     if (first < end) {
       RowSource<T> sources[1 + bits] = {{centres + first}};
@@ -117,7 +103,7 @@ VekStatus findPatterns(Image<const T> src, Image<D> dst, VekImageSize roi, VekLb
       const T centre = loadOne(centres + x);
       uint32_t pattern = 0;
       for (int bit = 0; bit < bits; ++bit)
-        pattern |= (uint32_t)(loadOne(neighbours[bit] + sides.column(x + offsets[bit].x)) >= centre) << bit;
+        pattern |= (uint32_t)(loadOne(neighbours[bit] + border.column(x + offsets[bit].x, roi.width)) >= centre) << bit;
       storeOne(to + x, (D)pattern);
     }
   }
@@ -156,17 +142,17 @@ VekStatus correlate(Image<const T> src1, Image<const T> src2, Image<T> dst, VekI
   if (Check check = Check().pointers(src1.data, src2.data, dst.data).size(roi)) return check;
   constexpr int32_t piece = 1024;
   constexpr int N = 16 / sizeof(T);
-  const Sides sides(roi, mode);
+  const Border border = nearestPixels(mode);
   const int32_t width = roi.width;
   shift = std::clamp(shift, -width, width);
   // The columns that are in memory in both images.
-  const int32_t begin = sides.column(-1) < 0 ? -2 : std::max(0, -shift);
-  const int32_t end = sides.column(width) == width ? width + 2 : std::min(width, width - shift);
+  const int32_t begin = border.isInMemory(vekBorderLeftFromMemory) ? -2 : std::max(0, -shift);
+  const int32_t end = border.isInMemory(vekBorderRightFromMemory) ? width + 2 : std::min(width, width - shift);
 
   for (int32_t y = 0; y < roi.height; ++y) {
     const T* rows[10];
     for (int j = 0; j < 5; ++j) {
-      const int32_t row = sides.row(y + j - 2);
+      const int32_t row = border.row(y + j - 2, roi.height);
       rows[2 * j] = src1.row(row);
       rows[2 * j + 1] = src2.row(row);
     }
@@ -184,7 +170,7 @@ VekStatus correlate(Image<const T> src1, Image<const T> src2, Image<T> dst, VekI
       for (int32_t x = firstColumn; x < endColumn; ++x) {
         if (x == firstInner) x = endInner;
         if (x == endColumn) break;
-        const int32_t column1 = sides.column(x), column2 = sides.column(x + shift);
+        const int32_t column1 = border.column(x, width), column2 = border.column(x + shift, width);
         int bits = 0;
         for (int j = 0; j < 10; j += 2)
           bits += std::popcount((T)(loadOne(rows[j] + column1) ^ loadOne(rows[j + 1] + column2)));

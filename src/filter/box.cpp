@@ -124,7 +124,8 @@ struct Box {
 };
 
 template <class Layout, class T>
-void filterBox(Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mask, Border border, void* workBuffer) {
+void filterBox(Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mask, const Border& border,
+               void* workBuffer) {
   if (mask.width == 1 && mask.height == 1) return mapImage<Layout>(Unchanged(), roi, dst, src);
 
   // First comes the row of the image, with room for a pixel before it, then all sums.
@@ -206,7 +207,7 @@ int32_t sidesWithoutBorder(VekImageSize mask) {
 template <class Layout, class T>
 VekStatus filterBoxBorder(Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mask, VekBorderMode mode,
                           const T* value, void* workBuffer) {
-  const int32_t kind = kindOf(mode);
+  const int32_t kind = Border(mode).kind();
   if (Check check = Check()
                         .pointers(src.data, dst.data, workBuffer)
                         .strides(src.stride, dst.stride)
@@ -217,16 +218,16 @@ VekStatus filterBoxBorder(Image<const T> src, Image<T> dst, VekImageSize roi, Ve
 
   const bool inPlace = src.data == dst.data;
   const bool small = roi.width <= mask.width || roi.height <= mask.height;
-  int32_t inMemory = mode & 0xF0;
+  int32_t inMemory = mode & Border::allSides;
   if (kind != vekBorderConstant && kind != vekBorderReplicate) {
     // A mode that makes no pixels will do where all are in memory. What passes for that differs by size and type.
-    if (kind == vekBorderFromMemory && (!small || inMemory == 0 || std::is_same_v<T, float>)) inMemory = 0xF0;
+    const bool isEnough = !small || inMemory == 0 || std::is_same_v<T, float>;
+    if (kind == vekBorderFromMemory && isEnough) inMemory = Border::allSides;
     if (Layout::channels == 1 && sizeof(T) > 1 && !small && !inPlace) inMemory |= sidesWithoutBorder(mask);
-    if (inMemory != 0xF0) return vekStatusBadBorderType;
+    if (inMemory != Border::allSides) return vekStatusBadBorderType;
   }
   if (inPlace) src.stride = dst.stride;
-  const BorderPixel<Layout, T> pixel(kind == vekBorderConstant ? value : nullptr);
-  filterBox<Layout>(src, dst, roi, mask, {kind | inMemory, pixel.channel}, workBuffer);
+  filterBox<Layout>(src, dst, roi, mask, borderOf<Layout>(kind | inMemory, value), workBuffer);
   return vekStatusOk;
 }
 

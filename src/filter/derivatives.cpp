@@ -24,7 +24,7 @@ struct IgnoringCentre {
 template <class Down, class Across>
 struct Separable {
   template <int taps, class T, class D>
-  static void run(Image<const T> src, Image<D> dst, VekImageSize roi, Border border, void* workBuffer) {
+  static void run(Image<const T> src, Image<D> dst, VekImageSize roi, const Border& border, void* workBuffer) {
     filterByColumns<C1, taps, Down, IgnoringCentre<Across>>(src, dst, roi, border, workBuffer);
   }
 };
@@ -37,7 +37,7 @@ struct Subtract {
 template <int side>
 struct Roberts {
   template <int, class T, class D>
-  static void run(Image<const T> src, Image<D> dst, VekImageSize roi, Border border, void* workBuffer) {
+  static void run(Image<const T> src, Image<D> dst, VekImageSize roi, const Border& border, void* workBuffer) {
     BorderedRows<T> rows(src, roi, 1, {side < 0, 1, side > 0, 0}, border, workBuffer);
     for (int32_t y = 0; y < roi.height; ++y) {
       const T *const above = rows[y - 1], *const row = rows[y];
@@ -62,10 +62,8 @@ using RobertsUp = Roberts<1>;
 template <class T, class D>
 VekStatus check(Image<const T> src, Image<D> dst, VekImageSize roi, bool isMaskValid, VekBorderMode mode,
                 const void* workBuffer) {
-  const int32_t kind = kindOf(mode);
-  const bool isBorderValid = kind == vekBorderConstant || kind == vekBorderReplicate ||
-                             kind == vekBorderMirrorSkipEdge || kind == vekBorderMirrorWithEdge ||
-                             kind == vekBorderFromMemory;
+  const bool isBorderValid =
+      isUsualBorder(mode) || isOneOf(Border(mode).kind(), vekBorderMirrorSkipEdge, vekBorderMirrorWithEdge);
   return Check()
       .pointers(src.data, dst.data, workBuffer)
       .size(roi)
@@ -78,7 +76,7 @@ template <class Derivative, class T, class D>
 VekStatus differentiate(C1, Image<const T> src, Image<D> dst, VekImageSize roi, VekFixedMask mask, VekBorderMode mode,
                         const T* value, void* workBuffer) {
   if (Check failed = check(src, dst, roi, mask == vekMask3x3, mode, workBuffer)) return failed;
-  Derivative::template run<3>(src, dst, roi, {mode, value}, alignUp<void>(workBuffer, 32));
+  Derivative::template run<3>(src, dst, roi, borderOf<C1>(mode, value), alignUp<void>(workBuffer, 32));
   return vekStatusOk;
 }
 
@@ -87,7 +85,7 @@ VekStatus differentiateSobel(C1 layout, Image<const T> src, Image<D> dst, VekIma
                              VekBorderMode mode, const T* value, void* workBuffer) {
   if (mask != vekMask5x5) return differentiate<Derivative>(layout, src, dst, roi, mask, mode, value, workBuffer);
   if (Check failed = check(src, dst, roi, true, mode, workBuffer)) return failed;
-  Derivative::template run<5>(src, dst, roi, {mode, value}, alignUp<void>(workBuffer, 32));
+  Derivative::template run<5>(src, dst, roi, borderOf<C1>(mode, value), alignUp<void>(workBuffer, 32));
   return vekStatusOk;
 }
 

@@ -5,9 +5,8 @@
 #include <limits>
 
 #include "filter/row_window.h"
-#include "filter/source_rows.h"
-#include "frame/bordered_rows.h"
 #include "frame/exports.h"
+#include "frame/source_rows.h"
 #include "frame/spec.h"
 #include "stats/extremes.h"
 #include "vek/morphology.h"
@@ -116,8 +115,8 @@ template <class Op, int Height, class T>
 }
 
 template <class Row, class Op, int Height, class T>
-void filterLow(size_t channels, Image<const T> src, Image<T> dst, VekImageSize roi, int32_t maskWidth, Border border,
-               void* workBuffer) {
+void filterLow(size_t channels, Image<const T> src, Image<T> dst, VekImageSize roi, int32_t maskWidth,
+               const Border& border, void* workBuffer) {
   using Key = KeyOf<T>;
   constexpr size_t N = 16 / sizeof(T);
   const Reach reach = reachOf({maskWidth, Height});
@@ -127,14 +126,13 @@ void filterLow(size_t channels, Image<const T> src, Image<T> dst, VekImageSize r
   WorkBuffer memory(workBuffer);
   T* const constants = memory.take<T>(pitch, 16);
   Key* const combined[] = {memory.take<Key>(pitch), memory.take<Key>(pitch)};
-  const SourceRows<T> source(src, roi.height, channels, border, constants, pitch, reach.left * channels);
+  SourceRows<T> source(src, roi, (int)channels, reach, border, constants);
   Key constant[4];
-  store(constant, toKeys(load<4>(static_cast<const T*>(border.value))));
+  store(constant, toKeys(load<4>(border.pixel<T>())));
 
-  const int32_t left = source.isInMemory(vekBorderLeftFromMemory) ? 0 : reach.left;
-  const int32_t right = source.isInMemory(vekBorderRightFromMemory) ? 0 : reach.right;
-  const int32_t found = all - left - right;
-  const auto rowAt = [&](int32_t y) { return source[y] - (reach.left - left) * channels; };
+  const int32_t left = reach.left + source.firstColumn, found = source.endColumn - source.firstColumn;
+  const int32_t right = all - left - found;
+  const auto rowAt = [&](int32_t y) { return source[y] + source.firstColumn * (ptrdiff_t)channels; };
   for (int32_t y = 0; y < roi.height; ++y) {
     Key* const row = combined[y % 2];
     if (y % 2 == 0) {
@@ -144,7 +142,7 @@ void filterLow(size_t channels, Image<const T> src, Image<T> dst, VekImageSize r
       combineRows<Op, Height>(rows, found * channels, row + left * channels, combined[1] + left * channels);
     }
     const auto fill = [&](Key* to, int32_t count, const Key* nearest) {
-      const Key* const pixel = source.replicates() ? nearest : constant;
+      const Key* const pixel = border.replicates() ? nearest : constant;
       for (size_t i = 0; i < count * channels; i += channels) std::copy_n(pixel, channels, to + i);
     };
     fill(row, left, row + left * channels);
@@ -184,11 +182,11 @@ struct RepeatedPixel {
 template <int Pixel>
 inline constexpr RepeatedPixel<Pixel> repeatedPixel;
 
-// The results of rows y and y + 1, n elements each. Floats may be compared as they are, which is right wherever the
-// result has no sign; false where one has.
+// The results of two rows, n elements each, from the rows under their windows. Floats may be compared as they are, which
+// is right wherever the result has no sign; false where one has.
 template <class Layout, class Op, int Size, bool asTheyAre, class T>
-[[gnu::flatten, gnu::noinline]] bool filterTwoRows(const SourceRows<T>& source, int32_t y, size_t n, T* upper,
-                                                   T* lower) {
+[[gnu::flatten, gnu::noinline]] bool filterTwoRows(const T* const (&rows)[Size + 1], const Border& border,
+                                                   const T* constants, size_t n, T* upper, T* lower) {
   constexpr int N = 16 / sizeof(T), c = Layout::channels, pixel = c * sizeof(T), reach = Size / 2;
   constexpr int K = (reach * pixel + 15) / 16;  // registers that a window reaches to either side
   using Keys = Lanes<KeyOf<T>, N>;
@@ -196,8 +194,6 @@ template <class Layout, class Op, int Size, bool asTheyAre, class T>
     if constexpr (asTheyAre) return bitsAs<KeyOf<T>>(x);
     else return toKeys(x);
   };
-  const T* rows[Size + 1];
-  for (int j = 0; j <= Size; ++j) rows[j] = source[y - reach + j];
   const auto combine = [&](ptrdiff_t i, Keys& above, Keys& below) {
     const auto row = [&](int j) { return keysOf(load<N>(rows[j] + i)); };
     auto common = row(1);
@@ -221,20 +217,20 @@ template <class Layout, class Op, int Size, bool asTheyAre, class T>
   const auto beside = [&](int side, Keys* above, Keys* below, const Keys& nearestAbove, const Keys& nearestBelow) {
     const bool isLeft = side == vekBorderLeftFromMemory;
     for (int k = 0; k < K; ++k) {
-      if (source.isInMemory(side)) {
+      if (border.isInMemory(side)) {
         combine(isLeft ? std::max(-reach * c, (k - K) * N) : (ptrdiff_t)n + std::min(k * N, reach * c - N), above[k],
                 below[k]);
         // The outermost register has no more pixels than the window reaches, at its inner end.
         constexpr int bytes = reach * pixel - 16 * (K - 1);
         if (k != (isLeft ? 0 : K - 1)) continue;
         for (Keys* x : {&above[k], &below[k]}) *x = isLeft ? turned<bytes % 16>(*x) : turned<(16 - bytes) % 16>(*x);
-      } else if (source.replicates()) {
+      } else if (border.replicates()) {
         const int8_t* const bytes = isLeft ? repeatedPixel<pixel>.before + 32 - 16 * K : repeatedPixel<pixel>.behind;
         const auto order = (Vector<int8_t>)readRegister(bytes + 16 * k);
         above[k] = shuffleBytes(nearestAbove, order), below[k] = shuffleBytes(nearestBelow, order);
       } else {
         const size_t phase = isLeft ? padded(K * N, c) - K * N : 0;
-        above[k] = below[k] = keysOf(load<N>(source.constants() + phase + k * N));
+        above[k] = below[k] = keysOf(load<N>(constants + phase + k * N));
       }
     }
   };
@@ -262,18 +258,23 @@ template <class Layout, class Op, int Size, bool asTheyAre, class T>
 
 // For regions of more than one row, and some registers wide.
 template <class Layout, class Op, int Size, class T>
-void filterSquare(Image<const T> src, Image<T> dst, VekImageSize roi, Border border, void* workBuffer) {
-  constexpr size_t c = Layout::channels, reach = Size / 2;
-  const size_t n = roi.width * c, length = n + 2 * reach * c;
-  T* const constants = WorkBuffer(workBuffer).take<T>(length, 16);
-  const SourceRows<T> source(src, roi.height, c, border, constants, length, reach * c);
+void filterSquare(Image<const T> src, Image<T> dst, VekImageSize roi, const Border& border, void* workBuffer) {
+  constexpr int c = Layout::channels, reach = Size / 2;
+  const size_t n = (size_t)roi.width * c;
+  SourceRows<T> source(src, roi, c, {reach, reach, reach, reach}, border,
+                       WorkBuffer(workBuffer).take<T>(n + 2 * reach * c, 16));
   bool asTheyAre = std::is_floating_point_v<T>;
   for (int32_t y = 0; y < roi.height; y += 2) {
     const int32_t first = std::min(y, roi.height - 2);
     T *const upper = dst.row(first), *const lower = dst.row(first + 1);
+    const T* rows[Size + 1];
+    for (int j = 0; j <= Size; ++j) rows[j] = source[first - reach + j];
+    const auto filter = [&](auto asTheyAre) {
+      return filterTwoRows<Layout, Op, Size, asTheyAre>(rows, border, source.constantRow(), n, upper, lower);
+    };
     if constexpr (std::is_floating_point_v<T>)
-      asTheyAre = asTheyAre && filterTwoRows<Layout, Op, Size, true>(source, first, n, upper, lower);
-    if (!asTheyAre) filterTwoRows<Layout, Op, Size, false>(source, first, n, upper, lower);
+      asTheyAre = asTheyAre && filter(std::true_type());
+    if (!asTheyAre) filter(std::false_type());
   }
 }
 
@@ -281,7 +282,7 @@ void filterSquare(Image<const T> src, Image<T> dst, VekImageSize roi, Border bor
 
 template <class Row, class Op, class T>
 void filterExtremes(size_t channels, Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mask,
-                    Border border, void* workBuffer) {
+                    const Border& border, void* workBuffer) {
   using Key = KeyOf<T>;
   constexpr size_t N = 16 / sizeof(T);
   if (roi.width * channels >= N) {
@@ -338,21 +339,18 @@ double workBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type, 
 template <class Layout, class Op, class T>
 VekStatus filterBorder(Layout, Image<const T> src, Image<T> dst, VekImageSize roi, Op, VekImageSize mask,
                        VekBorderMode mode, const T* value, void* workBuffer) {
-  const int32_t kind = kindOf(mode);
-  const bool isKnown = kind == vekBorderConstant || kind == vekBorderReplicate || kind == vekBorderFromMemory;
   if (Check check = Check()
                         .pointers(src.data, dst.data, workBuffer)
                         .size(roi)
                         .require(mask.width >= 1 && mask.height >= 1, vekStatusInvalidMask)
-                        .require(mode <= 255 && isKnown, vekStatusBadBorderType)
-                        .require(kind != vekBorderConstant || isAllInMemory(mode) || value, vekStatusNullPointer))
+                        .require(mode <= 255 && isUsualBorder(mode), vekStatusBadBorderType)
+                        .require(!needsValue(mode) || value, vekStatusNullPointer))
     return check;
   if (mask.width == 1 && mask.height == 1) {
     mapImage<Layout>(Unchanged(), roi, dst, src);
     return vekStatusOk;
   }
-  const BorderPixel<Layout, T> pixel(kind == vekBorderConstant ? value : nullptr);
-  const Border border = {mode, pixel.channel};
+  const Border border = borderOf<Layout>(mode, value);
   const bool isSquare = mask.width == mask.height && (mask.width == 3 || mask.width == 5);
   if (!isSquare || roi.height < 2 || (size_t)roi.width * Layout::channels * sizeof(T) < 80)
     filterExtremes<RowLayout<Layout>, Op>(Layout::channels, src, dst, roi, mask, border, workBuffer);

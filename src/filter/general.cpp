@@ -7,6 +7,7 @@
 #include "convert/convert.h"
 #include "filter/general_kernel.h"
 #include "filter/general_sums.h"
+#include "frame/bordered_rows.h"
 #include "frame/exports.h"
 #include "frame/fp_control.h"
 #include "frame/rows.h"
@@ -80,8 +81,8 @@ struct Range {
 
 class ImageParts {
  public:
-  ImageParts(VekImageSize roi, VekImageSize kernel, VekBorderMode mode) : roi_(roi), reach_(reachOf(kernel)) {
-    isWhole_ = kindOf(mode) == vekBorderFromMemory || roi.height < kernel.height - 1;
+  ImageParts(VekImageSize roi, VekImageSize kernel, const Border& border) : roi_(roi), reach_(reachOf(kernel)) {
+    isWhole_ = border.kind() == vekBorderFromMemory || roi.height < kernel.height - 1;
     hasColumns_ = !isWhole_ && roi.width > kernel.width;
   }
 
@@ -110,7 +111,7 @@ class SourceRows {
  public:
   SourceRows(Image<const T> src, VekImageSize roi, int channels, Reach reach, Border border, void* memory, int32_t kept,
              Columns columns)
-      : src_{src.data + (ptrdiff_t)columns.first * channels, src.stride}, isInMemory_(isAllInMemory(border.mode)),
+      : src_{src.data + (ptrdiff_t)columns.first * channels, src.stride}, isInMemory_(border.isInMemory()),
         left_(reach.left * channels), rows_(src, roi, channels, reach, border, memory, kept, columns) {}
 
   const T* operator[](int32_t y) { return (isInMemory_ ? src_.row(y) : rows_[y]) - left_; }
@@ -130,7 +131,7 @@ class IntegerFilter {
   IntegerFilter(const GeneralKernel& kernel, Image<const T> src, Image<D> dst, VekImageSize roi, Border border,
                 void* workBuffer)
       : kernel_(kernel), src_(src), dst_(dst), roi_(roi), border_(border), reach_(reachOf(kernel.size)),
-        parts_(roi, kernel.size, border.mode), memory_(alignUp<uint8_t>(workBuffer, 64)),
+        parts_(roi, kernel.size, border), memory_(alignUp<uint8_t>(workBuffer, 64)),
         sums_(kernel.type == typeOf<T>() ? kernel.sums : GeneralKernel::floats) {
     if (sizeof(T) == 2) byTrees_ = !(kernel.magnitude <= (std::is_signed_v<T> ? 32767 * 65536.0f : 65535.0f));
   }
@@ -293,7 +294,7 @@ template <class Layout>
 void filterFloats(const GeneralKernel& kernel, Image<const float> src, Image<float> dst, VekImageSize roi,
                   Border border, void* workBuffer) {
   const Reach reach = reachOf(kernel.size);
-  if (isAllInMemory(border.mode)) return filterInMemory<Layout>(kernel, src, dst, roi);
+  if (border.isInMemory()) return filterInMemory<Layout>(kernel, src, dst, roi);
   if (roi.width < kernel.size.width || roi.height < kernel.size.height)
     return filterCopies<Layout>(kernel, src, dst, roi, border, workBuffer);
   const int32_t bottom = roi.height - reach.bottom, right = roi.width - reach.right;
@@ -302,11 +303,10 @@ void filterFloats(const GeneralKernel& kernel, Image<const float> src, Image<flo
   for (const Range& y : rows)
     for (const Range& x : columns) {
       if (x.size() == 0 || y.size() == 0) continue;
-      Border around = border;
-      if (y.first >= reach.top) around.mode |= vekBorderTopFromMemory;
-      if (y.end + reach.bottom <= roi.height) around.mode |= vekBorderBottomFromMemory;
-      if (x.first >= reach.left) around.mode |= vekBorderLeftFromMemory;
-      if (x.end + reach.right <= roi.width) around.mode |= vekBorderRightFromMemory;
+      const Border around = border.with((y.first >= reach.top ? vekBorderTopFromMemory : 0) |
+                                        (y.end + reach.bottom <= roi.height ? vekBorderBottomFromMemory : 0) |
+                                        (x.first >= reach.left ? vekBorderLeftFromMemory : 0) |
+                                        (x.end + reach.right <= roi.width ? vekBorderRightFromMemory : 0));
       const ptrdiff_t start = (ptrdiff_t)x.first * Layout::channels;
       filterFloats<Layout>(kernel, {src.row(y.first) + start, src.stride}, {dst.row(y.first) + start, dst.stride},
                            {x.size(), y.size()}, around, workBuffer);
@@ -355,7 +355,6 @@ namespace {
 template <class Layout, class T>
 VekStatus filterBorder(Image<const T> src, Image<T> dst, VekImageSize roi, VekBorderMode mode, const T* value,
                        const VekFilterBorderSpec* spec, void* workBuffer) {
-  const int32_t kind = kindOf(mode);
   const auto* const kernel = alignUp<const GeneralKernel>(spec, 64);
   if (Check check = Check()
                         .pointers(src.data, dst.data, value, spec, workBuffer)
@@ -363,13 +362,12 @@ VekStatus filterBorder(Image<const T> src, Image<T> dst, VekImageSize roi, VekBo
                         .strides(src.stride)
                         .require(dst.stride >= (int64_t)roi.width * Layout::channels * (int64_t)sizeof(T),
                                  vekStatusInvalidStep)
-                        .require(kind == vekBorderConstant || kind == vekBorderReplicate || kind == vekBorderFromMemory,
-                                 vekStatusBadBorderType))
+                        .require(isUsualBorder(mode), vekStatusBadBorderType))
     return check;
   const bool fits = kernel->tag == generalFilterTag &&
                     (kernel->coefficients == vekElement32f || kernel->type == typeOf<T>());
   if (!fits) return vekStatusSpecMismatch;
-  filterGeneral<Layout>(*kernel, src, dst, roi, {mode, value}, workBuffer);
+  filterGeneral<Layout>(*kernel, src, dst, roi, borderOf<Layout>(mode, value), workBuffer);
   return vekStatusOk;
 }
 

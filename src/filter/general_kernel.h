@@ -4,7 +4,7 @@
 //   const GeneralFilterSize size = generalFilterSize({kw, kh}, roi, vekElement32f, vekElement32f, 1);
 //   GeneralKernel& kernel = *alignUp<GeneralKernel>(spec, 64);                  // in a block of size.spec bytes
 //   prepareKernel(kernel, coefficients, {kw, kh}, vekElement32f, 1, vekRoundNearestEven);
-//   filterGeneral<C1>(kernel, src, dst, roi, {vekBorderFromMemory}, workBuffer);          // of size.work bytes
+//   filterGeneral<C1>(kernel, src, dst, roi, Border::inMemory(), workBuffer);             // of size.work bytes
 //
 // dst(x, y) becomes the sum of coefficient (c, r) * src(x + c - left, y + r - top) over the kernel, which reaches as
 // reachOf(kernel.size) says. Source and destination must not overlap.
@@ -12,7 +12,7 @@
 
 #include <cstdint>
 
-#include "frame/bordered_rows.h"
+#include "frame/border.h"
 #include "frame/image.h"
 #include "frame/spec.h"
 

@@ -5,10 +5,9 @@
 #include "filter/median_counts.h"
 #include "filter/median_rows.h"
 #include "filter/ranked_tile.h"
-#include "filter/source_rows.h"
-#include "frame/bordered_rows.h"
 #include "frame/exports.h"
 #include "frame/fp_control.h"
+#include "frame/source_rows.h"
 #include "frame/spec.h"
 #include "vek/median.h"
 
@@ -45,7 +44,8 @@ template <class Layout, class T>
 class RowsWithBorder {
  public:
   // `memory` holds the rows of `band` rows of windows.
-  RowsWithBorder(Image<const T> src, VekImageSize roi, VekImageSize mask, Border border, void* memory, int32_t band)
+  RowsWithBorder(Image<const T> src, VekImageSize roi, VekImageSize mask, const Border& border, void* memory,
+                 int32_t band)
       : band(band), reach_(reachOf(mask)),
         rows_(src, roi, Layout::channels, reach_, border, memory, band + mask.height - 1),
         kept_{static_cast<const T*>(memory), (ptrdiff_t)((roi.width + mask.width - 1) * pixelSize)} {}
@@ -208,17 +208,16 @@ template <class Layout, class T>
 
 // Square masks that have a way of their own, not in place.
 template <class Layout, int Size, class T>
-void filterSquare(Image<const T> src, Image<T> dst, VekImageSize roi, Border border, void* workBuffer) {
-  constexpr size_t channels = Layout::channels, reach = Size / 2;
-  const size_t n = roi.width * channels;
-  const SourceRows<T> source(src, roi.height, channels, border, static_cast<T*>(workBuffer), n + 2 * reach * channels,
-                             reach * channels);
-  const size_t left = source.isInMemory(vekBorderLeftFromMemory) ? 0 : reach;
-  const size_t right = source.isInMemory(vekBorderRightFromMemory) ? 0 : reach;
-  const MadeColumns<T> made = {left, right, source.replicates() ? nullptr : static_cast<const T*>(border.value)};
+void filterSquare(Image<const T> src, Image<T> dst, VekImageSize roi, const Border& border, void* workBuffer) {
+  constexpr int channels = Layout::channels, reach = Size / 2;
+  const size_t n = (size_t)roi.width * channels;
+  SourceRows<T> source(src, roi, channels, {reach, reach, reach, reach}, border, workBuffer);
+  const size_t left = border.isInMemory(vekBorderLeftFromMemory) ? 0 : reach;
+  const size_t right = border.isInMemory(vekBorderRightFromMemory) ? 0 : reach;
+  const MadeColumns<T> made = {left, right, border.replicates() ? nullptr : border.pixel<T>()};
   for (int32_t y = 0; y < roi.height; ++y) {
     const T* rows[Size];
-    for (int32_t j = 0; j < Size; ++j) rows[j] = source[y + j - (int32_t)reach] - (reach - left) * channels;
+    for (int32_t j = 0; j < Size; ++j) rows[j] = source[y + j - reach] - (reach - left) * channels;
     squareMedians<Layout, Size>(rows, dst.row(y), n, made);
   }
 }
@@ -257,10 +256,10 @@ double workBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type, 
 
 template <class Layout, class T>
 [[gnu::noinline]] void filterWithBorder(Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mask,
-                                        Border border, void* workBuffer) {
+                                        const Border& border, void* workBuffer) {
   constexpr VekElementType type = sizeof(T) == 1 ? vekElement8u : sizeof(T) == 2 ? vekElement16u : vekElement32f;
   const double size = workBufferSize(roi, mask, type, Layout::channels);
-  if (isAllInMemory(border.mode) && src.data != dst.data) {
+  if (border.isInMemory() && src.data != dst.data) {
     const Reach reach = reachOf(mask);
     const Image<const T> first = {src.row(-reach.top) - reach.left * Layout::channels, src.stride};
     filterMedian<Layout>(RowsInMemory<T>{first, roi.height}, dst, roi, mask, {workBuffer, (size_t)size});
@@ -287,23 +286,21 @@ template <class Layout, class T>
 template <class Layout, class T>
 VekStatus filterMedianBorder(Layout, Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mask,
                              VekBorderMode mode, const T* value, void* workBuffer) {
-  const int32_t kind = kindOf(mode);
   const bool aligned = Layout::channels > 1 || ((src.stride | dst.stride) & (sizeof(T) - 1)) == 0;
   if (Check check = Check()
                         .pointers(src.data, dst.data, workBuffer)
                         .size(roi)
                         .require(aligned, vekStatusMisalignedStep)
                         .require(isOdd(mask), vekStatusInvalidMask)
-                        .require(kind == vekBorderConstant || kind == vekBorderReplicate || kind == vekBorderFromMemory,
-                                 vekStatusBadBorderType)
-                        .require(kind != vekBorderConstant || isAllInMemory(mode) || value, vekStatusNullPointer))
+                        .require(isUsualBorder(mode), vekStatusBadBorderType)
+                        .require(!needsValue(mode) || value, vekStatusNullPointer))
     return check;
 
   if (mask.width == 1 && mask.height == 1) {
     mapImage<Layout>(Unchanged(), roi, dst, src);
   } else {
-    const BorderPixel<Layout, T> pixel(kind == vekBorderConstant ? value : nullptr);
-    const auto filter = [&] { filterWithBorder<Layout>(src, dst, roi, mask, {mode, pixel.channel}, workBuffer); };
+    const Border border = borderOf<Layout>(mode, value);
+    const auto filter = [&] { filterWithBorder<Layout>(src, dst, roi, mask, border, workBuffer); };
     isFixed(mask) && src.data != dst.data ? filter() : withoutExceptions(filter);
   }
   return vekStatusOk;

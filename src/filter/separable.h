@@ -5,8 +5,8 @@
 // Each column's value is made once and serves all windows that hold it. They lie on the stack, for a piece of a row.
 #pragma once
 
-#include "frame/bordered_rows.h"
 #include "frame/rows.h"
+#include "frame/source_rows.h"
 
 namespace vek {
 
@@ -47,54 +47,20 @@ struct LimitedTo {
 template <class T>
 inline constexpr int windowLanes = std::is_floating_point_v<T> ? 8 : 16;
 
-// The rows under windows of taps x taps pixels. They are those of the image itself, or copies with their borders where
-// the image is written meanwhile.
+// The rows under windows of taps x taps pixels.
 template <class T, int taps, int channels>
-class WindowRows {
- public:
+struct WindowRows : SourceRows<T> {
   static constexpr int reach = taps / 2;
 
-  WindowRows(Image<const T> src, VekImageSize size, Border border, void* workBuffer, bool isWritten)
-      : src_(src), size_(size), border_(border), isWritten_(isWritten),
-        copies_(src, size, channels, {reach, reach, reach, reach}, border, workBuffer) {
-    if (isAllInMemory(border.mode)) border_.mode |= 0xF0;
-    const bool hasLeft = isWritten || (border_.mode & vekBorderLeftFromMemory) != 0;
-    const bool hasRight = isWritten || (border_.mode & vekBorderRightFromMemory) != 0;
-    firstColumn = hasLeft ? -reach : 0;
-    endColumn = size.width + (hasRight ? reach : 0);
-    if (isWritten || kindOf(border.mode) != vekBorderConstant) return;
-    // A row beyond the edge.
-    constantRow_ = static_cast<T*>(workBuffer) + reach * channels;
-    fillPattern({border.value, channels * sizeof(T)}, static_cast<uint8_t*>(workBuffer),
-                (size_t)(size.width + 2 * reach) * channels * sizeof(T));
-  }
+  WindowRows(Image<const T> src, VekImageSize size, const Border& border, void* workBuffer, bool isWritten)
+      : SourceRows<T>(src, size, channels, {reach, reach, reach, reach}, border, workBuffer, isWritten) {}
 
-  // The rows around row y, from the top, and the columns that they have; for one y after another.
+  // Those around row y, from the top; for one y after another.
   const T* row[taps];
-  int32_t firstColumn, endColumn;
 
   void moveTo(int32_t y) {
-    for (int j = 0; j < taps; ++j) {
-      if (isWritten_) {
-        row[j] = copies_[y - reach + j];
-      } else {
-        const int32_t source = sourceRow(y - reach + j, size_.height, border_.mode);
-        row[j] = source == noSource ? constantRow_ : src_.row(source);
-      }
-    }
+    for (int j = 0; j < taps; ++j) row[j] = (*this)[y - reach + j];
   }
-
-  const T* borderValue() const { return static_cast<const T*>(border_.value); }
-  // Where the columns have one that they lack; noSource for the border's value.
-  int32_t columnFor(int32_t x) const { return sourceColumn(x, size_.width, border_.mode); }
-
- private:
-  Image<const T> src_;
-  VekImageSize size_;
-  Border border_;
-  bool isWritten_;
-  BorderedRows<T> copies_;
-  T* constantRow_ = nullptr;
 };
 
 // A piece of a row, as the columns of its windows: down(elements...) for each.
@@ -105,7 +71,7 @@ class WindowColumns {
 
   explicit WindowColumns(const WindowRows<T, taps, channels>& rows) {
     RowSource<T> outside[taps];
-    for (auto& source : outside) source = {rows.borderValue()};
+    for (auto& source : outside) source = {rows.border.template pixel<T>()};
     combine(outside_, channels, outside);
   }
 
@@ -119,7 +85,7 @@ class WindowColumns {
     combine(at(firstInner), (size_t)(endInner - firstInner) * channels, sources);
 
     const auto fill = [&](int32_t x) {
-      const int32_t source = rows.columnFor(x);
+      const int32_t source = rows.border.column(x, rows.size.width);
       for (int c = 0; c < channels; ++c) at(x)[c] = source == noSource ? outside_[c] : at(source)[c];
     };
     for (int32_t x = begin; x < firstInner; ++x) fill(x);
@@ -147,7 +113,7 @@ class WindowColumns {
 
 // dst = across(columns..., centre), limited to the range of D.
 template <class Layout, int taps, class Down, class Across, class T, class D>
-void filterByColumns(Image<const T> src, Image<D> dst, VekImageSize roi, Border border, void* workBuffer) {
+void filterByColumns(Image<const T> src, Image<D> dst, VekImageSize roi, const Border& border, void* workBuffer) {
   constexpr int channels = Layout::channels;
   WindowRows<T, taps, channels> rows(src, roi, border, workBuffer, (const void*)src.data == dst.data);
   WindowColumns<Down, T, taps, channels> columns(rows);

@@ -93,7 +93,7 @@ struct ProductRows {
 };
 
 template <class Layout, class Order, class T>
-void filterLaplace5x5(Image<const T> src, Image<T> dst, VekImageSize roi, Border border, void* workBuffer) {
+void filterLaplace5x5(Image<const T> src, Image<T> dst, VekImageSize roi, const Border& border, void* workBuffer) {
   using S = SumOf<T>;
   constexpr int N = windowLanes<T>;
   const size_t n = (size_t)roi.width * Layout::channels, pitch = padded(n, 32 / sizeof(S));
@@ -131,22 +131,17 @@ enum class Filter { laplace, hipass, sharpen };
 template <Filter filter, class Layout, class T>
 VekStatus sharpen(Layout, Image<const T> src, Image<T> dst, VekImageSize roi, VekFixedMask mask, VekBorderMode mode,
                   const T* value, void* workBuffer) {
-  const int32_t kind = kindOf(mode);
-  const bool needsValue = kind == vekBorderConstant && !isAllInMemory(mode);
   if (Check check = Check()
                         .pointers(src.data, dst.data, workBuffer)
                         .size(roi)
                         .require(mask == vekMask3x3 || (mask == vekMask5x5 && filter != Filter::sharpen),
                                  vekStatusInvalidMask)
-                        .require(kind == vekBorderConstant || kind == vekBorderReplicate || kind == vekBorderFromMemory,
-                                 vekStatusBadBorderType)
-                        .require((uint32_t)mode <= 0xFF, vekStatusBadBorderType)
-                        .require(!needsValue || value != nullptr, vekStatusNullPointer))
+                        .require(isUsualBorder(mode) && (uint32_t)mode <= 0xFF, vekStatusBadBorderType)
+                        .require(!needsValue(mode) || value != nullptr, vekStatusNullPointer))
     return check;
 
   using Order = std::conditional_t<std::is_floating_point_v<T>, Layout, C1>;
-  const BorderPixel<Layout, T> pixel(needsValue ? value : nullptr);
-  const Border border = {mode, pixel.channel};
+  const Border border = borderOf<Layout>(mode, value);
   void* const memory = alignUp<void>(workBuffer, 32);
   if constexpr (filter == Filter::sharpen)
     filterByColumns<Layout, 3, Sum, Sharpen3x3<Order>>(src, dst, roi, border, memory);

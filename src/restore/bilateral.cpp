@@ -581,11 +581,11 @@ struct Inner {
 };
 
 template <class T>
-Inner innerPixels(VekImageSize roi, int32_t r, VekBorderMode mode) {
-  const bool inMemory = isAllInMemory(mode);
+Inner innerPixels(VekImageSize roi, int32_t r, const Border& border) {
   if (std::is_same_v<T, float>) return {0, roi.width, 0, roi.height};
-  if (roi.width < 16 || (!inMemory && 2 * r + 1 > std::min(roi.width, roi.height))) return {0, 0, 0, roi.height};
-  const auto made = [=](int side) { return inMemory || (mode & side) ? 0 : r; };
+  const bool isSmall = 2 * r + 1 > std::min(roi.width, roi.height);
+  if (roi.width < 16 || (isSmall && !border.isInMemory())) return {0, 0, 0, roi.height};
+  const auto made = [&](int side) { return border.isInMemory(side) ? 0 : r; };
   return {made(vekBorderLeftFromMemory), roi.width - made(vekBorderRightFromMemory), made(vekBorderTopFromMemory),
           roi.height - made(vekBorderBottomFromMemory)};
 }
@@ -636,12 +636,11 @@ template <class Layout, class T>
 VekStatus filterBilateral(Image<const T> src, Image<T> dst, VekImageSize roi, VekBorderMode mode, const T* value,
                           const VekBilateralSpec* spec, void* workBuffer) {
   constexpr int channels = Layout::channels;
-  const int32_t kind = kindOf(mode);
   if (Check check = Check()
                         .pointers(src.data, dst.data, spec, workBuffer)
                         .size(roi)
-                        .require(kind == vekBorderConstant || kind == vekBorderReplicate || kind == vekBorderFromMemory,
-                                 vekStatusBadBorderType)) return check;
+                        .require(isUsualBorder(mode), vekStatusBadBorderType))
+    return check;
   const auto header = loadOne(reinterpret_cast<const BilateralHeader*>(headerOf(spec)));
   if (header.tag != bilateralTag || header.kind != vekBilateralGaussian || header.distance != vekNormKindL1 ||
       header.type != elementOf<T> || header.channels != channels)
@@ -649,14 +648,14 @@ VekStatus filterBilateral(Image<const T> src, Image<T> dst, VekImageSize roi, Ve
 
   const int32_t r = header.radius;
   const auto* const tables = reinterpret_cast<const float*>(headerOf(spec) + sizeof(BilateralHeader));
-  const BorderPixel<Layout, T> pixel(kind == vekBorderConstant ? value : nullptr);
+  const Border border = borderOf<Layout>(mode, value);
   // All that there is room for.
   const int64_t rowSize = ((int64_t)roi.width + 2 * r) * channels * (int)sizeof(T);
   const int64_t room = BilateralSizes(roi, r, header.type, channels).buffer / rowSize;
   const int32_t keptRows = (int32_t)std::min(room, (int64_t)roi.height + 2 * r);
-  BorderedRows<T> rows(src, roi, channels, {r, r, r, r}, {mode, pixel.channel}, workBuffer, keptRows);
+  BorderedRows<T> rows(src, roi, channels, {r, r, r, r}, border, workBuffer, keptRows);
   const HiddenExceptions hidden;  // variances of 0 divide by 0
-  filterRows<channels>(rows, keptRows, dst, roi, r, tables, innerPixels<T>(roi, r, mode));
+  filterRows<channels>(rows, keptRows, dst, roi, r, tables, innerPixels<T>(roi, r, border));
   return vekStatusOk;
 }
 

@@ -45,7 +45,7 @@ TEST(GeneralFilter, GivesTheSumsThemselves) {
     const kit::Shape shape = {roi.width, roi.height, 0, kit::GuardedMemory::endsAtGuard};
     const kit::BorderedPicture<uint8_t> src(shape, 1, 1, 1, 2, 1, vekBorderReplicate, 1);
     kit::Picture<int32_t> sums(shape, 1), expected(shape, 1);
-    sumGeneral<C1>(kernel, {src.data(), src.stride()}, {sums.data(), sums.stride()}, roi, {vekBorderReplicate, nullptr},
+    sumGeneral<C1>(kernel, {src.data(), src.stride()}, {sums.data(), sums.stride()}, roi, Border(vekBorderReplicate),
                    work.begin());
     expected.forEach([&](int x, int y, int, int32_t& sum) {
       sum = 0;

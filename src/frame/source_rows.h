@@ -1,0 +1,50 @@
+// The rows under a filter's window without copies: where they lie in the image, and beyond its edges where the border
+// finds them, or a row of its pixel. What is left and right of them is the filter's affair. Where it writes its own
+// source, the rows are those of BorderedRows after all.
+//
+//   SourceRows<uint8_t> rows(src, roi, C3::channels, reachOf(mask), border, workBuffer, src.data == dst.data);
+//
+// rows[y] points to the first pixel of row y, which has the columns from rows.firstColumn to before rows.endColumn.
+#pragma once
+
+#include "frame/bordered_rows.h"
+#include "frame/memory.h"
+
+namespace vek {
+
+template <class T>
+class SourceRows {
+ public:
+  // `memory` is that of BorderedRows; where the image is never written, one row with its border has room.
+  SourceRows(Image<const T> image, VekImageSize size, int channels, Reach reach, const Border& border, void* memory,
+             bool isWritten = false)
+      : size(size), border(border),
+        firstColumn(isWritten || border.isInMemory(vekBorderLeftFromMemory) ? -reach.left : 0),
+        endColumn(size.width + (isWritten || border.isInMemory(vekBorderRightFromMemory) ? reach.right : 0)),
+        image_(image), isWritten_(isWritten), copies_(image, size, channels, reach, border, memory),
+        constantRow_(static_cast<T*>(memory) + reach.left * channels) {
+    if (isWritten || border.kind() != vekBorderConstant || border.isInMemory()) return;
+    const size_t length = ((size_t)reach.left + size.width + reach.right) * channels;
+    fillPattern({border.pixel<T>(), channels * sizeof(T)}, memory, length * sizeof(T));
+  }
+
+  const VekImageSize size;
+  const Border border;
+  const int32_t firstColumn, endColumn;
+
+  const T* operator[](int32_t y) {
+    if (isWritten_) return copies_[y];
+    const int32_t source = border.row(y, size.height);
+    return source == noSource ? constantRow_ : image_.row(source);
+  }
+  // The border's pixel over and over, for borders that have it.
+  const T* constantRow() const { return constantRow_; }
+
+ private:
+  Image<const T> image_;
+  bool isWritten_;
+  BorderedRows<T> copies_;
+  const T* constantRow_;
+};
+
+}  // namespace vek
