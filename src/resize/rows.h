@@ -77,7 +77,8 @@ struct TileMethod {
   RowFilter bands;
 };
 
-// Filters may read this many bytes beyond the taps of their columns. Filtered rows start at multiples of 16 bytes.
+// Filters may read this many bytes beyond the taps of their columns. Filtered rows start at multiples of 16 bytes, and
+// combining them may take whole registers: what means nothing there is 0, or an ordinary number.
 inline constexpr int readSlack = 32;
 
 }  // namespace vek
