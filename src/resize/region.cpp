@@ -158,7 +158,7 @@ class Region {
   void filterInPieces(int32_t y, int32_t x, void* filtered) {
     alignas(16) uint8_t staged[stagedBytes + readSlack], sums[pieceSums];
     const int32_t first = x_.index[x] - before_, taps = method_.x.count;
-    const int32_t most = stagedBytes / stagedPixel_ & ~7;
+    const int32_t most = stagedBytes / stagedPixel_ & -tapsInSingle;
     const void* const weights = columns(x, x + 1, nullptr).weights;
     const RowFilter& filter = x >= inner_.first && x < inner_.end ? filter_ : sides_;
     clearSlack(staged, most);

@@ -37,7 +37,11 @@ struct FilteredRows {
   }
 };
 
-// Some taps of one column. All but the last piece are a multiple of eight.
+// Sums of so many products at most stay in single precision. Longer ones would go astray there, and flat images would
+// not stay flat.
+inline constexpr int tapsInSingle = 128;
+
+// Some taps of one column. All but the last piece are a multiple of tapsInSingle.
 struct Piece {
   const void *pixels, *weights;
   int taps;
