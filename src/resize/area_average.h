@@ -13,6 +13,21 @@ namespace vek {
 // How the products of a single pixel are added.
 enum class PairOrder { ascending, firstLast, twoPairs, blocks };
 
+inline double toDouble(float a) { return a; }
+inline float toFloat(double a) { return (float)a; }
+
+// The sum of `count` products: sum(first, end) adds some of them.
+template <class F>
+VEK_INLINE auto sumInPieces(int32_t count, F sum) {
+  decltype(toDouble(sum(0, 0))) total = {};
+  for (int32_t k = 0; k < count; k += tapsInSingle) {
+    const auto piece = sum(k, std::min(k + tapsInSingle, count));
+    if (count <= tapsInSingle) return piece;
+    total = total + toDouble(piece);
+  }
+  return toFloat(total);
+}
+
 // A row's sums: `row` holds the covered source pixels from the first that position x covers, and takes the sums.
 template <int Channels>
 class RowSums {
@@ -64,16 +79,24 @@ class RowSums {
     const auto product = [=](int k) { return loadPixel(period + index[k] * Channels) * weights[k]; };
     if (order_ == PairOrder::firstLast && x_.pairs == 3) return (product(1) + product(2)) + product(0);
     if (order_ == PairOrder::twoPairs) return (product(0) + product(1)) + (product(2) + product(3));
-    if constexpr (Channels == 1)
-      if (order_ == PairOrder::blocks) return sumBlocks(period, index, weights, -entry & 3);
-    Pixel sum = product(0);
-    for (int k = 1; k < x_.pairs; ++k) sum = sum + product(k);
-    return sum;
+    const PairOrder order = order_;
+    const auto sum = [=](int32_t k, int32_t end) __attribute__((always_inline)) {
+      if constexpr (Channels == 1)
+        if (order == PairOrder::blocks) return sumBlocks(period, index + k, weights + k, end - k, -(entry + k) & 3);
+      Pixel sum = product(k);
+      while (++k < end) sum = sum + product(k);
+      return sum;
+    };
+    return x_.pairs <= tapsInSingle ? sum(0, x_.pairs) : sumManyPairs(x_.pairs, sum);
   }
 
-  // Eight products at a time, after the `lead` that come before a multiple of four in the table.
-  float sumBlocks(const float* period, const int32_t* index, const float* weights, int lead) const {
-    const int32_t n = x_.pairs, end = n < lead + 8 ? 0 : n - (n - lead) % 8;
+  // Apart, where it costs the others no registers.
+  template <class F>
+  [[gnu::noinline]] static Pixel sumManyPairs(int32_t pairs, F sum) { return sumInPieces(pairs, sum); }
+
+  // Eight of n products at a time, after the `lead` that come before a multiple of four in the table.
+  static float sumBlocks(const float* period, const int32_t* index, const float* weights, int32_t n, int lead) {
+    const int32_t end = n < lead + 8 ? 0 : n - (n - lead) % 8;
     float sum = 0;
     int32_t k = 0;
     const auto addSingle = [&](int32_t to) {
@@ -111,20 +134,23 @@ void addRows(Image<const T> src, const int32_t* index, const float* weights, int
   while (count > 1 && *weights == 0) ++index, ++weights, --count;
   constexpr int N = 16;
   const auto sums = [&]<int n>(size_t i) __attribute__((always_inline)) {
-    Lanes<float, n> sum = toFloat(load<n>(src.row(index[0]) + i)) * weights[0] + 0.0f;  // no -0
-    for (int32_t k = 1; k < count; ++k) sum += toFloat(load<n>(src.row(index[k]) + i)) * weights[k];
-    store(out + i, sum);
+    store(out + i, sumInPieces(count, [=](int32_t k, int32_t end) __attribute__((always_inline)) {
+      Lanes<float, n> sum = toFloat(load<n>(src.row(index[k]) + i)) * weights[k] + 0.0f;  // no -0
+      while (++k < end) sum += toFloat(load<n>(src.row(index[k]) + i)) * weights[k];
+      return sum;
+    }));
   };
   size_t i = 0;
   for (; i + N <= length; i += N) sums.template operator()<N>(i);
   if (i < length && length >= N) {
     sums.template operator()<N>(length - N);
   } else {
-    for (; i < length; ++i) {
-      float sum = (float)src.row(index[0])[i] * weights[0] + 0.0f;
-      for (int32_t k = 1; k < count; ++k) sum += (float)src.row(index[k])[i] * weights[k];
-      out[i] = sum;
-    }
+    for (; i < length; ++i)
+      out[i] = sumInPieces(count, [=](int32_t k, int32_t end) __attribute__((always_inline)) {
+        float sum = (float)src.row(index[k])[i] * weights[k] + 0.0f;
+        while (++k < end) sum += (float)src.row(index[k])[i] * weights[k];
+        return sum;
+      });
   }
 }
 

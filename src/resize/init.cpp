@@ -3,6 +3,7 @@
 
 #include "frame/exports.h"
 #include "frame/fp_control.h"
+#include "resize/rows.h"
 #include "resize/spec.h"
 #include "resize/weights.h"
 
@@ -152,6 +153,7 @@ struct WideAxis {
       }
     float sum = (sums[0] + sums[2]) + (sums[1] + sums[3]), rest = distance[0];
     for (int k = grouped; k < taps; ++k, ++rest) sum += weights[k] = weight(rest);
+    if (taps > tapsInSingle) sum = (float)std::accumulate(weights, weights + taps, 0.0);
     for (int k = 0; k < taps; ++k) weights[k] /= sum;
   }
 };

@@ -87,12 +87,38 @@ class TapSum {
   V s_[Channels == 3 ? 4 : 2] = {};
 };
 
+// Taps of a column that has more than tapsInSingle.
+template <Region region, int Channels>
+void filterPiece(const Piece& piece, void* sums, void* filtered) {
+  using Total = Lanes<double, 4>;
+  static_assert(sizeof(Total) <= pieceSums);
+  Total total = piece.isFirst ? Total{} : load<4>(static_cast<const double*>(sums));
+  const float* pixels = static_cast<const float*>(piece.pixels);
+  const float* w = static_cast<const float*>(piece.weights);
+  for (int left = piece.taps; left > 0; left -= tapsInSingle, pixels += tapsInSingle * Channels, w += tapsInSingle) {
+    const int taps = std::min(left, tapsInSingle), most = taps & ~7;
+    TapSum<region, Channels> sum;
+    sum.add(pixels, w, most);
+    total += toDouble(sum.finish(pixels + most * Channels, w + most, taps - most));
+  }
+  if (piece.isLast) storeExactly<Channels>(static_cast<float*>(filtered), toFloat(total));
+  else store(static_cast<double*>(sums), total);
+}
+
 // `Taps` is their number where it is known to the compiler.
 template <Region region, int Channels, int Taps = 0>
 void filterManyTaps(const void* row, const DstColumns& columns, void* filtered) {
   const float* const weights = static_cast<const float*>(columns.weights);
   const int taps = Taps ? Taps : columns.taps, most = taps & ~7;
   size_t i = 0;
+  if (taps > tapsInSingle) {
+    alignas(16) uint8_t sums[pieceSums];
+    for (; i < columns.count; ++i)
+      filterPiece<region, Channels>(
+          {static_cast<const float*>(row) + columns.index[i] * Channels, weights + i * taps, taps, true, true}, sums,
+          static_cast<float*>(filtered) + i * Channels);
+    return;
+  }
   if constexpr (Channels == 1 && region == innerRegion) {
     const auto lanes = [=](size_t i) __attribute__((always_inline)) {
       const float *const pixels = static_cast<const float*>(row) + columns.index[i], *const w = weights + i * taps;
@@ -120,21 +146,6 @@ void filterManyTaps(const void* row, const DstColumns& columns, void* filtered) 
   }
 }
 
-template <Region region, int Channels>
-void filterPiece(const Piece& piece, void* sums, void* filtered) {
-  using Sum = TapSum<region, Channels>;
-  static_assert(sizeof(Sum) <= pieceSums);
-  Sum& sum = *static_cast<Sum*>(sums);
-  if (piece.isFirst) sum = Sum();
-  const float* const pixels = static_cast<const float*>(piece.pixels);
-  const float* const w = static_cast<const float*>(piece.weights);
-  const int most = piece.taps & ~7;
-  sum.add(pixels, w, most);
-  if (piece.isLast)
-    storeExactly<Channels>(static_cast<float*>(filtered),
-                           sum.finish(pixels + most * Channels, w + most, piece.taps - most));
-}
-
 // Two taps with a weight each, of which the inner region takes the second as the fraction.
 template <int Channels>
 void filterTwoTaps(const void* row, const DstColumns& columns, void* filtered) {
@@ -150,10 +161,11 @@ void combineTwoRows(const FilteredRows& rows, const void* weights, size_t elemen
   combineRows<2, innerRegion, T, float>(rows, static_cast<const float*>(weights) + 1, elements, dst);
 }
 
-// The bands truncate. 1/2048 makes up for weights whose sum is a little less than 1, so that a flat image stays flat.
+// The bands truncate. A little more makes up for weights whose sum is a little less than 1, so that a flat image stays
+// flat.
 template <class T>
 VEK_INLINE Lanes<float, 4> towardZero(const Lanes<float, 4>& a) {
-  const Lanes<float, 4> sum = sizeof(T) == 1 ? a + 1 / 2048.0f : a;
+  const Lanes<float, 4> sum = sizeof(T) == 1 ? a + 1 / 2048.0f : a * (1 + 0x1p-19f);
   return {_mm_round_ps(sum.v, _MM_FROUND_TO_ZERO | _MM_FROUND_NO_EXC)};
 }
 
@@ -165,27 +177,37 @@ void combineManyRows(const FilteredRows& rows, const void* weights, size_t eleme
   constexpr size_t atOnce = 256;
   const float* const w = static_cast<const float*>(weights);
   alignas(16) float sums[atOnce];
+  alignas(16) double totals[atOnce];
   for (size_t start = 0; start < elements; start += atOnce) {
     const size_t count = std::min(atOnce, elements - start);
-    for (int k = 0; k < rows.taps; k += 4) {
-      const bool isFirst = k == 0, isPair = rows.taps - k < 4;
-      const float* row[4];
-      V weight[4];
-      for (int j = 0; j < (isPair ? 2 : 4); ++j) {
-        row[j] = static_cast<const float*>(rows[k + j]) + start;
-        weight[j] = broadcast<4>(w[k + j]);
+    for (int first = 0; first < rows.taps; first += tapsInSingle) {
+      const int end = std::min(first + tapsInSingle, rows.taps);
+      for (int k = first; k < end; k += 4) {
+        const bool isFirst = k == first, isPair = end - k < 4;
+        const float* row[4];
+        V weight[4];
+        for (int j = 0; j < (isPair ? 2 : 4); ++j) {
+          row[j] = static_cast<const float*>(rows[k + j]) + start;
+          weight[j] = broadcast<4>(w[k + j]);
+        }
+        const auto add = [&](auto sum) __attribute__((always_inline)) {
+          for (size_t i = 0; i < count; i += 4)
+            store(sums + i, sum(isFirst ? V{} : load<4>(sums + i),
+                                [&](int j) __attribute__((always_inline)) { return load<4>(row[j] + i) * weight[j]; }));
+        };
+        if constexpr (isAscending) {
+          if (isPair) add([](V s, auto p) __attribute__((always_inline)) { return (s + p(0)) + p(1); });
+          else add([](V s, auto p) __attribute__((always_inline)) { return (((s + p(0)) + p(1)) + p(2)) + p(3); });
+        } else {
+          if (isPair) add([](V s, auto p) __attribute__((always_inline)) { return (p(0) + s) + p(1); });
+          else add([](V s, auto p) __attribute__((always_inline)) { return ((p(0) + p(1)) + s) + (p(2) + p(3)); });
+        }
       }
-      const auto add = [&](auto sum) __attribute__((always_inline)) {
-        for (size_t i = 0; i < count; i += 4)
-          store(sums + i, sum(isFirst ? V{} : load<4>(sums + i),
-                              [&](int j) __attribute__((always_inline)) { return load<4>(row[j] + i) * weight[j]; }));
-      };
-      if constexpr (isAscending) {
-        if (isPair) add([](V s, auto p) __attribute__((always_inline)) { return (s + p(0)) + p(1); });
-        else add([](V s, auto p) __attribute__((always_inline)) { return (((s + p(0)) + p(1)) + p(2)) + p(3); });
-      } else {
-        if (isPair) add([](V s, auto p) __attribute__((always_inline)) { return (p(0) + s) + p(1); });
-        else add([](V s, auto p) __attribute__((always_inline)) { return ((p(0) + p(1)) + s) + (p(2) + p(3)); });
+      if (rows.taps <= tapsInSingle) break;
+      for (size_t i = 0; i < count; i += 4) {
+        const auto piece = toDouble(load<4>(sums + i)), total = first == 0 ? piece : load<4>(totals + i) + piece;
+        if (end < rows.taps) store(totals + i, total);
+        else store(sums + i, toFloat(total));
       }
     }
     storeRow<T, float>(static_cast<T*>(dst) + start, count, [&](size_t i) __attribute__((always_inline)) {

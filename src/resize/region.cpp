@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "frame/lanes.h"
 #include "frame/spec.h"
 
 namespace vek {
@@ -25,6 +26,7 @@ class Region {
         stagedSteps_(stagedBytes / stagedPixel_ - method.x.count),
         step_((std::abs((double)x.index[x.count - 1] - x.index[0]) + 1) / x.count),
         rowBytes_((size_t)filteredRowBytes(method, x.count)), workBuffer_(alignUp<void>(workBuffer, 16)) {
+    clearBehindRows();
     if (!method.inPlace) return;
     if (filter.plan && !falling_) {
       chooseInPlace(0);
@@ -43,6 +45,17 @@ class Region {
 
  private:
   static constexpr int stagedBytes = 4096;
+
+  // What the caller's memory holds there may raise floating-point exceptions. The sides may start anywhere: their last
+  // register reaches into the next row, which may not have been filtered yet.
+  void clearBehindRows() const {
+    const __m128i zero = _mm_setzero_si128();
+    for (int32_t i = 1; i <= method_.y.count; ++i) {
+      void* const end = at(workBuffer_, (ptrdiff_t)(i * rowBytes_));
+      writeRegister(at(end, -16), zero);
+      if (sides_.combine != filter_.combine) writeRegister(at(end, -4), zero);
+    }
+  }
 
   // Rows start where vectors do, so all columns go through the inner filter, and the sides once more through theirs.
   void combine(const FilteredRows& rows, const void* weights, void* dst) const {
@@ -137,15 +150,18 @@ class Region {
     const int32_t first = lowest(x, end) - before_, last = highest(x, end) - before_ + method_.x.count - 1;
     alignas(16) uint8_t staged[stagedBytes + readSlack];
     stage(y, first, last, staged);
+    clearSlack(staged, last + 1 - first);
     filterColumns(at(staged, -(ptrdiff_t)(first + before_) * stagedPixel_), x, end, nullptr, row);
   }
 
   // One column with more taps than the buffer holds.
   void filterInPieces(int32_t y, int32_t x, void* filtered) {
     alignas(16) uint8_t staged[stagedBytes + readSlack], sums[pieceSums];
-    const int32_t first = x_.index[x] - before_, taps = method_.x.count, most = stagedBytes / stagedPixel_ & ~7;
+    const int32_t first = x_.index[x] - before_, taps = method_.x.count;
+    const int32_t most = stagedBytes / stagedPixel_ & -tapsInSingle;
     const void* const weights = columns(x, x + 1, nullptr).weights;
     const RowFilter& filter = x >= inner_.first && x < inner_.end ? filter_ : sides_;
+    clearSlack(staged, most);
     for (int32_t i = 0; i < taps; i += most) {
       const int32_t count = std::min(taps - i, most);
       stage(y, first + i, first + i + count - 1, staged);
@@ -153,6 +169,9 @@ class Region {
                           i + count == taps}, sums, filtered);
     }
   }
+
+  // What filters read beyond so many staged pixels.
+  void clearSlack(uint8_t* staged, int32_t pixels) const { std::memset(staged + pixels * stagedPixel_, 0, readSlack); }
 
   // Brings source pixels into a buffer, with those beyond the source repeated from its edge.
   void stage(int32_t y, int32_t first, int32_t last, uint8_t* staged) const {

@@ -28,7 +28,7 @@ void scaleRegion(const TileMethod& method, const RowFilter& filter, Image<const 
                  const AxisTables& x, const AxisTables& y, void* workBuffer);
 
 // The same by two filters: `inner` for the positions from first to end - 1 in both directions, `bands` around them.
-// These may read another 12 bytes of the work buffer.
+// These may use another 12 bytes of the work buffer.
 struct InnerRange {
   int32_t first, end;
 };

@@ -37,7 +37,11 @@ struct FilteredRows {
   }
 };
 
-// Some taps of one column. All but the last piece are a multiple of eight.
+// Sums of so many products at most stay in single precision. Longer ones would go astray there, and flat images would
+// not stay flat.
+inline constexpr int tapsInSingle = 128;
+
+// Some taps of one column. All but the last piece are a multiple of tapsInSingle.
 struct Piece {
   const void *pixels, *weights;
   int taps;
@@ -77,7 +81,8 @@ struct TileMethod {
   RowFilter bands;
 };
 
-// Filters may read this many bytes beyond the taps of their columns. Filtered rows start at multiples of 16 bytes.
+// Filters may read this many bytes beyond the taps of their columns. Filtered rows start at multiples of 16 bytes, and
+// combining them may take whole registers: what means nothing there is 0, or an ordinary number.
 inline constexpr int readSlack = 32;
 
 }  // namespace vek

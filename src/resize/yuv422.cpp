@@ -102,20 +102,23 @@ VekStatus linear422(const Tile422& t, VekBorderMode mode) {
   const VekImageSize size = yuv422.clipped(spec, t.offset, t.size);
   const Image<const uint8_t> src = t.source();
   const bool fromMemory = mode == vekBorderFromMemory;
-  const auto part = [&](ResizeAxis axis, int32_t srcLength, int32_t offset, int32_t count) {
+  const auto part = [&](ResizeAxis axis, int32_t srcLength, int32_t offset, int32_t count, bool highFromMemory) {
     axis.srcLength = srcLength;
-    return tilePart(spec, axis, offset, count, sizeof(float), fromMemory, fromMemory);
+    return tilePart(spec, axis, offset, count, sizeof(float), fromMemory, highFromMemory);
   };
-  const auto rows = part(spec.y, spec.y.srcLength, t.offset.y, size.height);
+  const auto rows = part(spec.y, spec.y.srcLength, t.offset.y, size.height, fromMemory);
   const auto scale = [&](const TileMethod& method, const AxisTables& columns) {
     scaleTile(method, {src.data, src.stride}, {t.dst.data, t.dst.stride}, columns, rows, t.workBuffer);
   };
   if (size.width == 0) return yuv422.tileStatus(spec, t.size);
-  const auto luma = part(spec.x, spec.x.srcLength, t.offset.x, size.width);
-  const auto chroma = part(spec.x, spec.x.srcLength / 2, t.offset.x / 2, size.width / 2);
+  const auto luma = part(spec.x, spec.x.srcLength, t.offset.x, size.width, fromMemory);
+  // The last pixel of an odd width has half a pair, which is whole only where pixels lie to the right.
+  const auto chroma = part(spec.x, spec.x.srcLength / 2, t.offset.x / 2, size.width / 2,
+                           fromMemory && spec.borders.right > 0);
   scale(interleavedBytes<2, lumaByte>, luma);
   scale(interleavedBytes<2, chromaByte>, chroma);
-  blendLumaAtEdges<Rounded>(src, t.dst, luma, rows, innerRange(luma, 2), innerRange(chroma, 2), innerRange(rows, 2));
+  if (!fromMemory)
+    blendLumaAtEdges<Rounded>(src, t.dst, luma, rows, innerRange(luma, 2), innerRange(chroma, 2), innerRange(rows, 2));
   return yuv422.tileStatus(spec, t.size);
 }
 

@@ -12,7 +12,7 @@ constexpr auto ends = GuardedMemory::endsAtGuard;
 class Filter {
  public:
   Filter(VekImageSize src, VekImageSize dst, VekResizeFilterKind kind = vekResizeKernelHannSinc)
-      : memory_(size(src, dst, kind), ends) {
+      : memory_(size(src, dst, kind)) {
     EXPECT_EQ(vekiResizeFilterInit_8u_C1R(spec(), src, dst, kind), vekStatusOk);
   }
   VekStatus operator()(const Picture<uint8_t>& src, const Picture<uint8_t>& dst) const {
@@ -26,9 +26,9 @@ class Filter {
     EXPECT_EQ(vekiResizeFilterGetSize_8u_C1R(src, dst, kind, &size), vekStatusOk);
     return size;
   }
-  VekResizeFilterSpec* spec() const { return reinterpret_cast<VekResizeFilterSpec*>(memory_.begin()); }
+  VekResizeFilterSpec* spec() const { return memory_.as<VekResizeFilterSpec>(); }
 
-  GuardedMemory memory_;
+  kit::CallerMemory memory_;
 };
 
 Picture<uint8_t> picture(int width, int height) { return Picture<uint8_t>::random({width, height, 0, ends}, 1, 1); }

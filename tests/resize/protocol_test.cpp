@@ -5,6 +5,7 @@
 
 #include <xmmintrin.h>
 
+#include "kit/exceptions.h"
 #include "resize/resizer.h"
 
 namespace {
@@ -312,6 +313,7 @@ TEST(ResizeTiles, AreMadeByAMovedSpec) {
 }
 
 TEST(ResizeTiles, StoreTheLeastIntegerForWhatIsNone) {
+  const kit::MaskedExceptions masked;
   const Resizer<int16_t> resizer(cubic, {4, 4}, {3, 3}, 1);
   uint8_t buffer[512];
   EXPECT_EQ(vekiResizeCubicInit_16s({4, 4}, {3, 3}, NAN, 0, resizer.spec(), buffer), vekStatusOk);

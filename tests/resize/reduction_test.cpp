@@ -29,22 +29,21 @@ auto widening(const float*, int channels) { return LAYOUTS(Antialiasing, 32f); }
 
 constexpr float b = 0.25f, c = 0.375f;
 
-// A spec of exactly the reported size.
 class Spec {
  public:
   Spec(Filter filter, VekImageSize src, VekImageSize dst) : Spec(filter, src, dst, sizes(filter, src, dst)) {}
 
-  VekResizeSpec* get() const { return (VekResizeSpec*)memory_.begin(); }
+  VekResizeSpec* get() const { return memory_.as<VekResizeSpec>(); }
 
   VekImagePoint srcOffset(VekImagePoint tile) const {
     VekImagePoint offset{};
     EXPECT_EQ(vekiResizeGetSrcOffset_8u(get(), tile, &offset), vekStatusOk);
     return offset;
   }
-  GuardedMemory workBuffer(VekImageSize tile, int channels) const {
+  kit::CallerMemory workBuffer(VekImageSize tile, int channels) const {
     int32_t size = 0;
     EXPECT_GE(vekiResizeGetBufferSize_8u(get(), tile, channels, &size), vekStatusOk);
-    return {(size_t)size, GuardedMemory::endsAtGuard};
+    return kit::CallerMemory(size);
   }
 
  private:
@@ -57,9 +56,8 @@ class Spec {
     EXPECT_EQ(vekiResizeGetSize_8u(src, dst, methods[filter], filter != area, &s.spec, &s.init), vekStatusOk);
     return s;
   }
-  Spec(Filter filter, VekImageSize src, VekImageSize dst, Sizes sizes)
-      : memory_(sizes.spec, GuardedMemory::endsAtGuard) {
-    const GuardedMemory buffer(sizes.init, GuardedMemory::endsAtGuard);
+  Spec(Filter filter, VekImageSize src, VekImageSize dst, Sizes sizes) : memory_(sizes.spec) {
+    const kit::CallerMemory buffer(sizes.init);
     EXPECT_EQ(filter == area     ? vekiResizeSuperInit_8u(src, dst, get())
               : filter == linear ? vekiResizeAntialiasingLinearInit(src, dst, get(), buffer.begin())
               : filter == cubic  ? vekiResizeAntialiasingCubicInit(src, dst, b, c, get(), buffer.begin())
@@ -68,7 +66,7 @@ class Spec {
               vekStatusOk);
   }
 
-  GuardedMemory memory_;
+  kit::CallerMemory memory_;
 };
 
 double kernel(Filter filter, double d) {
@@ -119,7 +117,7 @@ void expectReduced(Filter filter, VekImageSize from, VekImageSize to, int channe
   const VekImagePoint offset{tile.x, tile.y}, start = spec.srcOffset(offset);
   const T* const first = (const T*)((const uint8_t*)src.data() + start.y * src.stride()) + start.x * channels;
   const VekImageSize size{tile.width, tile.height};
-  const GuardedMemory work = spec.workBuffer(size, channels);
+  const kit::CallerMemory work = spec.workBuffer(size, channels);
   EXPECT_EQ(filter == area ? averaging(first, channels)(first, src.stride(), dst.data(), dst.stride(), offset, size,
                                                         spec.get(), work.begin())
                            : widening(first, channels)(first, src.stride(), dst.data(), dst.stride(), offset, size,
@@ -195,7 +193,7 @@ TEST(SuperSampling, AveragesTheSourceArea) {
 TEST(SuperSampling, HalvesInEveryRoundingMode) {
   const auto src = Picture<uint8_t>::random({94, 6, 0, GuardedMemory::endsAtGuard}, 1, 1);
   const Spec spec(area, {94, 6}, {47, 3});
-  const GuardedMemory work = spec.workBuffer({47, 3}, 1);
+  const kit::CallerMemory work = spec.workBuffer({47, 3}, 1);
   for (const unsigned mode : {0u, 0x2000u, 0x4000u}) {
     auto dst = Picture<uint8_t>::random({47, 3, 0, GuardedMemory::endsAtGuard}, 1, 2);
     const unsigned previous = _mm_getcsr();
@@ -218,7 +216,7 @@ TEST(SuperSampling, WarnsOfLargeTilesWhereItScales) {
   for (const int height : {2, 4}) {
     auto dst = Picture<uint8_t>::random({4, height, 0, GuardedMemory::endsAtGuard}, 1, 2);
     const Spec spec(area, {4, 4}, {4, height});
-    const GuardedMemory work = spec.workBuffer({4, 9}, 1);
+    const kit::CallerMemory work = spec.workBuffer({4, 9}, 1);
     EXPECT_EQ(vekiResizeSuper_8u_C1R(src.data(), src.stride(), dst.data(), dst.stride(), {0, 0}, {4, 9}, spec.get(),
                                      work.begin()),
               height == 4 ? vekStatusOk : vekStatusRegionClippedWarning);
@@ -260,7 +258,7 @@ TEST(Antialiasing, ReadsPixelsAroundTheSourceWhereTheyAreInMemory) {
     value = src(std::clamp(x - around, 0, from.width - 1), std::clamp(y - around, 0, from.height - 1), channel);
   });
   const Spec spec(lanczos3, from, to);
-  const GuardedMemory work = spec.workBuffer(to, 3);
+  const kit::CallerMemory work = spec.workBuffer(to, 3);
   const auto resized = [&](const Picture<uint16_t>& picture, int start, VekBorderMode mode) {
     auto dst = Picture<uint16_t>::random({to.width, to.height, 0, GuardedMemory::endsAtGuard}, 3, 2);
     EXPECT_EQ(vekiResizeAntialiasing_16u_C3R(picture.data(start, start), picture.stride(), dst.data(), dst.stride(),
@@ -283,20 +281,41 @@ TEST(Antialiasing, TakesAnyNumberOfTaps) {
   }
 }
 
-TEST(Antialiasing, KeepsFlatBytesFlat) {
-  for (const Filter filter : {linear, cubic, lanczos2, lanczos3}) {
-    const Picture<uint8_t> src = [] {
-      auto flat = Picture<uint8_t>::random({60, 50, 0, GuardedMemory::endsAtGuard}, 1, 1);
-      flat.forEach([](int, int, int, uint8_t& value) { value = 255; });
-      return flat;
-    }();
-    auto dst = Picture<uint8_t>::random({24, 20, 0, GuardedMemory::endsAtGuard}, 1, 2);
-    const Spec spec(filter, {60, 50}, {24, 20});
-    const GuardedMemory work = spec.workBuffer({24, 20}, 1);
-    vekiResizeAntialiasing_8u_C1R(src.data(), src.stride(), dst.data(), dst.stride(), {0, 0}, {24, 20},
-                                  vekBorderReplicate, nullptr, spec.get(), work.begin());
-    dst.forEach([&](int i, int j, int, uint8_t& value) { EXPECT_EQ(value, 255) << i << ", " << j << ", " << filter; });
+template <class T>
+void expectFlat(Filter filter, VekImageSize from, VekImageSize to, T value) {
+  const Spec spec(filter, from, to);
+  for (const int channels : {1, 3, 4}) {
+    auto src = Picture<T>::random({from.width, from.height, 0, GuardedMemory::endsAtGuard}, channels, 1);
+    src.forEach([&](int, int, int, T& pixel) { pixel = value; });
+    auto dst = Picture<T>::random({to.width, to.height, 0, GuardedMemory::endsAtGuard}, channels, 2);
+    const kit::CallerMemory work = spec.workBuffer(to, channels);
+    const auto* const pixels = src.data();
+    EXPECT_EQ(filter == area ? averaging(pixels, channels)(pixels, src.stride(), dst.data(), dst.stride(), {0, 0}, to,
+                                                           spec.get(), work.begin())
+                             : widening(pixels, channels)(pixels, src.stride(), dst.data(), dst.stride(), {0, 0}, to,
+                                                          vekBorderReplicate, nullptr, spec.get(), work.begin()),
+              vekStatusOk);
+    const double tolerance = std::is_floating_point_v<T> ? 3e-6 : 0;
+    double worst = 0;
+    dst.forEach([&](int, int, int, T& pixel) { worst = std::max(worst, std::fabs((double)pixel - value)); });
+    EXPECT_LE(worst, tolerance) << "filter " << filter << ", " << from.width << " x " << from.height << " to "
+                                << to.width << " x " << to.height << ", " << channels << " channels of " << sizeof(T)
+                                << " bytes";
   }
+}
+
+TEST(Reduction, KeepsFlatImagesFlat) {
+  for (const Filter filter : {area, linear, cubic, lanczos2, lanczos3})
+    for (const int length : {7, 50, 266, 1335})
+      for (const int reduced : {1, 4, length * 2 / 3})
+        for (const bool turned : {false, true}) {
+          const VekImageSize from = turned ? VekImageSize{5, length} : VekImageSize{length, 5};
+          const VekImageSize to = turned ? VekImageSize{4, reduced} : VekImageSize{reduced, 4};
+          expectFlat<uint8_t>(filter, from, to, 255);
+          expectFlat<uint16_t>(filter, from, to, 65535);
+          expectFlat<int16_t>(filter, from, to, -32767);
+          expectFlat<float>(filter, from, to, 1);
+        }
 }
 
 }  // namespace

@@ -1,4 +1,4 @@
-// The resize functions by method, element type and channels, on specs and work buffers of exactly the reported sizes.
+// The resize functions by method, element type and channels, on a caller's memory.
 #pragma once
 
 #include <algorithm>
@@ -58,13 +58,12 @@ template <class T>
 class Resizer {
  public:
   Resizer(Method method, VekImageSize src, VekImageSize dst, int channels)
-      : method_(method), channels_(channels), dst_(dst), sizes_(src, dst, method),
-        spec_(sizes_.spec, kit::GuardedMemory::endsAtGuard) {
-    const kit::GuardedMemory buffer(sizes_.init, kit::GuardedMemory::endsAtGuard);
+      : method_(method), channels_(channels), dst_(dst), sizes_(src, dst, method), spec_(sizes_.spec) {
+    const kit::CallerMemory buffer(sizes_.init);
     EXPECT_EQ(Functions<T>::init(method, src, dst, spec(), buffer.begin()), vekStatusOk);
   }
 
-  VekResizeSpec* spec() const { return reinterpret_cast<VekResizeSpec*>(spec_.begin()); }
+  VekResizeSpec* spec() const { return spec_.as<VekResizeSpec>(); }
 
   // Makes a tile. `src` and `dst` are the first pixels of the whole images.
   VekStatus operator()(const T* src, int32_t srcStride, T* dst, int32_t dstStride, VekImageRect tile,
@@ -73,7 +72,7 @@ class Resizer {
     const VekImageSize size{tile.width, tile.height};
     int32_t workSize = 0;
     EXPECT_GE(Functions<T>::getBufferSize(spec(), size, channels_, &workSize), vekStatusOk);
-    const kit::GuardedMemory work(workSize, kit::GuardedMemory::endsAtGuard);
+    const kit::CallerMemory work(workSize);
     VekImagePoint from;
     EXPECT_EQ(Functions<T>::getSrcOffset(spec(), offset, &from), vekStatusOk);
     src = at(src, srcStride, from);
@@ -108,7 +107,7 @@ class Resizer {
   const int channels_;
   const VekImageSize dst_;
   const Sizes sizes_;
-  const kit::GuardedMemory spec_;
+  const kit::CallerMemory spec_;
 };
 
 // f(method, channels) for all that exist for the type.

@@ -7,13 +7,11 @@
 
 namespace {
 
+using kit::CallerMemory;
 using kit::GuardedMemory;
 using kit::Picture;
 
 constexpr auto ends = GuardedMemory::endsAtGuard;
-
-template <class Spec>
-Spec* as(const GuardedMemory& memory) { return reinterpret_cast<Spec*>(memory.begin()); }
 
 // Each channel of an image by the resize of images with one.
 Picture<uint8_t> resizedAlone(const Picture<uint8_t>& src, VekImageSize to, int channel, int lobes) {
@@ -24,26 +22,26 @@ Picture<uint8_t> resizedAlone(const Picture<uint8_t>& src, VekImageSize to, int 
   int32_t specSize = 0, initSize = 0, workSize = 0;
   const auto method = lobes == 0 ? vekInterpSuperSampling : lobes == 1 ? vekInterpLinear : vekInterpLanczos;
   EXPECT_EQ(vekiResizeGetSize_16u(from, to, method, 0, &specSize, &initSize), vekStatusOk);
-  const GuardedMemory spec(specSize, ends), buffer(initSize, ends);
-  EXPECT_EQ(lobes == 0   ? vekiResizeSuperInit_8u(from, to, as<VekResizeSpec>(spec))
-            : lobes == 1 ? vekiResizeLinearInit_16u(from, to, as<VekResizeSpec>(spec))
-                         : vekiResizeLanczosInit_8u(from, to, lobes, as<VekResizeSpec>(spec), buffer.begin()),
+  const CallerMemory spec(specSize), buffer(initSize);
+  EXPECT_EQ(lobes == 0   ? vekiResizeSuperInit_8u(from, to, spec.as<VekResizeSpec>())
+            : lobes == 1 ? vekiResizeLinearInit_16u(from, to, spec.as<VekResizeSpec>())
+                         : vekiResizeLanczosInit_8u(from, to, lobes, spec.as<VekResizeSpec>(), buffer.begin()),
             vekStatusOk);
-  EXPECT_EQ(vekiResizeGetBufferSize_8u(as<VekResizeSpec>(spec), to, 1, &workSize), vekStatusOk);
-  const GuardedMemory work(workSize, ends);
+  EXPECT_EQ(vekiResizeGetBufferSize_8u(spec.as<VekResizeSpec>(), to, 1, &workSize), vekStatusOk);
+  const CallerMemory work(workSize);
   if (lobes == 0) {
-    vekiResizeSuper_8u_C1R(plane.data(), plane.stride(), dst.data(), dst.stride(), {0, 0}, to, as<VekResizeSpec>(spec),
+    vekiResizeSuper_8u_C1R(plane.data(), plane.stride(), dst.data(), dst.stride(), {0, 0}, to, spec.as<VekResizeSpec>(),
                            work.begin());
   } else if (lobes == 1) {  // bytes have a linear resize of their own
     auto wide = Picture<uint16_t>::random({from.width, from.height, 0, ends}, 1, 1);
     wide.forEach([&](int x, int y, int, uint16_t& value) { value = plane(x, y); });
     auto result = Picture<uint16_t>::random({to.width, to.height, 0, ends}, 1, 1);
     vekiResizeLinear_16u_C1R(wide.data(), wide.stride(), result.data(), result.stride(), {0, 0}, to,
-                             vekBorderReplicate, nullptr, as<VekResizeSpec>(spec), work.begin());
+                             vekBorderReplicate, nullptr, spec.as<VekResizeSpec>(), work.begin());
     dst.forEach([&](int x, int y, int, uint8_t& value) { value = (uint8_t)result(x, y); });
   } else {
     vekiResizeLanczos_8u_C1R(plane.data(), plane.stride(), dst.data(), dst.stride(), {0, 0}, to, vekBorderReplicate,
-                             nullptr, as<VekResizeSpec>(spec), work.begin());
+                             nullptr, spec.as<VekResizeSpec>(), work.begin());
   }
   return dst;
 }
@@ -64,18 +62,23 @@ void expectClose(const Picture<uint8_t>& dst, F expected) {
 }
 
 struct Resize420 {
-  GuardedMemory spec;
+  CallerMemory spec;
 
-  Resize420(VekImageSize from, VekImageSize to, int lobes) : spec(sizes(from, to, lobes), ends) {
-    const GuardedMemory buffer(1 << 16, ends);
-    EXPECT_GE(lobes ? vekiResizeYUV420LanczosInit(from, to, lobes, as<VekResizeYuv420Spec>(spec), buffer.begin())
-                    : vekiResizeYUV420SuperInit(from, to, as<VekResizeYuv420Spec>(spec)), vekStatusOk);
+  Resize420(VekImageSize from, VekImageSize to, int lobes) : Resize420(from, to, lobes, sizes(from, to, lobes)) {}
+
+ private:
+  struct Sizes { int32_t spec = 0, init = 0; };
+
+  Resize420(VekImageSize from, VekImageSize to, int lobes, Sizes sizes) : spec(sizes.spec) {
+    const CallerMemory buffer(sizes.init);
+    EXPECT_GE(lobes ? vekiResizeYUV420LanczosInit(from, to, lobes, spec.as<VekResizeYuv420Spec>(), buffer.begin())
+                    : vekiResizeYUV420SuperInit(from, to, spec.as<VekResizeYuv420Spec>()), vekStatusOk);
   }
-  static int32_t sizes(VekImageSize from, VekImageSize to, int lobes) {
-    int32_t specSize = 0, initSize = 0;
-    EXPECT_GE(vekiResizeYUV420GetSize(from, to, lobes ? vekInterpLanczos : vekInterpSuperSampling, 0, &specSize,
-                                      &initSize), vekStatusOk);
-    return specSize;
+  static Sizes sizes(VekImageSize from, VekImageSize to, int lobes) {
+    Sizes s;
+    EXPECT_GE(vekiResizeYUV420GetSize(from, to, lobes ? vekInterpLanczos : vekInterpSuperSampling, 0, &s.spec, &s.init),
+              vekStatusOk);
+    return s;
   }
 };
 
@@ -91,7 +94,7 @@ TEST(Yuv420, ResizesBothPlanes) {
       const auto srcUv = Picture<uint8_t>::random({from.width / 2, from.height / 2, 1, ends}, 2, 2);
       auto dstY = Picture<uint8_t>::random({to.width, to.height, 0, ends}, 1, 3);
       auto dstUv = Picture<uint8_t>::random({to.width / 2, to.height / 2, 0, ends}, 2, 4);
-      const auto* const spec = as<const VekResizeYuv420Spec>(resize.spec);
+      const auto* const spec = resize.spec.as<const VekResizeYuv420Spec>();
       // In two tiles.
       const int split = to.width / 2 & ~1;
       for (const VekImageRect tile : {VekImageRect{0, 0, split, to.height}, {split, 0, to.width - split, to.height}}) {
@@ -100,7 +103,7 @@ TEST(Yuv420, ResizesBothPlanes) {
         int32_t workSize = 0;
         EXPECT_EQ(vekiResizeYUV420GetSrcOffset(spec, {tile.x, 0}, &at), vekStatusOk);
         EXPECT_EQ(vekiResizeYUV420GetBufferSize(spec, tileSize, &workSize), vekStatusOk);
-        const GuardedMemory work(workSize, ends);
+        const CallerMemory work(workSize);
         uint8_t *const toY = dstY.data(tile.x, 0), *const toUv = dstUv.data(tile.x / 2, 0);
         const uint8_t *const y = srcY.data(at.x, at.y), *const uv = srcUv.data(at.x / 2, at.y / 2);
         EXPECT_EQ(lobes ? vekiResizeYUV420Lanczos_8u_P2R(y, srcY.stride(), uv, srcUv.stride(), toY, dstY.stride(), toUv,
@@ -120,7 +123,7 @@ TEST(Yuv420, ResizesBothPlanes) {
 
 TEST(Yuv420, RefusesSpecsOfTheOtherMethodAndOddOffsets) {
   const Resize420 lanczos({16, 16}, {16, 16}, 2);
-  const auto* const spec = as<const VekResizeYuv420Spec>(lanczos.spec);
+  const auto* const spec = lanczos.spec.as<const VekResizeYuv420Spec>();
   uint8_t bytes[1024];
   EXPECT_EQ(vekiResizeYUV420Super_8u_P2R(bytes, 16, bytes, 16, bytes, 16, bytes, 16, {0, 0}, {2, 2}, spec, bytes),
             vekStatusSpecMismatch);
@@ -133,7 +136,8 @@ TEST(Yuv420, RefusesSpecsOfTheOtherMethodAndOddOffsets) {
 TEST(Yuv420, TellsSizesBordersAndOffsets) {
   const auto borders = [](VekImageSize from, VekImageSize to, int lobes) {
     VekBorderWidths b{};
-    EXPECT_EQ(vekiResizeYUV420GetBorderSize(as<VekResizeYuv420Spec>(Resize420(from, to, lobes).spec), &b), vekStatusOk);
+    const Resize420 resize(from, to, lobes);
+    EXPECT_EQ(vekiResizeYUV420GetBorderSize(resize.spec.as<VekResizeYuv420Spec>(), &b), vekStatusOk);
     return std::array{b.left, b.top, b.right, b.bottom};
   };
   EXPECT_EQ(borders({8, 8}, {16, 16}, 2), (std::array{2, 2, 2, 2}));
@@ -141,7 +145,7 @@ TEST(Yuv420, TellsSizesBordersAndOffsets) {
   EXPECT_EQ(borders({16, 16}, {4, 4}, 3), (std::array{3, 3, 3, 3}));
 
   const Resize420 resize({400, 300}, {300, 200}, 3);
-  const auto* const spec = as<const VekResizeYuv420Spec>(resize.spec);
+  const auto* const spec = resize.spec.as<const VekResizeYuv420Spec>();
   VekImagePoint offset{};
   EXPECT_EQ(vekiResizeYUV420GetSrcOffset(spec, {4, 2}, &offset), vekStatusOk);
   EXPECT_EQ(offset.x, 4);
@@ -166,12 +170,12 @@ TEST(Yuv422, ScalesLumaAndChromaOnTheirOwn) {
       int32_t specSize = 0, initSize = 0, workSize = 0;
       EXPECT_EQ(vekiResizeYUV422GetSize(from, to, linear ? vekInterpLinear : vekInterpNearest, 0, &specSize, &initSize),
                 expectedStatus);
-      const GuardedMemory memory(specSize, ends);
-      auto* const spec = as<VekResizeYuv422Spec>(memory);
+      const CallerMemory memory(specSize);
+      auto* const spec = memory.as<VekResizeYuv422Spec>();
       EXPECT_EQ(linear ? vekiResizeYUV422LinearInit(from, to, spec) : vekiResizeYUV422NearestInit(from, to, spec),
                 expectedStatus);
       EXPECT_GE(vekiResizeYUV422GetBufSize(spec, to, &workSize), vekStatusOk);
-      const GuardedMemory work(workSize, ends);
+      const CallerMemory work(workSize);
       const auto src = Picture<uint8_t>::random({from.width, from.height, 0, ends}, 2, 1);
       auto dst = Picture<uint8_t>::random({to.width, to.height, 0, ends}, 2, 2);
       const auto before = dst;
@@ -208,6 +212,32 @@ TEST(Yuv422, ScalesLumaAndChromaOnTheirOwn) {
     }
 }
 
+// An odd width ends in half a pair. Where the query tells of no pixels around the image, none are read.
+TEST(Yuv422, KeepsToTheImageWhereItHasNoBorder) {
+  for (const VekImageSize from : {VekImageSize{5, 2}, {9, 4}, {41, 6}}) {
+    const VekImageSize to{from.width - 1, from.height / 2};
+    int32_t specSize = 0, initSize = 0, workSize = 0;
+    EXPECT_GE(vekiResizeYUV422GetSize(from, to, vekInterpLinear, 0, &specSize, &initSize), vekStatusOk);
+    const CallerMemory memory(specSize);
+    auto* const spec = memory.as<VekResizeYuv422Spec>();
+    EXPECT_GE(vekiResizeYUV422LinearInit(from, to, spec), vekStatusOk);
+    VekBorderWidths border{1, 1, 1, 1};
+    EXPECT_EQ(vekiResizeYUV422GetBorderSize(spec, &border), vekStatusOk);
+    EXPECT_EQ(border.left + border.top + border.right + border.bottom, 0);
+    EXPECT_EQ(vekiResizeYUV422GetBufSize(spec, to, &workSize), vekStatusOk);
+    const CallerMemory work(workSize);
+    const auto src = Picture<uint8_t>::random({from.width, from.height, 0, ends}, 2, 1);
+    const auto resized = [&](VekBorderMode mode) {
+      auto dst = Picture<uint8_t>::random({to.width, to.height, 0, ends}, 2, 2);
+      EXPECT_EQ(vekiResizeYUV422Linear_8u_C2R(src.data(), src.stride(), dst.data(), dst.stride(), {0, 0}, to, mode,
+                                              nullptr, spec, work.begin()), vekStatusOk);
+      return dst;
+    };
+    const auto repeated = resized(vekBorderReplicate);
+    expectClose(resized(vekBorderFromMemory), [&](int x, int y, int c) { return repeated(x, y, c); });
+  }
+}
+
 TEST(YCbCr422, ScalesARegionInOneCall) {
   constexpr VekImageSize sizes[][2] = {{{32, 16}, {20, 11}}, {{16, 12}, {50, 31}}, {{60, 40}, {24, 10}}};
   for (const auto& size : sizes)
@@ -219,7 +249,7 @@ TEST(YCbCr422, ScalesARegionInOneCall) {
       int32_t workSize = 0;
       const VekImageRect all{0, 0, from.width, from.height};
       EXPECT_EQ(vekiResizeYCbCr422GetBufSize(all, to, method, &workSize), vekStatusOk);
-      const GuardedMemory work(workSize, ends);
+      const CallerMemory work(workSize);
       EXPECT_EQ(vekiResizeYCbCr422_8u_C2R(src.data(), from, src.stride(), all, dst.data(), dst.stride(), to, method,
                                           work.begin()), vekStatusOk);
       auto pairs = Picture<uint8_t>::random({from.width / 2, from.height, 0, ends}, 2, 1);
@@ -241,7 +271,7 @@ TEST(YCbCr422, TakesRegionsAcrossTheEdges) {
       const auto before = dst;
       int32_t workSize = 0;
       EXPECT_GE(vekiResizeYCbCr422GetBufSize(roi, {31, 9}, method, &workSize), vekStatusOk);
-      const GuardedMemory work(workSize, ends);
+      const CallerMemory work(workSize);
       EXPECT_EQ(vekiResizeYCbCr422_8u_C2R(src.data(), {7, 5}, src.stride(), roi, dst.data(), dst.stride(), {31, 9},
                                           method, work.begin()), vekStatusOddSizeWarning);
       expectClose(dst, [&](int x, int y, int c) { return x == 30 ? before(x, y, c) : c ? 200 : 90; });
