@@ -161,11 +161,11 @@ void combineTwoRows(const FilteredRows& rows, const void* weights, size_t elemen
   combineRows<2, innerRegion, T, float>(rows, static_cast<const float*>(weights) + 1, elements, dst);
 }
 
-// The bands truncate. A little more makes up for weights whose sum is a little less than 1, so that a flat image stays
-// flat.
+// The bands truncate. 1/2048 makes up for weights whose sum is a little less than 1, so that a flat image of bytes stays
+// flat. Words are off by one there.
 template <class T>
 VEK_INLINE Lanes<float, 4> towardZero(const Lanes<float, 4>& a) {
-  const Lanes<float, 4> sum = sizeof(T) == 1 ? a + 1 / 2048.0f : a * (1 + 0x1p-19f);
+  const Lanes<float, 4> sum = sizeof(T) == 1 ? a + 1 / 2048.0f : a;
   return {_mm_round_ps(sum.v, _MM_FROUND_TO_ZERO | _MM_FROUND_NO_EXC)};
 }
 

@@ -295,7 +295,8 @@ void expectFlat(Filter filter, VekImageSize from, VekImageSize to, T value) {
                              : widening(pixels, channels)(pixels, src.stride(), dst.data(), dst.stride(), {0, 0}, to,
                                                           vekBorderReplicate, nullptr, spec.get(), work.begin()),
               vekStatusOk);
-    const double tolerance = std::is_floating_point_v<T> ? 3e-6 : 0;
+    // Antialiasing truncates words at the edges.
+    const double tolerance = std::is_floating_point_v<T> ? 3e-6 : sizeof(T) == 2 && filter != area ? 1 : 0;
     double worst = 0;
     dst.forEach([&](int, int, int, T& pixel) { worst = std::max(worst, std::fabs((double)pixel - value)); });
     EXPECT_LE(worst, tolerance) << "filter " << filter << ", " << from.width << " x " << from.height << " to "
