@@ -32,13 +32,13 @@ struct Work {
   float delta;
   Values values;
   Border border;
-  void* buffer;
+  WorkBuffer memory;
 
   int32_t radius() const { return maskSide / 2; }
   size_t borderedWidth() const { return (size_t)roi.width + maskSide - 1; }
 
   // Row y with its borders comes from rows[y] - radius(). A row that the filter has overwritten is not needed again.
-  BorderedRows<uint8_t> rows(void* memory) const {
+  BorderedRows<uint8_t> rows(WorkBuffer& memory) const {
     return {src, roi, 1, reachOf({maskSide, maskSide}), border, memory, 1};
   }
   // dst = op(pixel, mean) in row y.
@@ -84,10 +84,11 @@ template <class Sum, class Total>
 void thresholdBox(const Work& work) {
   const int32_t radius = work.radius();
   const size_t n = work.roi.width;
-  WorkBuffer buffer(work.buffer);
+  WorkBuffer memory = work.memory;
   // Sums are read from one pixel before the row on, and from a few behind it: those lie where the sums are.
-  BorderedRows<uint8_t> rows = work.rows(buffer.take<uint8_t>(16 + work.borderedWidth(), 16) + 16);
-  SlidingRows<Sum, Total> underMask(buffer.take<Sum>(0, 16), n, work.maskSide);
+  memory.take<uint8_t>(16, 16);
+  BorderedRows<uint8_t> rows = work.rows(memory);
+  SlidingRows<Sum, Total> underMask(memory, n, work.maskSide);
   for (int32_t y = -radius; y < work.roi.height + radius; ++y) {
     sumWindows<1>(rows[y] - radius, underMask.next(), n, work.maskSide);
     const auto sum = underMask.slide();
@@ -140,10 +141,10 @@ void addWeighted(auto row, const float* weights, int32_t radius, int32_t last, f
 void thresholdGauss(const Work& work, const void* callersWeights) {
   const int32_t radius = work.radius();
   const size_t n = padded(work.roi.width, 4), width = work.borderedWidth();
-  WorkBuffer buffer(work.buffer);
-  float* const row = buffer.take<float>(n + 2 * radius, 16);
-  float* const places = buffer.take<float>(n * work.maskSide, 16);  // for the weighted sums of the rows in the window
-  float* const weights = buffer.take<float>(radius + 1);
+  WorkBuffer memory = work.memory;
+  float* const row = memory.take<float>(n + 2 * radius, 16);
+  float* const places = memory.take<float>(n * work.maskSide, 16);  // for the weighted sums of the rows in the window
+  float* const weights = memory.take<float>(radius + 1);
   std::memcpy(weights, callersWeights, (radius + 1) * sizeof(float));
   std::fill(row + width, row + n + 2 * radius, 0.0f);
 
@@ -152,7 +153,7 @@ void thresholdGauss(const Work& work, const void* callersWeights) {
     addWeighted<16>(from, weights, radius, last, to, i, n);
     addWeighted<4>(from, weights, radius, last, to, i, n);
   };
-  BorderedRows<uint8_t> rows = work.rows(buffer.take<uint8_t>(width));
+  BorderedRows<uint8_t> rows = work.rows(memory);
   int32_t oldest = 0;  // the place of the row that leaves the window next
   for (int32_t y = -radius; y < work.roi.height + radius; ++y) {
     mapRow<C1, 16>(ToFloat(), row, width, RowSource<uint8_t>{rows[y] - radius});
@@ -252,7 +253,8 @@ VEK_EXPORT vekiThresholdAdaptiveBox_8u_C1R(const uint8_t* src, int32_t srcStride
                         .require(isOddSquare(maskSize), vekStatusInvalidMask)
                         .require(isUsualBorder(borderMode), vekStatusBadBorderType)) return check;
   const Work work = {{src, srcStride}, {dst, dstStride}, roi, maskSize.width, delta, {valueGreater, valueLessEqual},
-                     borderOf<C1>(borderMode, &borderValue), workBuffer};
+                     borderOf<C1>(borderMode, &borderValue),
+                     WorkBuffer(workBuffer, workBufferSize(roi, maskSize.width))};
   return threshold(work, [&] { thresholdBox(work); });
 }
 
@@ -296,7 +298,8 @@ VEK_EXPORT vekiThresholdAdaptiveGauss_8u_C1R(const uint8_t* src, int32_t srcStri
   if (found.tag != gaussThresholdTag || found.elementType != vekElement8u || found.channelCount != 1 ||
       !isOddSquare({found.maskSide, found.maskSide})) return vekStatusSpecMismatch;
   const Work work = {{src, srcStride}, {dst, dstStride}, roi, found.maskSide, delta, {valueGreater, valueLessEqual},
-                     borderOf<C1>(borderMode, &borderValue), workBuffer};
+                     borderOf<C1>(borderMode, &borderValue),
+                     WorkBuffer(workBuffer, workBufferSize(roi, found.maskSide))};
   return threshold(work, [&] { thresholdGauss(work, block + block[0] + sizeof(found)); });
 }
 

@@ -86,11 +86,11 @@ struct Gradients {
 
 template <class Operator, int taps, class Layout, class T>
 void findGradients(Image<const T> src, const Gradients<Component<T>>& dst, VekImageSize roi,
-                   const Border& border, void* workBuffer) {
+                   const Border& border, WorkBuffer memory) {
   using D = Component<T>;
   constexpr int channels = Layout::channels;
   using Smoothing = typename Operator::template Smoothing<T, channels>;
-  WindowRows<T, taps, channels> rows(src, roi, border, workBuffer, dst.isWritten(src.data));
+  WindowRows<T, taps, channels> rows(src, roi, border, memory, dst.isWritten(src.data));
   WindowColumns<Smoothing, T, taps, channels> smoothed(rows);
   WindowColumns<Rise, T, taps, channels> differences(rows);
   constexpr int32_t piece = smoothed.piece;
@@ -110,6 +110,28 @@ void findGradients(Image<const T> src, const Gradients<Component<T>>& dst, VekIm
       dst.put(gx, gy, count, y, x);
     }
   }
+}
+
+// --- Work buffer ------------------------------------------------------------------------------------------------
+
+// The size that callers are told.
+int64_t workBufferSize(VekImageSize roi, VekFixedMask mask, VekElementType type, int32_t channels) {
+  const int border = mask == vekMask3x3 ? 2 : 4;  // pixels on both sides together
+  const int64_t shorter = std::min(roi.width, roi.height), longer = std::max(roi.width, roi.height);
+  const int64_t rows = (shorter < 2 * border ? shorter : border / 2) + border;
+  return elementSize(type) * channels * (longer + border) * rows +
+         (int64_t)roi.width * (type == vekElement8u ? 4 : 8);
+}
+
+VekStatus reportWorkBuffer(VekImageSize roi, VekFixedMask mask, VekElementType type, int32_t channels, int32_t* size) {
+  if (Check check = Check()
+                        .pointers(size)
+                        .size(roi)
+                        .require(mask == vekMask3x3 || mask == vekMask5x5, vekStatusInvalidMask)
+                        .require(isUsualElement(type), vekStatusUnsupportedDataType)
+                        .channels(channels, 1, 3))
+    return check;
+  return report(workBufferSize(roi, mask, type, channels), size);
 }
 
 // --- Checks -----------------------------------------------------------------------------------------------------
@@ -136,13 +158,14 @@ VekStatus gradientVector(Image<const T> src, const Gradients<Component<T>>& dst,
   if (check) return check;
 
   const Border border = borderOf<Layout>(mode, value);
+  const WorkBuffer memory(workBuffer, workBufferSize(roi, mask, elementType<T>, Layout::channels));
   if constexpr (Operator::has5x5) {
     if (mask == vekMask5x5) {
-      findGradients<Operator, 5, Layout>(src, dst, roi, border, workBuffer);
+      findGradients<Operator, 5, Layout>(src, dst, roi, border, memory);
       return vekStatusOk;
     }
   }
-  findGradients<Operator, 3, Layout>(src, dst, roi, border, workBuffer);
+  findGradients<Operator, 3, Layout>(src, dst, roi, border, memory);
   return vekStatusOk;
 }
 
@@ -170,21 +193,7 @@ using namespace vek;
 
 VEK_EXPORT vekiGradientVectorGetBufferSize(VekImageSize roi, VekFixedMask mask, VekElementType elementType,
                                            int32_t channelCount, int32_t* bufferSize) {
-  if (Check check = Check()
-                        .pointers(bufferSize)
-                        .size(roi)
-                        .require(mask == vekMask3x3 || mask == vekMask5x5, vekStatusInvalidMask)
-                        .require(elementType == vekElement8u || elementType == vekElement16u ||
-                                     elementType == vekElement16s || elementType == vekElement32f,
-                                 vekStatusUnsupportedDataType)
-                        .require(channelCount == 1 || channelCount == 3, vekStatusUnsupportedChannelCount))
-    return check;
-  const int border = mask == vekMask3x3 ? 2 : 4;  // pixels on both sides together
-  const int elementSize = elementType == vekElement8u ? 1 : elementType == vekElement32f ? 4 : 2;
-  const int64_t shorter = std::min(roi.width, roi.height), longer = std::max(roi.width, roi.height);
-  const int64_t rows = (shorter < 2 * border ? shorter : border / 2) + border;
-  return report(elementSize * channelCount * (longer + border) * rows + (int64_t)roi.width * (elementSize == 1 ? 4 : 8),
-                bufferSize);
+  return reportWorkBuffer(roi, mask, elementType, channelCount, bufferSize);
 }
 
 #define GRADIENT_VECTOR(Operator, S, D, types, layout, suffix)                                                        \
@@ -225,7 +234,7 @@ VEK_EXPORT vekiFilterSobelGetBufferSize(VekImageSize roi, VekFixedMask mask, Vek
                         .require(mask == vekMask3x3 || mask == vekMask5x5, vekStatusInvalidMask)
                         .require(norm == vekNormKindL1 || norm == vekNormKindL2, vekStatusInvalidArgument)
                         .require(isTaken, vekStatusUnsupportedDataType)
-                        .require(channelCount == 1, vekStatusUnsupportedChannelCount))
+                        .channels(channelCount, 1))
     return check;
-  return vekiGradientVectorGetBufferSize(roi, mask, srcType, 1, bufferSize);
+  return reportWorkBuffer(roi, mask, srcType, 1, bufferSize);
 }

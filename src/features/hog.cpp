@@ -131,13 +131,16 @@ struct Votes {
   float *lower, *upper;
   VekImageSize size;
 
-  Votes(void* memory, VekImageSize size) : size(size) {
+  Votes(WorkBuffer memory, VekImageSize size) : size(size) {
     const size_t n = (size_t)size.width * size.height;
-    bins = static_cast<Bins*>(memory);
-    lower = static_cast<float*>(memory) + n;
-    upper = lower + n;
+    bins = memory.take<Bins>(n, 1);
+    lower = memory.take<float>(n, 1);
+    upper = memory.take<float>(n, 1);
   }
 };
+
+// The size that callers are told.
+int64_t workBufferSize(VekImageSize roi) { return std::min<int64_t>((int64_t)roi.width * roi.height, INT32_MAX) * 12; }
 
 struct Difference {
   VEK_INLINE auto operator()(const auto& before, const auto& after) const { return saturateTo<float>(after - before); }
@@ -331,7 +334,7 @@ VekStatus hog(Layout, Image<const T> src, VekImageSize roi, const VekImagePoint*
 
   // What whole steps of blocks cover. Beyond it lies the border.
   const auto covered = [&](int32_t length) { return length - (length - c.blockSide) % c.blockStep; };
-  const Votes votes(workBuffer, {covered(roi.width), covered(roi.height)});
+  const Votes votes(WorkBuffer(workBuffer, workBufferSize(roi)), {covered(roi.width), covered(roi.height)});
   findVotes<Layout>(src, borderOf<Layout>(mode, value), c.binCount, votes);
   const VekImagePoint origin = {0, 0};
   describe({locations ? locations : &origin, locationCount, dst, votes.size, spec}, votes, spec);
@@ -376,8 +379,7 @@ VEK_EXPORT vekiHOGGetBufferSize(const VekHogSpec* spec, VekImageSize roi, int32_
   if (!isHogSpec(spec)) return vekStatusSpecMismatch;
   const VekHogConfig config = HogSpec(spec).config;
   if (roi.width < config.windowWidth || roi.height < config.windowHeight) return vekStatusInvalidSize;
-  const int64_t pixels = (int64_t)roi.width * roi.height;
-  return report(std::min<int64_t>(pixels, INT32_MAX) * 12, bufferSize);
+  return report(workBufferSize(roi), bufferSize);
 }
 
 #define HOG(types, T, layout)                                                                                         \

@@ -67,7 +67,7 @@ struct Box {
   size_t pixelSize, channels;
   Reach reach;
   BorderedRows<uint8_t> rows;
-  uint8_t* memory;  // for sums
+  WorkBuffer memory;  // for sums
 
   size_t length() const { return roi.width * channels; }
   // Row y from the first pixel under the first window.
@@ -79,7 +79,7 @@ struct Box {
     const size_t n = length();
     const int32_t area = mask.width * mask.height;
     if (mask.height == 1) {
-      Sum* const sums = reinterpret_cast<Sum*>(memory);
+      Sum* const sums = memory.take<Sum>(padded(n, sumLanes<Sum>), 16);
       for (int32_t y = 0; y < roi.height; ++y) {
         steps.sumWindows(row(y), sums, n, mask.width);
         steps.writeMeans(dst.row(y), n, CombinedRows<Sum, Plus, 1>{{sums}}, nullptr, area);
@@ -101,21 +101,21 @@ struct Box {
   [[gnu::noinline]] void add(const Steps<double>& steps) {
     const size_t n = length(), pitch = padded(n, 2);
     const int32_t height = mask.height, area = mask.width * mask.height;
-    double* const places = reinterpret_cast<double*>(memory);
     if (height == 1) {
       // There is memory for the sums of half a row.
       const int32_t half = (roi.width + 1) / 2;
+      double* const sums = memory.take<double>(padded(half * channels, 2), 16);
       for (int32_t y = 0; y < roi.height; ++y) {
         for (int32_t x = 0; x < roi.width; x += half) {
           const size_t count = std::min(half, roi.width - x) * channels;
-          steps.sumWindows(row(y) + x * pixelSize, places, count, mask.width);
-          steps.writeMeans(dst.row(y) + x * pixelSize, count, CombinedRows<double, Plus, 1>{{places}}, places, area);
+          steps.sumWindows(row(y) + x * pixelSize, sums, count, mask.width);
+          steps.writeMeans(dst.row(y) + x * pixelSize, count, CombinedRows<double, Plus, 1>{{sums}}, sums, area);
         }
       }
       return;
     }
 
-    RowWindow<double, Plus> window(places, pitch, height);
+    RowWindow<double, Plus> window(memory, pitch, height);
     for (int32_t i = 0; i < roi.height + height - 1; ++i) {
       steps.sumWindows(row(i - reach.top), window.entering(), n, mask.width);
       if (window.isFull()) steps.writeMeans(dst.row(i - (height - 1)), n, window.rows(), window.oldest(), area);
@@ -125,18 +125,17 @@ struct Box {
 
 template <class Layout, class T>
 void filterBox(Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mask, const Border& border,
-               void* workBuffer) {
+               WorkBuffer memory) {
   if (mask.width == 1 && mask.height == 1) return mapImage<Layout>(Unchanged(), roi, dst, src);
 
   // First comes the row of the image, with room for a pixel before it, then all sums.
   constexpr size_t pixelSize = Layout::channels * sizeof(T);
-  uint8_t* const row = alignUp<uint8_t>(workBuffer, 16) + 16;
-  uint8_t* const sums = row + ((size_t)roi.width + mask.width - 1) * pixelSize / 16 * 16 + 16;
-  std::fill_n(row - 16, 16, 0);
+  std::fill_n(memory.take<uint8_t>(16, 16), 16, 0);
   const Reach reach = reachOf(mask);
   const Image<const uint8_t> bytes = {reinterpret_cast<const uint8_t*>(src.data), src.stride};
-  Box box = {{reinterpret_cast<uint8_t*>(dst.data), dst.stride}, roi, mask, pixelSize, Layout::channels, reach,
-             {bytes, roi, pixelSize, reach, border, row, 1}, sums};
+  const BorderedRows<uint8_t> rows(bytes, roi, pixelSize, reach, border, memory, 1);
+  Box box = {{reinterpret_cast<uint8_t*>(dst.data), dst.stride}, roi, mask, pixelSize, Layout::channels, reach, rows,
+             memory};
 
   using Mean = BoxMean<T, boxRoundingOf<Layout, T>()>;
   const uint32_t area = mask.width * mask.height;
@@ -170,7 +169,6 @@ void filterBox(Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize 
 // The size that callers are told. In double precision, where no product overflows.
 double workBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type, int32_t channels) {
   const auto roundUp = [](double n) { return std::ceil(n / 32) * 32; };
-  const int elementSize = type == vekElement32f ? 4 : type == vekElement8u ? 1 : 2;
   const Reach reach = reachOf(mask);
   const double width = roi.width, height = roi.height, maskWidth = mask.width, maskHeight = mask.height;
   const double allColumns = width + maskWidth - 1, allRows = height + maskHeight - 1;
@@ -179,15 +177,15 @@ double workBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type, 
   const double bands = 8 * channels * (allRows * (maskWidth - 1 + reach.right) +
                                        allColumns * (maskHeight - 1 + reach.bottom));
   double columnSums = (channels == 1 ? 4 : 16) * (width + maskWidth + 3);
-  if (elementSize == 2 && channels == 1) {
+  if (elementSize(type) == 2 && channels == 1) {
     columnSums = 8 * (width + maskWidth) + 152;
     if (mask.width == 3 && mask.height == 3) columnSums = 2 * roundUp(4 * width) + 64;
     if (mask.width == 5 && mask.height == 5) columnSums = 4 * roundUp(4 * width) + 64;
   }
-  double rows = (reach.top + 1.0) * roundUp(width * channels * elementSize) + 64;
+  double rows = (reach.top + 1.0) * roundUp(width * channels * elementSize(type)) + 64;
   double rowPointers = 4 * (reach.top + 1.0);
   if (small) {
-    rows = std::max(rows, channels * allColumns * allRows * elementSize);
+    rows = std::max(rows, channels * allColumns * allRows * elementSize(type));
   } else if (type == vekElement32f && channels == 1) {
     rows = 4 * std::ceil(width / 4) * 4 * maskHeight + 64;
     rowPointers = 0;
@@ -227,7 +225,9 @@ VekStatus filterBoxBorder(Image<const T> src, Image<T> dst, VekImageSize roi, Ve
     if (inMemory != Border::allSides) return vekStatusBadBorderType;
   }
   if (inPlace) src.stride = dst.stride;
-  filterBox<Layout>(src, dst, roi, mask, borderOf<Layout>(kind | inMemory, value), workBuffer);
+  const double size = workBufferSize(roi, mask, elementType<T>, Layout::channels);
+  filterBox<Layout>(src, dst, roi, mask, borderOf<Layout>(kind | inMemory, value),
+                    WorkBuffer(workBuffer, (int64_t)std::min(size, 1e18)));
   return vekStatusOk;
 }
 
@@ -244,11 +244,9 @@ VEK_EXPORT vekiFilterBoxBorderGetBufferSize(VekImageSize roi, VekImageSize maskS
                         .size(roi)
                         .require(maskSize.width >= 1 && maskSize.height >= 1, vekStatusInvalidMask)
                         .require(isUsualElement(elementType), vekStatusUnsupportedDataType)
-                        .require(channelCount == 1 || channelCount == 3 || channelCount == 4,
-                                 vekStatusUnsupportedChannelCount))
+                        .channels(channelCount, 1, 3, 4))
     return check;
-  const double size = workBufferSize(roi, maskSize, elementType, channelCount);
-  return report((int64_t)std::min(size, 1e18), bufferSize);
+  return report(workBufferSize(roi, maskSize, elementType, channelCount), bufferSize);
 }
 
 #define FILTER_BOX_BORDER(type, layout)                                                                               \

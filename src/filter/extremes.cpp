@@ -116,17 +116,15 @@ template <class Op, int Height, class T>
 
 template <class Row, class Op, int Height, class T>
 void filterLow(size_t channels, Image<const T> src, Image<T> dst, VekImageSize roi, int32_t maskWidth,
-               const Border& border, void* workBuffer) {
+               const Border& border, WorkBuffer memory) {
   using Key = KeyOf<T>;
   constexpr size_t N = 16 / sizeof(T);
   const Reach reach = reachOf({maskWidth, Height});
   const int32_t all = roi.width + maskWidth - 1;
   const size_t pitch = padded(all * channels, N);
 
-  WorkBuffer memory(workBuffer);
-  T* const constants = memory.take<T>(pitch, 16);
-  Key* const combined[] = {memory.take<Key>(pitch), memory.take<Key>(pitch)};
-  SourceRows<T> source(src, roi, (int)channels, reach, border, constants);
+  SourceRows<T> source(src, roi, (int)channels, reach, border, memory);
+  Key* const combined[] = {memory.take<Key>(pitch, 16), memory.take<Key>(pitch)};
   Key constant[4];
   store(constant, toKeys(load<4>(border.pixel<T>())));
 
@@ -182,7 +180,7 @@ struct RepeatedPixel {
 template <int Pixel>
 inline constexpr RepeatedPixel<Pixel> repeatedPixel;
 
-// The results of two rows, n elements each, from the rows under their windows. Floats may be compared as they are, which
+// The results of two rows, n elements each, from the rows under their windows. Floats may be compared as they are: this
 // is right wherever the result has no sign; false where one has.
 template <class Layout, class Op, int Size, bool asTheyAre, class T>
 [[gnu::flatten, gnu::noinline]] bool filterTwoRows(const T* const (&rows)[Size + 1], const Border& border,
@@ -258,11 +256,10 @@ template <class Layout, class Op, int Size, bool asTheyAre, class T>
 
 // For regions of more than one row, and some registers wide.
 template <class Layout, class Op, int Size, class T>
-void filterSquare(Image<const T> src, Image<T> dst, VekImageSize roi, const Border& border, void* workBuffer) {
+void filterSquare(Image<const T> src, Image<T> dst, VekImageSize roi, const Border& border, WorkBuffer memory) {
   constexpr int c = Layout::channels, reach = Size / 2;
   const size_t n = (size_t)roi.width * c;
-  SourceRows<T> source(src, roi, c, {reach, reach, reach, reach}, border,
-                       WorkBuffer(workBuffer).take<T>(n + 2 * reach * c, 16));
+  SourceRows<T> source(src, roi, c, {reach, reach, reach, reach}, border, memory);
   bool asTheyAre = std::is_floating_point_v<T>;
   for (int32_t y = 0; y < roi.height; y += 2) {
     const int32_t first = std::min(y, roi.height - 2);
@@ -282,7 +279,7 @@ void filterSquare(Image<const T> src, Image<T> dst, VekImageSize roi, const Bord
 
 template <class Row, class Op, class T>
 void filterExtremes(size_t channels, Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mask,
-                    const Border& border, void* workBuffer) {
+                    const Border& border, const WorkBuffer& workBuffer) {
   using Key = KeyOf<T>;
   constexpr size_t N = 16 / sizeof(T);
   if (roi.width * channels >= N) {
@@ -296,10 +293,9 @@ void filterExtremes(size_t channels, Image<const T> src, Image<T> dst, VekImageS
 
   for (int32_t x = 0; x < roi.width; x += columns) {
     const size_t n = std::min(columns, roi.width - x) * channels, pitch = padded(n, N);
-    WorkBuffer memory(workBuffer);
-    T* const row = memory.take<T>(bordered, 16);
-    Key* const spare = mask.width > 5 ? memory.take<Key>(bordered) : nullptr;
-    BorderedRows<T> rows(src, roi, (int)channels, reach, border, row, 1, {x, columns});
+    WorkBuffer memory = workBuffer;
+    BorderedRows<T> rows(src, roi, (int)channels, reach, border, memory, 1, {x, columns});
+    Key* const spare = mask.width > 5 ? memory.take<Key>(bordered, 16) : nullptr;
     const auto forWindows = [&](int32_t y, auto f) {
       withAllWindows<Op>(rows[y] - reach.left * channels, mask.width, channels, n, spare, f);
     };
@@ -309,7 +305,7 @@ void filterExtremes(size_t channels, Image<const T> src, Image<T> dst, VekImageS
         forWindows(y, [&](auto windows) { writeRow<Row>(dst.row(y) + x * channels, n, windows, FromKeys<T>()); });
       continue;
     }
-    RowWindow<Key, Op> window(memory.take<Key>(pitch * RowWindow<Key, Op>::placesFor(mask.height)), pitch, mask.height);
+    RowWindow<Key, Op> window(memory, pitch, mask.height);
     for (int32_t y = -reach.top; y < roi.height + reach.bottom; ++y) {
       forWindows(y, [&](auto windows) { makeKeys(window.entering(), n, windows); });
       if (!window.isFull()) continue;
@@ -322,8 +318,8 @@ void filterExtremes(size_t channels, Image<const T> src, Image<T> dst, VekImageS
 // The size that callers are told. In double precision, where no product overflows.
 double workBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type, int32_t channels) {
   const auto roundUp = [](double n) { return std::ceil(n / 32) * 32; };
-  const int elementSize = type == vekElement32f ? 4 : type == vekElement8u ? 1 : 2;
-  const double pixelSize = channels * elementSize, width = roi.width, maskWidth = mask.width, maskHeight = mask.height;
+  const double width = roi.width, maskWidth = mask.width, maskHeight = mask.height;
+  const double pixelSize = channels * elementSize(type);
   const double allColumns = width + maskWidth - 1, allRows = roi.height + maskHeight - 1;
   const Reach reach = reachOf(mask);
   double bordered = allColumns * allRows;
@@ -351,11 +347,13 @@ VekStatus filterBorder(Layout, Image<const T> src, Image<T> dst, VekImageSize ro
     return vekStatusOk;
   }
   const Border border = borderOf<Layout>(mode, value);
+  const double size = workBufferSize(roi, mask, elementType<T>, Layout::channels);
+  const WorkBuffer memory(workBuffer, (int64_t)std::min(size, 1e18));
   const bool isSquare = mask.width == mask.height && (mask.width == 3 || mask.width == 5);
   if (!isSquare || roi.height < 2 || (size_t)roi.width * Layout::channels * sizeof(T) < 80)
-    filterExtremes<RowLayout<Layout>, Op>(Layout::channels, src, dst, roi, mask, border, workBuffer);
-  else if (mask.width == 3) filterSquare<Layout, Op, 3>(src, dst, roi, border, workBuffer);
-  else filterSquare<Layout, Op, 5>(src, dst, roi, border, workBuffer);
+    filterExtremes<RowLayout<Layout>, Op>(Layout::channels, src, dst, roi, mask, border, memory);
+  else if (mask.width == 3) filterSquare<Layout, Op, 3>(src, dst, roi, border, memory);
+  else filterSquare<Layout, Op, 5>(src, dst, roi, border, memory);
   return vekStatusOk;
 }
 
@@ -417,14 +415,10 @@ VEK_EXPORT vekiFilterMaxBorderGetBufferSize(VekImageSize roi, VekImageSize maskS
                         .pointers(bufferSize)
                         .size(roi)
                         .require(maskSize.width >= 1 && maskSize.height >= 1, vekStatusInvalidMask)
-                        .require(channelCount == 1 || channelCount == 3 || channelCount == 4,
-                                 vekStatusUnsupportedChannelCount)
-                        .require(elementType == vekElement8u || elementType == vekElement16u ||
-                                     elementType == vekElement16s || elementType == vekElement32f,
-                                 vekStatusUnsupportedDataType))
+                        .channels(channelCount, 1, 3, 4)
+                        .require(isUsualElement(elementType), vekStatusUnsupportedDataType))
     return check;
-  const double size = workBufferSize(roi, maskSize, elementType, channelCount);
-  return report((int64_t)std::min(size, 1e18), bufferSize);
+  return report(workBufferSize(roi, maskSize, elementType, channelCount), bufferSize);
 }
 VEK_EXPORT vekiFilterMinBorderGetBufferSize(VekImageSize roi, VekImageSize maskSize, VekElementType elementType,
                                             int32_t channelCount, int32_t* bufferSize) {

@@ -109,8 +109,8 @@ class ImageParts {
 template <class T>
 class SourceRows {
  public:
-  SourceRows(Image<const T> src, VekImageSize roi, int channels, Reach reach, Border border, void* memory, int32_t kept,
-             Columns columns)
+  SourceRows(Image<const T> src, VekImageSize roi, int channels, Reach reach, Border border, WorkBuffer memory,
+             int32_t kept, Columns columns)
       : src_{src.data + (ptrdiff_t)columns.first * channels, src.stride}, isInMemory_(border.isInMemory()),
         left_(reach.left * channels), rows_(src, roi, channels, reach, border, memory, kept, columns) {}
 
@@ -163,7 +163,7 @@ class IntegerFilter {
     const size_t n = ((size_t)columns.count + kernel_.size.width - 1) * channels;
     const size_t pitch = padded(n * elementSize() + margin, 16), size = pitch * kernel_.size.height;
     uint8_t *const ring = memory_, *const end = ring + size;
-    SourceRows<T> rows(src_, roi_, channels, reach_, border_, end, 2, columns);
+    SourceRows<T> rows(src_, roi_, channels, reach_, border_, WorkBuffer(end), 2, columns);
     const T* above = nullptr;
     uint8_t* place = ring;
     for (int32_t y = -reach_.top; y < roi_.height + reach_.bottom; ++y) {
@@ -276,10 +276,11 @@ void filterCopies(const GeneralKernel& kernel, Image<const float> src, Image<flo
                   Border border, void* workBuffer) {
   constexpr int32_t channels = Layout::channels;
   const Reach reach = reachOf(kernel.size);
-  auto* const memory = alignUp<uint8_t>(workBuffer, 64);
+  WorkBuffer buffer(workBuffer);
+  uint8_t* const memory = buffer.take<uint8_t>(0, 64);
   const size_t pitch = ((size_t)roi.width + kernel.size.width - 1) * channels * sizeof(float);
   const size_t size = pitch * kernel.size.height;
-  BorderedRows<float> rows(src, roi, channels, reach, border, memory, kernel.size.height);
+  BorderedRows<float> rows(src, roi, channels, reach, border, buffer, kernel.size.height);
   for (int32_t y = 0; y < roi.height; ++y) {
     rows[y + reach.bottom];
     const float* const first = rows[y - reach.top] - reach.left * channels;

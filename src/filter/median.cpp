@@ -44,11 +44,11 @@ template <class Layout, class T>
 class RowsWithBorder {
  public:
   // `memory` holds the rows of `band` rows of windows.
-  RowsWithBorder(Image<const T> src, VekImageSize roi, VekImageSize mask, const Border& border, void* memory,
-                 int32_t band)
+  RowsWithBorder(Image<const T> src, VekImageSize roi, VekImageSize mask, const Border& border,
+                 WorkBuffer memory, int32_t band)
       : band(band), reach_(reachOf(mask)),
-        rows_(src, roi, Layout::channels, reach_, border, memory, band + mask.height - 1),
-        kept_{static_cast<const T*>(memory), (ptrdiff_t)((roi.width + mask.width - 1) * pixelSize)} {}
+        kept_{memory.take<T>(0, 1), (ptrdiff_t)((roi.width + mask.width - 1) * pixelSize)},
+        rows_(src, roi, Layout::channels, reach_, border, memory, band + mask.height - 1) {}
 
   static constexpr size_t pixelSize = Layout::channels * sizeof(T);
   const int32_t band;
@@ -62,8 +62,8 @@ class RowsWithBorder {
 
  private:
   Reach reach_;
-  BorderedRows<T> rows_;
   RowsUnderMask<T> kept_;
+  BorderedRows<T> rows_;
 };
 
 constexpr int64_t areaOf(VekImageSize mask) { return (int64_t)mask.width * mask.height; }
@@ -211,7 +211,8 @@ template <class Layout, int Size, class T>
 void filterSquare(Image<const T> src, Image<T> dst, VekImageSize roi, const Border& border, void* workBuffer) {
   constexpr int channels = Layout::channels, reach = Size / 2;
   const size_t n = (size_t)roi.width * channels;
-  SourceRows<T> source(src, roi, channels, {reach, reach, reach, reach}, border, workBuffer);
+  WorkBuffer memory(workBuffer);
+  SourceRows<T> source(src, roi, channels, {reach, reach, reach, reach}, border, memory);
   const size_t left = border.isInMemory(vekBorderLeftFromMemory) ? 0 : reach;
   const size_t right = border.isInMemory(vekBorderRightFromMemory) ? 0 : reach;
   const MadeColumns<T> made = {left, right, border.replicates() ? nullptr : border.pixel<T>()};
@@ -278,7 +279,7 @@ template <class Layout, class T>
       band = std::min(roi.height, rankedBand(mask, rankedPixelSize<T>(mask), rowSize, size - rankedSlack));
     }
     const size_t kept = (size_t)(rowSize * (band + mask.height - 1));
-    filterMedian<Layout>(Rows(src, roi, mask, border, workBuffer, band), dst, roi, mask,
+    filterMedian<Layout>(Rows(src, roi, mask, border, WorkBuffer(workBuffer), band), dst, roi, mask,
                          {static_cast<uint8_t*>(workBuffer) + kept, (size_t)size - kept});
   }
 }

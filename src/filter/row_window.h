@@ -15,6 +15,7 @@
 
 #include "frame/lanes.h"
 #include "frame/rows.h"
+#include "frame/spec.h"
 #include "frame/window_sums.h"
 
 namespace vek {
@@ -77,10 +78,11 @@ template <class Row, class T, class Source, class Op>
 template <class T, class Op>
 class RowWindow {
  public:
-  // `memory` holds placesFor(height) rows of `pitch` elements, a multiple of 16 bytes.
-  RowWindow(T* memory, size_t pitch, int32_t height) : places_(memory), pitch_(pitch), height_(height) {}
-
-  static constexpr int32_t placesFor(int32_t height) { return height > 3 ? height + 1 : height; }
+  // Takes memory for the rows, and from four on for one more. Each has `pitch` elements, a multiple of 16 bytes.
+  RowWindow(WorkBuffer& memory, size_t pitch, int32_t height)
+      : places_(memory.take<T>((height > 3 ? height + 1 : height) * pitch, 16)), pitch_(pitch), height_(height) {
+    VEK_ASSERT(pitch * sizeof(T) % 16 == 0);
+  }
 
   // The place for the next row, which takes that of the oldest.
   T* entering() { return place(++newest_); }

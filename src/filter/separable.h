@@ -1,6 +1,6 @@
 // Filters that combine the elements in each column of their window first, and then these columns along the row:
 //
-//   filterByColumns<C1, 3, Smooth, Fall>(src, dst, roi, border, workBuffer);
+//   filterByColumns<C1, 3, Smooth, Fall>(src, dst, roi, border, memory);
 //
 // Each column's value is made once and serves all windows that hold it. They lie on the stack, for a piece of a row.
 #pragma once
@@ -52,8 +52,8 @@ template <class T, int taps, int channels>
 struct WindowRows : SourceRows<T> {
   static constexpr int reach = taps / 2;
 
-  WindowRows(Image<const T> src, VekImageSize size, const Border& border, void* workBuffer, bool isWritten)
-      : SourceRows<T>(src, size, channels, {reach, reach, reach, reach}, border, workBuffer, isWritten) {}
+  WindowRows(Image<const T> src, VekImageSize size, const Border& border, WorkBuffer memory, bool isWritten)
+      : SourceRows<T>(src, size, channels, {reach, reach, reach, reach}, border, memory, isWritten) {}
 
   // Those around row y, from the top; for one y after another.
   const T* row[taps];
@@ -113,9 +113,9 @@ class WindowColumns {
 
 // dst = across(columns..., centre), limited to the range of D.
 template <class Layout, int taps, class Down, class Across, class T, class D>
-void filterByColumns(Image<const T> src, Image<D> dst, VekImageSize roi, const Border& border, void* workBuffer) {
+void filterByColumns(Image<const T> src, Image<D> dst, VekImageSize roi, const Border& border, WorkBuffer memory) {
   constexpr int channels = Layout::channels;
-  WindowRows<T, taps, channels> rows(src, roi, border, workBuffer, (const void*)src.data == dst.data);
+  WindowRows<T, taps, channels> rows(src, roi, border, memory, (const void*)src.data == dst.data);
   WindowColumns<Down, T, taps, channels> columns(rows);
   for (int32_t y = 0; y < roi.height; ++y) {
     rows.moveTo(y);

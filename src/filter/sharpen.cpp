@@ -93,15 +93,14 @@ struct ProductRows {
 };
 
 template <class Layout, class Order, class T>
-void filterLaplace5x5(Image<const T> src, Image<T> dst, VekImageSize roi, const Border& border, void* workBuffer) {
+void filterLaplace5x5(Image<const T> src, Image<T> dst, VekImageSize roi, const Border& border, WorkBuffer memory) {
   using S = SumOf<T>;
   constexpr int N = windowLanes<T>;
   const size_t n = (size_t)roi.width * Layout::channels, pitch = padded(n, 32 / sizeof(S));
-  WorkBuffer memory(workBuffer);
-  const ProductRows<S, 5> outer = {memory.take<S>(5 * pitch), pitch};
+  const ProductRows<S, 5> outer = {memory.take<S>(5 * pitch, 32), pitch};
   const ProductRows<S, 4> inner = {memory.take<S>(4 * pitch), pitch};
   const ProductRows<S, 3> centre = {memory.take<S>(3 * pitch), pitch};
-  BorderedRows<T> rows(src, roi, Layout::channels, {2, 2, 2, 2}, border, memory.take<T>(0), 1);
+  BorderedRows<T> rows(src, roi, Layout::channels, {2, 2, 2, 2}, border, memory, 1);
 
   for (int32_t y = -2; y < roi.height + 2; ++y) {
     RowSource<T> row[5];
@@ -128,6 +127,19 @@ void filterLaplace5x5(Image<const T> src, Image<T> dst, VekImageSize roi, const 
 
 enum class Filter { laplace, hipass, sharpen };
 
+// The size that callers are told.
+int64_t workBufferSize(Filter filter, VekImageSize roi, VekFixedMask mask, VekElementType type, int32_t channels) {
+  const int side = mask == vekMask3x3 ? 3 : 5, reach = side / 2;
+  const int sumSize = type == vekElement8u ? 2 : 4;
+  const int64_t width = roi.width, height = roi.height;
+  const bool inStrips = width > side && height > side;
+  const int64_t pixels = inStrips ? 3 * reach * (std::max(width, height) + 2 * reach)
+                                  : (width + 2 * reach) * (height + 2 * reach);  // one side is short
+  const int64_t rows = side == 5 && filter == Filter::laplace ? 12 * padded(channels * width * sumSize, 32)
+                                                              : padded(channels * (width + 2 * reach) * sumSize, 32);
+  return padded(pixels * elementSize(type) * channels, 32) + rows + 32;
+}
+
 template <Filter filter, class Layout, class T>
 VekStatus sharpen(Layout, Image<const T> src, Image<T> dst, VekImageSize roi, VekFixedMask mask, VekBorderMode mode,
                   const T* value, void* workBuffer) {
@@ -142,7 +154,7 @@ VekStatus sharpen(Layout, Image<const T> src, Image<T> dst, VekImageSize roi, Ve
 
   using Order = std::conditional_t<std::is_floating_point_v<T>, Layout, C1>;
   const Border border = borderOf<Layout>(mode, value);
-  void* const memory = alignUp<void>(workBuffer, 32);
+  const WorkBuffer memory(workBuffer, workBufferSize(filter, roi, mask, elementType<T>, Layout::channels));
   if constexpr (filter == Filter::sharpen)
     filterByColumns<Layout, 3, Sum, Sharpen3x3<Order>>(src, dst, roi, border, memory);
   else if (mask == vekMask3x3)
@@ -154,29 +166,17 @@ VekStatus sharpen(Layout, Image<const T> src, Image<T> dst, VekImageSize roi, Ve
   return vekStatusOk;
 }
 
-VekStatus sizeWorkBuffer(Filter filter, VekImageSize roi, VekFixedMask mask, VekElementType srcType,
-                         VekElementType dstType, int32_t channelCount, int32_t* bufferSize) {
+VekStatus reportWorkBuffer(Filter filter, VekImageSize roi, VekFixedMask mask, VekElementType srcType,
+                           VekElementType dstType, int32_t channelCount, int32_t* bufferSize) {
   if (Check check = Check()
                         .pointers(bufferSize)
                         .size(roi)
                         .require(mask == vekMask3x3 || mask == vekMask5x5, vekStatusInvalidMask)
-                        .require(srcType == vekElement8u || srcType == vekElement16s || srcType == vekElement32f,
+                        .require(isOneOf(srcType, vekElement8u, vekElement16s, vekElement32f) && srcType == dstType,
                                  vekStatusUnsupportedDataType)
-                        .require(srcType == dstType, vekStatusUnsupportedDataType)
-                        .require(channelCount == 1 || channelCount == 3 || channelCount == 4,
-                                 vekStatusUnsupportedChannelCount))
+                        .channels(channelCount, 1, 3, 4))
     return check;
-  const int side = mask == vekMask3x3 ? 3 : 5, reach = side / 2;
-  const int elementSize = srcType == vekElement8u ? 1 : srcType == vekElement16s ? 2 : 4;
-  const int sumSize = srcType == vekElement8u ? 2 : 4;
-  const int64_t width = roi.width, height = roi.height;
-  const bool inStrips = width > side && height > side;
-  const int64_t pixels = inStrips ? 3 * reach * (std::max(width, height) + 2 * reach)
-                                  : (width + 2 * reach) * (height + 2 * reach);  // one side is short
-  const int64_t rows = side == 5 && filter == Filter::laplace
-                           ? 12 * padded(channelCount * width * sumSize, 32)
-                           : padded(channelCount * (width + 2 * reach) * sumSize, 32);
-  return report(padded(pixels * elementSize * channelCount, 32) + rows + 32, bufferSize);
+  return report(workBufferSize(filter, roi, mask, srcType, channelCount), bufferSize);
 }
 
 }  // namespace
@@ -199,16 +199,16 @@ SHARPEN_ALL(SharpenBorder, Filter::sharpen)
 
 VEK_EXPORT vekiFilterLaplaceBorderGetBufferSize(VekImageSize roi, VekFixedMask mask, VekElementType srcType,
                                                 VekElementType dstType, int32_t channelCount, int32_t* bufferSize) {
-  return sizeWorkBuffer(Filter::laplace, roi, mask, srcType, dstType, channelCount, bufferSize);
+  return reportWorkBuffer(Filter::laplace, roi, mask, srcType, dstType, channelCount, bufferSize);
 }
 // The masks of these come before everything else.
 VEK_EXPORT vekiFilterHipassBorderGetBufferSize(VekImageSize roi, VekFixedMask mask, VekElementType srcType,
                                                VekElementType dstType, int32_t channelCount, int32_t* bufferSize) {
   if (mask != vekMask3x3 && mask != vekMask5x5) return vekStatusInvalidMask;
-  return sizeWorkBuffer(Filter::hipass, roi, mask, srcType, dstType, channelCount, bufferSize);
+  return reportWorkBuffer(Filter::hipass, roi, mask, srcType, dstType, channelCount, bufferSize);
 }
 VEK_EXPORT vekiFilterSharpenBorderGetBufferSize(VekImageSize roi, VekFixedMask mask, VekElementType srcType,
                                                 VekElementType dstType, int32_t channelCount, int32_t* bufferSize) {
   if (mask != vekMask3x3) return vekStatusInvalidMask;
-  return sizeWorkBuffer(Filter::sharpen, roi, mask, srcType, dstType, channelCount, bufferSize);
+  return reportWorkBuffer(Filter::sharpen, roi, mask, srcType, dstType, channelCount, bufferSize);
 }

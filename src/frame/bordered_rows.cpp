@@ -17,12 +17,12 @@ void repeatPixel(const void* pixel, size_t pixelSize, uint8_t* to, size_t count)
 }  // namespace
 
 BorderedBytes::BorderedBytes(Image<const void> image, VekImageSize size, size_t pixelSize, Reach reach,
-                             const Border& border, void* memory, int32_t kept, Columns columns)
-    : image_(image), size_(size), pixelSize_(pixelSize), border_(border), memory_(static_cast<uint8_t*>(memory)),
+                             const Border& border, WorkBuffer& memory, int32_t kept, Columns columns)
+    : image_(image), size_(size), pixelSize_(pixelSize), border_(border),
       kept_(kept > 0 ? kept : reach.top + 1 + reach.bottom), firstColumn_(columns.first - reach.left),
       endColumn_(columns.first + std::min(columns.count, size.width - columns.first) + reach.right),
-      left_(reach.left * pixelSize), rowSize_((endColumn_ - firstColumn_) * pixelSize), newest_(-reach.top - 1),
-      newestPlace_(-1) {}
+      left_(reach.left * pixelSize), rowSize_((endColumn_ - firstColumn_) * pixelSize),
+      memory_(memory.take<uint8_t>(kept_ * rowSize_)), newest_(-reach.top - 1), newestPlace_(-1) {}
 
 uint8_t* BorderedBytes::place(int32_t y) const {
   const int32_t i = newestPlace_ - (newest_ - y);

@@ -1,7 +1,7 @@
 // The rows of an image as if it were larger: beyond its edges lie the pixels that the border mode has there, as far as
 // a filter's window reaches. What remains of the filter is its arithmetic:
 //
-//   BorderedRows<uint8_t> rows(src, roi, C3::channels, reachOf(mask), border, workBuffer);
+//   BorderedRows<uint8_t> rows(src, roi, C3::channels, reachOf(mask), border, memory);
 //   for (int y = 0; y < roi.height; ++y) smooth(rows[y - 1], rows[y], rows[y + 1], dst.row(y), roi.width);
 //
 // rows[y], for y from -top to height + bottom - 1, points to the first pixel of row y; those left of it have negative
@@ -13,6 +13,7 @@
 #include <cstdint>
 
 #include "frame/border.h"
+#include "frame/spec.h"
 
 namespace vek {
 
@@ -24,7 +25,7 @@ struct Columns {
 class BorderedBytes {
  protected:
   BorderedBytes(Image<const void> image, VekImageSize size, size_t pixelSize, Reach reach, const Border& border,
-                void* memory, int32_t kept, Columns columns);
+                WorkBuffer& memory, int32_t kept, Columns columns);
 
   const uint8_t* row(int32_t y) {
     while (newest_ < y) make(++newest_);
@@ -39,19 +40,19 @@ class BorderedBytes {
   VekImageSize size_;
   size_t pixelSize_;
   Border border_;
-  uint8_t* memory_;
   int32_t kept_, firstColumn_, endColumn_;  // with those beyond the edges
   size_t left_, rowSize_;
+  uint8_t* memory_;
   int32_t newest_, newestPlace_;
 };
 
 template <class T>
 class BorderedRows : BorderedBytes {
  public:
-  // `memory` holds the last `kept` rows that were made, (columns + left + right) pixels each. A window needs as many
-  // as it is high, which is the rule where none are given.
-  BorderedRows(Image<const T> image, VekImageSize size, int channels, Reach reach, const Border& border, void* memory,
-               int32_t kept = 0, Columns columns = {})
+  // Takes memory, from any address on, for the last `kept` rows that were made: (columns + left + right) pixels each. A
+  // window needs as many as it is high, which is the rule where none are given.
+  BorderedRows(Image<const T> image, VekImageSize size, int channels, Reach reach, const Border& border,
+               WorkBuffer& memory, int32_t kept = 0, Columns columns = {})
       : BorderedBytes({image.data, image.stride}, size, channels * sizeof(T), reach, border, memory, kept, columns) {}
 
   const T* operator[](int32_t y) { return reinterpret_cast<const T*>(row(y)); }

@@ -2,7 +2,7 @@
 // finds them, or a row of its pixel. What is left and right of them is the filter's affair. Where it writes its own
 // source, the rows are those of BorderedRows after all.
 //
-//   SourceRows<uint8_t> rows(src, roi, C3::channels, reachOf(mask), border, workBuffer, src.data == dst.data);
+//   SourceRows<uint8_t> rows(src, roi, C3::channels, reachOf(mask), border, memory, src.data == dst.data);
 //
 // rows[y] points to the first pixel of row y, which has the columns from rows.firstColumn to before rows.endColumn.
 #pragma once
@@ -15,17 +15,17 @@ namespace vek {
 template <class T>
 class SourceRows {
  public:
-  // `memory` is that of BorderedRows; where the image is never written, one row with its border has room.
-  SourceRows(Image<const T> image, VekImageSize size, int channels, Reach reach, const Border& border, void* memory,
-             bool isWritten = false)
+  // Takes memory, from any address on, for a row with its border, or where the image is written as BorderedRows do.
+  SourceRows(Image<const T> image, VekImageSize size, int channels, Reach reach, const Border& border,
+             WorkBuffer& memory, bool isWritten = false)
       : size(size), border(border),
         firstColumn(isWritten || border.isInMemory(vekBorderLeftFromMemory) ? -reach.left : 0),
         endColumn(size.width + (isWritten || border.isInMemory(vekBorderRightFromMemory) ? reach.right : 0)),
-        image_(image), isWritten_(isWritten), copies_(image, size, channels, reach, border, memory),
-        constantRow_(static_cast<T*>(memory) + reach.left * channels) {
+        image_(image), isWritten_(isWritten), constantRow_(memory.take<T>(0, 1) + reach.left * channels),
+        copies_(image, size, channels, reach, border, memory, isWritten ? 0 : 1) {
     if (isWritten || border.kind() != vekBorderConstant || border.isInMemory()) return;
     const size_t length = ((size_t)reach.left + size.width + reach.right) * channels;
-    fillPattern({border.pixel<T>(), channels * sizeof(T)}, memory, length * sizeof(T));
+    fillPattern({border.pixel<T>(), channels * sizeof(T)}, constantRow_ - reach.left * channels, length * sizeof(T));
   }
 
   const VekImageSize size;
@@ -43,8 +43,8 @@ class SourceRows {
  private:
   Image<const T> image_;
   bool isWritten_;
+  T* constantRow_;
   BorderedRows<T> copies_;
-  const T* constantRow_;
 };
 
 }  // namespace vek

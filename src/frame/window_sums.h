@@ -207,10 +207,10 @@ struct SlidingSum {
 template <class Sum, class Total>
 class SlidingRows {
  public:
-  // `memory`, at a multiple of 16 bytes, holds height + 1 rows of n sums and one of totals, in whole registers of sums.
-  SlidingRows(void* memory, size_t n, int32_t height)
-      : pitch_(padded(n, sumLanes<Sum>)), height_(height), places_(static_cast<Sum*>(memory)),
-        total_(reinterpret_cast<Total*>(places_ + (height + 1) * pitch_)) {
+  // Takes memory for height + 1 rows of n sums and one of totals, in whole registers of sums.
+  SlidingRows(WorkBuffer& memory, size_t n, int32_t height)
+      : pitch_(padded(n, sumLanes<Sum>)), height_(height), places_(memory.take<Sum>((height + 1) * pitch_, 16)),
+        total_(memory.take<Total>(pitch_, 16)) {
     std::fill_n(places_, (height + 1) * pitch_, Sum(0));
     std::fill_n(total_, pitch_, Total(0));
   }

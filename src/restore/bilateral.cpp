@@ -33,9 +33,6 @@ const uint8_t* headerOf(const VekBilateralSpec* spec) {
   return start + *start;
 }
 
-template <class T>
-inline constexpr VekElementType elementOf = std::is_same_v<T, float> ? vekElement32f : vekElement8u;
-
 // For 8u, weights by difference in colour come first; for 32f, the factor of their exponents. Spatial weights follow.
 constexpr int32_t intensityEntries(VekElementType type, int32_t channels) {
   return type == vekElement8u ? 256 * channels : 1;
@@ -64,7 +61,7 @@ struct BilateralSizes {
     spec = 8 + (int64_t)sizeof(BilateralHeader) + 4 * (intensityEntries(type, channels) + spatialEntries);
 
     // More than the rows under the disc, which are all that is kept there.
-    const int64_t pixel = channels * (type == vekElement8u ? 1 : 4);
+    const int64_t pixel = channels * elementSize(type);
     buffer = type == vekElement32f && r < 3 ? (8 * w + 70) / 64 * 64 : 0;
     if (2 * r + 1 > w || 2 * r + 1 > h) buffer += padded(pixel * (w + 2 * r) * (h + 2 * r), 32);
     else buffer += padded(3 * r * pixel * (std::max(w, h) + 2 * r), 32) + 2 * padded(w * r * pixel, 32) +
@@ -360,7 +357,7 @@ struct Surroundings {
 
   Surroundings(const Strip<T>& strip, int32_t y)
       : rows(strip.source), y(y), radius(fixedRadius > 0 ? fixedRadius : strip.radius), firstColumn(strip.first),
-        intensity(strip.tables), spatial(intensity + intensityEntries(elementOf<T>, channels)) {
+        intensity(strip.tables), spatial(intensity + intensityEntries(elementType<T>, channels)) {
     const int32_t reach = std::min(radius, farthest);
     for (int32_t i = -reach; i <= reach; ++i) near[farthest + i] = rows[y + i];
     if constexpr (weighing == Weighing::ofPairs)
@@ -643,7 +640,7 @@ VekStatus filterBilateral(Image<const T> src, Image<T> dst, VekImageSize roi, Ve
     return check;
   const auto header = loadOne(reinterpret_cast<const BilateralHeader*>(headerOf(spec)));
   if (header.tag != bilateralTag || header.kind != vekBilateralGaussian || header.distance != vekNormKindL1 ||
-      header.type != elementOf<T> || header.channels != channels)
+      header.type != elementType<T> || header.channels != channels)
     return vekStatusSpecMismatch;
 
   const int32_t r = header.radius;
@@ -651,9 +648,9 @@ VekStatus filterBilateral(Image<const T> src, Image<T> dst, VekImageSize roi, Ve
   const Border border = borderOf<Layout>(mode, value);
   // All that there is room for.
   const int64_t rowSize = ((int64_t)roi.width + 2 * r) * channels * (int)sizeof(T);
-  const int64_t room = BilateralSizes(roi, r, header.type, channels).buffer / rowSize;
-  const int32_t keptRows = (int32_t)std::min(room, (int64_t)roi.height + 2 * r);
-  BorderedRows<T> rows(src, roi, channels, {r, r, r, r}, border, workBuffer, keptRows);
+  WorkBuffer memory(workBuffer, BilateralSizes(roi, r, header.type, channels).buffer);
+  const int32_t keptRows = (int32_t)std::min((int64_t)memory.size() / rowSize, (int64_t)roi.height + 2 * r);
+  BorderedRows<T> rows(src, roi, channels, {r, r, r, r}, border, memory, keptRows);
   const HiddenExceptions hidden;  // variances of 0 divide by 0
   filterRows<channels>(rows, keptRows, dst, roi, r, tables, innerPixels<T>(roi, r, border));
   return vekStatusOk;
@@ -666,7 +663,7 @@ Check checkKind(VekBilateralKind kind, VekImageSize roi, int32_t radius, VekElem
       .require(radius >= 1, vekStatusInvalidMask)
       .require(kind == vekBilateralGaussian && distance == vekNormKindL1, vekStatusCombinationNotImplemented)
       .require(type == vekElement8u || type == vekElement32f, vekStatusUnsupportedDataType)
-      .require(channels == 1 || channels == 3, vekStatusUnsupportedChannelCount);
+      .channels(channels, 1, 3);
 }
 
 }  // namespace

@@ -42,8 +42,9 @@ TEST(BorderedRows, ShowEachWindowAsItWasBeforeTheFilterWroteIntoTheImage) {
     const VekImageSize size = source.size();
     const size_t rowSize = (r.left + size.width + r.right) * 6;
     const GuardedMemory memory((r.top + 1 + r.bottom) * rowSize, GuardedMemory::endsAtGuard);
+    WorkBuffer work(memory.begin(), memory.size());
     const Image<uint16_t> image = {source.data(), source.stride()};
-    BorderedRows<uint16_t> rows(image, size, 3, r, borderOf<C3>(mode, source.value), memory.begin());
+    BorderedRows<uint16_t> rows(image, size, 3, r, borderOf<C3>(mode, source.value), work);
     for (int y = 0; y < size.height; ++y) {
       for (int i = y + r.bottom; i >= y - r.top; --i) expectRow(rows[i], original, i, -r.left, size.width + r.right);
       if (testing::Test::HasFailure()) FAIL() << "mode " << mode << ", window of row " << y;
@@ -58,8 +59,9 @@ TEST(BorderedRows, CanHoldSomeOfTheColumns) {
     for (int first = 0; first < size.width; first += 3) {
       const int count = std::min(3, size.width - first);
       const GuardedMemory memory((r.left + count + r.right) * 6, GuardedMemory::endsAtGuard);
-      BorderedRows<uint16_t> rows({source.data(), source.stride()}, size, 3, r, borderOf<C3>(mode, source.value),
-                                  memory.begin(), 1, {first, 3});
+      WorkBuffer work(memory.begin(), memory.size());
+      BorderedRows<uint16_t> rows({source.data(), source.stride()}, size, 3, r, borderOf<C3>(mode, source.value), work,
+                                  1, {first, 3});
       for (int y = -r.top; y < size.height + r.bottom; ++y)
         expectRow(rows[y] - first * 3, source, y, first - r.left, first + count + r.right);
     }
