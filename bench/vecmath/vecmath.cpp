@@ -1,5 +1,5 @@
 // The elementary functions on an array that stays in the first cache; the column `four` is the time for four elements.
-#include "vecmath/vecmath.h"
+#include "unexported/elementary.h"
 
 #include <benchmark/benchmark.h>
 

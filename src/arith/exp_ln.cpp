@@ -59,18 +59,17 @@ VekStatus expImage(Layout, Image<const T> src, Image<T> dst, VekImageSize roi, i
 
 // Images with large values are full of overflows, so that these take no branch.
 struct FloatExponential {
-  using Function = Exponential<Variant::standard>;
-
   VEK_INLINE Floats operator()(const Floats& x) const {
     if (anySet(x < -86.0f)) return mended(x);
-    return select(x <= Function::largestInput, Function::value<1>(x) * 2.0f, x * std::numeric_limits<float>::max());
+    const auto overflowing = x * std::numeric_limits<float>::max();
+    return select(x <= Exponential::largestInput, Exponential::value<1>(x) * 2.0f, overflowing);
   }
 
  private:
   // Not in line: it would cost the loop registers.
   [[gnu::noinline]] static Floats mended(Floats x) {
-    auto y = Function::value(x);
-    Function::mend(x, Function::isSpecial(x), y);
+    auto y = Exponential::value(x);
+    Exponential::mend(x, Exponential::isSpecial(x), y);
     return y;
   }
 };

@@ -1,5 +1,5 @@
-// Arrays times a number, with the checks of frame/vectors.h. Source and destination may be the same array. T is float or
-// double.
+// Arrays times a number. A null pointer is vekStatusNullPointer, a length below 1 vekStatusInvalidSize. Source and
+// destination may be the same array. T is float or double.
 #pragma once
 
 #include <cstdint>

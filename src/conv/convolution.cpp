@@ -1,7 +1,6 @@
 // Convolution of two images. A plan is made from their sizes: which one is the image and which the kernel, how they are
 // convolved, and what the work buffer holds. The size query and the operation make the same one.
 #include "conv/blocks.h"
-#include "conv/convolve.h"
 #include "conv/float_sums.h"
 #include "conv/integer_sums.h"
 #include "filter/general_kernel.h"
@@ -169,16 +168,13 @@ class Convolution {
   }
 
   void convolveWindows(const Windows<float>& windows, int32_t x, int32_t y, VekImageSize size, Image<float> dst) const {
-    float kept[SumsOfWindows<float>::elements];
-    float* const sums = writesAll<Layout> ? dst.data : kept;
     if constexpr (channels == 4) {
-      if (isFull()) sumProducts<FullOrderC4>(windows, x, y, size.width, sums);
-      else sumProducts<ValidOrderC4>(windows, x, y, size.width, sums);
+      if (isFull()) sumProducts<FullOrderC4>(windows, x, y, size.width, dst.data);
+      else sumProducts<ValidOrderC4>(windows, x, y, size.width, dst.data);
     } else {
-      if (isFull()) sumProducts<FullOrder>(windows, x, y, size.width, sums);
-      else sumProducts<ValidOrderC3>(windows, x, y, size.width, sums);
+      if (isFull()) sumProducts<FullOrder>(windows, x, y, size.width, dst.data);
+      else sumProducts<ValidOrderC3>(windows, x, y, size.width, dst.data);
     }
-    if (!writesAll<Layout>) writeRow(Unchanged(), sums, size.width, dst.data);
   }
 
   void convolveWindows(const Windows<int16_t>& windows, int32_t x, int32_t y, VekImageSize size,
@@ -309,8 +305,6 @@ class Convolution {
 bool isMethod(VekAlgorithmMode mode) { return methodOf(mode) <= vekMethodFourier; }
 bool isShape(VekAlgorithmMode mode) { return shapeOf(mode) == vekShapeFull || shapeOf(mode) == vekShapeValid; }
 
-}  // namespace
-
 template <class Layout, class T>
 VekStatus convolve(Image<const T> src1, VekImageSize size1, Image<const T> src2, VekImageSize size2, Image<T> dst,
                    int32_t divisor, VekAlgorithmMode mode, uint8_t* workBuffer) {
@@ -334,12 +328,8 @@ VekStatus convolve(Image<const T> src1, VekImageSize size1, Image<const T> src2,
   const HiddenExceptions scope(roundToNearest);
   return convolution.run();
 }
-#define INSTANCES(type, layout)                                                                                       \
-  template VekStatus convolve<layout>(Image<const Pixel##type>, VekImageSize, Image<const Pixel##type>, VekImageSize, \
-                                      Image<Pixel##type>, int32_t, VekAlgorithmMode, uint8_t*);
-VEK_LAYOUTS(INSTANCES, 8u)
-VEK_LAYOUTS(INSTANCES, 16s)
-VEK_LAYOUTS(INSTANCES, 32f)
+
+}  // namespace
 
 }  // namespace vek
 

@@ -11,9 +11,7 @@ namespace vek {
 // first bytes. Refuse null pointers and then a count below 1. A NaN becomes 0 with vekRoundToZero and
 // vekRoundNearestEven.
 VekStatus convertVec32fTo8u(const float* src, uint8_t* dst, int32_t count, VekRounding rounding, int32_t scaleShift);
-VekStatus convertVec32fTo8s(const float* src, int8_t* dst, int32_t count, VekRounding rounding, int32_t scaleShift);
 VekStatus convertVec32fTo16u(const float* src, uint16_t* dst, int32_t count, VekRounding rounding, int32_t scaleShift);
 VekStatus convertVec32fTo16s(const float* src, int16_t* dst, int32_t count, VekRounding rounding, int32_t scaleShift);
-VekStatus convertVec32fTo32s(const float* src, int32_t* dst, int32_t count, VekRounding rounding, int32_t scaleShift);
 
 }  // namespace vek

@@ -105,16 +105,10 @@ VekStatus convertVec(const float* src, D* dst, int32_t count, VekRounding roundi
 VekStatus convertVec32fTo8u(const float* src, uint8_t* dst, int32_t count, VekRounding rounding, int32_t scaleShift) {
   return convertVec(src, dst, count, rounding, scaleShift);
 }
-VekStatus convertVec32fTo8s(const float* src, int8_t* dst, int32_t count, VekRounding rounding, int32_t scaleShift) {
-  return convertVec(src, dst, count, rounding, scaleShift);
-}
 VekStatus convertVec32fTo16u(const float* src, uint16_t* dst, int32_t count, VekRounding rounding, int32_t scaleShift) {
   return convertVec(src, dst, count, rounding, scaleShift);
 }
 VekStatus convertVec32fTo16s(const float* src, int16_t* dst, int32_t count, VekRounding rounding, int32_t scaleShift) {
-  return convertVec(src, dst, count, rounding, scaleShift);
-}
-VekStatus convertVec32fTo32s(const float* src, int32_t* dst, int32_t count, VekRounding rounding, int32_t scaleShift) {
   return convertVec(src, dst, count, rounding, scaleShift);
 }
 

@@ -1,7 +1,6 @@
 // The length of gradients, from their components.
 #pragma once
 
-#include "arith/root.h"
 #include "frame/lanes.h"
 
 namespace vek {
@@ -46,17 +45,6 @@ struct MagnitudeL2 {
     const auto limit = eachRegister<int32_t>(
         [](auto r) { return _mm_madd_epi16((__m128i)r, (__m128i)(r + 1)); }, root);
     return narrow<int16_t>(root - (square > limit));
-  }
-};
-
-// The same for any integers, times `scale`, a power of two; halves to the even one, at most 32767.
-struct ScaledMagnitudeL2 {
-  double scale;
-
-  template <int N>
-  VEK_INLINE auto operator()(const Lanes<int16_t, N>& x, const Lanes<int16_t, N>& y) const {
-    const auto square = squaredLength(x, y);
-    return narrow<int16_t>(scaledRoot(square ^ (square < 0), scale));  // what does not fit is as good as the maximum
   }
 };
 

@@ -125,10 +125,10 @@ class SourceRows {
 
 // --- Filters ----------------------------------------------------------------------------------------------------
 
-template <class Layout, class T, class D>
+template <class Layout, class T>
 class IntegerFilter {
  public:
-  IntegerFilter(const GeneralKernel& kernel, Image<const T> src, Image<D> dst, VekImageSize roi, Border border,
+  IntegerFilter(const GeneralKernel& kernel, Image<const T> src, Image<T> dst, VekImageSize roi, Border border,
                 void* workBuffer)
       : kernel_(kernel), src_(src), dst_(dst), roi_(roi), border_(border), reach_(reachOf(kernel.size)),
         parts_(roi, kernel.size, border), memory_(alignUp<uint8_t>(workBuffer, 64)),
@@ -204,11 +204,11 @@ class IntegerFilter {
 
   // Pixels x to end of row y, whose windows begin in column `first`.
   void writePart(int32_t y, int32_t first, int32_t x, int32_t end, const KernelRows& rows, bool fast) const {
-    D* const to = dst_.row(y) + (size_t)x * channels;
+    T* const to = dst_.row(y) + (size_t)x * channels;
     const size_t start = (size_t)(x - first) * channels, length = (size_t)(end - x) * channels;
     const Range around = parts_.rowsAround(y);
     const AdditionOrder order(kernel_, byTrees_, y - around.first, around.size());
-    if constexpr (std::is_same_v<D, uint8_t>)
+    if constexpr (std::is_same_v<T, uint8_t>)
       if (sums_ <= GeneralKernel::signedBytes && kernel_.shift >= 0 && kernel_.shift <= 8)
         return filterBytes(kernel_, rows, channels, start, length, to);
     for (size_t i = 0; i < length; i += piece) {
@@ -239,17 +239,16 @@ class IntegerFilter {
   }
 
   template <class Sum>
-  void writeSums(D* to, size_t n, bool fast, auto sum) const {
+  void writeSums(T* to, size_t n, bool fast, auto sum) const {
     alignas(16) Sum sums[piece];
     sum(sums);
-    if constexpr (std::is_same_v<D, int32_t>) std::copy_n(sums, n, to);
-    else if constexpr (std::is_same_v<Sum, float>) toPixels(sums, to, n, kernel_.rounding);
+    if constexpr (std::is_same_v<Sum, float>) toPixels(sums, to, n, kernel_.rounding);
     else divide(kernel_, fast, sums, to, n);
   }
 
   const GeneralKernel& kernel_;
   Image<const T> src_;
-  Image<D> dst_;
+  Image<T> dst_;
   VekImageSize roi_;
   Border border_;
   Reach reach_;
@@ -329,24 +328,8 @@ void filterGeneral(const GeneralKernel& kernel, Image<const T> src, Image<T> dst
     filterFloats<Layout>(kernel, src, dst, roi, border, workBuffer);
   } else {
     const FpScope scope(modeFor(kernel) | exceptionMasks, roundingBits | exceptionMasks);
-    IntegerFilter<Layout, T, T>(kernel, src, dst, roi, border, workBuffer).run();
+    IntegerFilter<Layout, T>(kernel, src, dst, roi, border, workBuffer).run();
   }
-}
-
-template <class Layout>
-void sumGeneral(const GeneralKernel& kernel, Image<const uint8_t> src, Image<int32_t> sums, VekImageSize roi,
-                Border border, void* workBuffer) {
-  IntegerFilter<Layout, uint8_t, int32_t>(kernel, src, sums, roi, border, workBuffer).run();
-}
-template void sumGeneral<C1>(const GeneralKernel&, Image<const uint8_t>, Image<int32_t>, VekImageSize, Border, void*);
-template void sumGeneral<C3>(const GeneralKernel&, Image<const uint8_t>, Image<int32_t>, VekImageSize, Border, void*);
-template void sumGeneral<C4>(const GeneralKernel&, Image<const uint8_t>, Image<int32_t>, VekImageSize, Border, void*);
-
-void divideSums(const int32_t* sums, uint8_t* dst, int32_t count, int32_t divisor) {
-  GeneralKernel kernel = {};
-  kernel.rounding = vekRoundNearestEven;
-  setDivisor(kernel, divisor);
-  divide(kernel, true, sums, dst, count);
 }
 
 // --- Checks -----------------------------------------------------------------------------------------------------

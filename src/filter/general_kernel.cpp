@@ -93,6 +93,12 @@ void prepareSums(GeneralKernel& kernel, Coefficient coefficient) {
   preparePairs(kernel, coefficient);
 }
 
+void setDivisor(GeneralKernel& kernel, int32_t divisor) {
+  kernel.divisor = divisor;
+  kernel.shift = divisor > 0 && std::has_single_bit((uint32_t)divisor) ? std::countr_zero((uint32_t)divisor) : -1;
+  kernel.reciprocal = 1.0f / divisor;
+}
+
 // --- Kernels of floats ------------------------------------------------------------------------------------------
 
 // How often the unit of a float halves 1: the float is an odd number of such units.
@@ -167,12 +173,6 @@ GeneralFilterSize generalFilterSize(VekImageSize kernelSize, VekImageSize roi, V
   const double columns = (double)padded((3 * kw - 2) * pixelSize, 64) * roi.height;
   const auto borders = (int64_t)std::min(std::max(rows, columns), 1e18);
   return {spec, 63 + scratchSize(kw, kh, roi.width, type, integers, channels) + borders};
-}
-
-void setDivisor(GeneralKernel& kernel, int32_t divisor) {
-  kernel.divisor = divisor;
-  kernel.shift = divisor > 0 && std::has_single_bit((uint32_t)divisor) ? std::countr_zero((uint32_t)divisor) : -1;
-  kernel.reciprocal = 1.0f / divisor;
 }
 
 void prepareKernel(GeneralKernel& kernel, const int16_t* coefficients, VekImageSize size, int32_t divisor,

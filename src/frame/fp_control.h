@@ -54,16 +54,11 @@ struct HiddenExceptions : FpScope {
   explicit HiddenExceptions(uint32_t rounding) : FpScope(rounding | exceptionMasks, roundingBits | exceptionMasks) {}
 };
 
-// These look at the bits alone, so a signalling NaN raises nothing.
+// Looks at the bits alone, so a signalling NaN raises nothing.
 inline bool isFinite64f(const double& x) {
   uint64_t bits;
   __builtin_memcpy(&bits, &x, 8);
   return (bits >> 52 & 0x7FF) != 0x7FF;
-}
-inline bool isNan64f(const double& x) {
-  uint64_t bits;
-  __builtin_memcpy(&bits, &x, 8);
-  return bits << 1 > 0xFFE0000000000000;
 }
 
 }  // namespace vek

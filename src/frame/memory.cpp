@@ -131,10 +131,5 @@ void zeroBytes(void* dst, size_t length) { fillBytes(0, dst, length); }
 void fillBytes(uint8_t value, void* dst, size_t length) { fillPattern({&value, 1}, dst, length); }
 void fillValues16(uint16_t value, void* dst, size_t count) { fillPattern({&value, 2}, dst, count * 2); }
 void fillValues32(uint32_t value, void* dst, size_t count) { fillPattern({&value, 4}, dst, count * 4); }
-void fillValues64(uint64_t value, void* dst, size_t count) { fillPattern({&value, 8}, dst, count * 8); }
-void fillValues128(uint64_t low, uint64_t high, void* dst, size_t count) {
-  const uint64_t value[2] = {low, high};
-  fillPattern({value, 16}, dst, count * 16);
-}
 
 }  // namespace vek

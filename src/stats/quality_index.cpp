@@ -5,7 +5,6 @@
 #include "frame/exports.h"
 #include "frame/rows.h"
 #include "frame/spec.h"
-#include "stats/means.h"
 #include "stats/row_norms.h"
 #include "vek/statistics.h"
 
@@ -13,7 +12,6 @@ namespace vek {
 
 namespace {
 
-// Of the colours that count.
 #define MEANS(type, ...)                                                                                           \
   void takeMeans(C1, Image<const Pixel##type> src, VekImageSize roi, double* mean) {                               \
     vekiMean_##type##_C1R(src.data, (int32_t)src.stride, roi, mean __VA_ARGS__);                                   \
@@ -22,7 +20,7 @@ namespace {
     vekiMean_##type##_C3R(src.data, (int32_t)src.stride, roi, mean __VA_ARGS__);                                   \
   }                                                                                                                \
   void takeMeans(AC4, Image<const Pixel##type> src, VekImageSize roi, double* mean) {                              \
-    meanImage##type##AC4(src.data, (int32_t)src.stride, roi.width, roi.height, mean __VA_ARGS__);                  \
+    vekiMean_##type##_C4R(src.data, (int32_t)src.stride, roi, mean __VA_ARGS__);                                   \
   }
 MEANS(8u)
 MEANS(16u)
@@ -49,7 +47,7 @@ VekStatus qualityIndex(Layout layout, Image<const T> src1, Image<const T> src2, 
                        uint8_t* workBuffer) {
   if (Check check = Check().pointers(src1.data, src2.data, index, workBuffer).size(roi)
                         .strides(src1.stride, src2.stride)) return check;
-  double mean1[Layout::colours], mean2[Layout::colours];
+  double mean1[Layout::channels], mean2[Layout::channels];
   takeMeans(layout, src1, roi, mean1);
   takeMeans(layout, src2, roi, mean2);
 

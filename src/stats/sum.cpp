@@ -1,7 +1,6 @@
+#include "frame/accurate_sums.h"
 #include "frame/exports.h"
 #include "frame/rows.h"
-#include "frame/accurate_sums.h"
-#include "stats/means.h"
 #include "stats/sums.h"
 #include "vek/statistics.h"
 
@@ -31,7 +30,7 @@ void sumAccurately(Image<const float> src, VekImageSize roi, double* sum) {
     else addInEights(sums, roi.width, value);
   }
   if constexpr (byColumns) sum[0] = sums[1] + sums[0];
-  else std::copy_n(sums, Layout::colours, sum);
+  else std::copy_n(sums, Layout::channels, sum);
 }
 
 template <class Layout, class T>
@@ -41,13 +40,13 @@ VekStatus sum(Layout, Image<const T> src, VekImageSize roi, double* sum, VekAccu
     IntegerSums<T, Layout::channels> sums;
     scanImage<Layout, sums.N>(sums, roi, src);
     const int64_t offset = sums.lowest * roi.width * roi.height;
-    for (int c = 0; c < Layout::colours; ++c) sum[c] = (double)((int64_t)sums[c] + offset);
+    for (int c = 0; c < Layout::channels; ++c) sum[c] = (double)((int64_t)sums[c] + offset);
   } else if (hint == vekAccuracyHigh) {
     sumAccurately<Layout>(src, roi, sum);
   } else {
     FloatSums<Layout::channels> sums;
     scanImageInOrder<Layout, sums.N>(sums, roi, src);
-    std::copy_n(sums.totals, Layout::colours, sum);
+    std::copy_n(sums.totals, Layout::channels, sum);
   }
   return vekStatusOk;
 }
@@ -56,11 +55,11 @@ template <class Layout, class T>
 VekStatus mean(Layout layout, Image<const T> src, VekImageSize roi, double* mean,
                VekAccuracyHint hint = vekAccuracyDefault) {
   if (Check check = Check().pointers(mean)) return check;
-  double sums[Layout::colours];
+  double sums[Layout::channels];
   if (Check check = sum(layout, src, roi, sums, hint)) return check;
   const double count = (double)roi.width * roi.height;
   // The quotient and the product differ in the last bit.
-  for (int c = 0; c < Layout::colours; ++c) mean[c] = Layout::channels == 1 ? sums[c] / count : sums[c] * (1 / count);
+  for (int c = 0; c < Layout::channels; ++c) mean[c] = Layout::channels == 1 ? sums[c] / count : sums[c] * (1 / count);
   return vekStatusOk;
 }
 
@@ -85,18 +84,3 @@ VEK_OPAQUE_LAYOUTS(SUM_AND_MEAN, 16s)
 SUM_AND_MEAN(32f, C1, (VekAccuracyHint, hint))
 SUM_AND_MEAN(32f, C3, (VekAccuracyHint, hint))
 SUM_AND_MEAN(32f, C4, (VekAccuracyHint, hint))
-
-#define OF_COLOURS(type, ...)                                                                                    \
-  VekStatus vek::sumImage##type##AC4(const Pixel##type* src, int32_t srcStride, int32_t width, int32_t height,   \
-                                     double* sum VEK_DECLARED(__VA_ARGS__)) {                                    \
-    return vek::sum(AC4(), Image<const Pixel##type>{src, srcStride}, {width, height}, sum VEK_PASSED(__VA_ARGS__)); \
-  }                                                                                                              \
-  VekStatus vek::meanImage##type##AC4(const Pixel##type* src, int32_t srcStride, int32_t width, int32_t height,  \
-                                      double* mean VEK_DECLARED(__VA_ARGS__)) {                                  \
-    return vek::mean(AC4(), Image<const Pixel##type>{src, srcStride}, {width, height},                           \
-                     mean VEK_PASSED(__VA_ARGS__));                                                              \
-  }
-OF_COLOURS(8u)
-OF_COLOURS(16u)
-OF_COLOURS(16s)
-OF_COLOURS(32f, (VekAccuracyHint, hint))

@@ -86,13 +86,6 @@ void transformComplex(const FourierSpec& spec, Image<const float> src, Image<flo
 
 }  // namespace
 
-void transformComplex(const FourierSpec& spec, Image<const float> src, Image<float> dst, bool inverse,
-                      void* workBuffer) {
-  float* const work = alignUp<float>(workBuffer, 64);
-  if (inverse) transformComplex<true>(spec, src, dst, work);
-  else transformComplex<false>(spec, src, dst, work);
-}
-
 template <class Layout>
 void forwardReal(const FourierSpec& spec, Image<const float> src, Image<float> dst, DataRows dataRows,
                  void* workBuffer) {
@@ -313,7 +306,8 @@ template <bool inverse, class Spec>
 VekStatus complexOperation(Image<const Vek32fc> src, Image<Vek32fc> dst, const Spec* spec, uint32_t tag,
                            uint8_t* workBuffer) {
   if (Check check = checkImages(src, dst, spec, tag, workBuffer)) return check;
-  transformComplex(fourierSpec(spec), {&src.data->re, src.stride}, {&dst.data->re, dst.stride}, inverse, workBuffer);
+  transformComplex<inverse>(fourierSpec(spec), {&src.data->re, src.stride}, {&dst.data->re, dst.stride},
+                            alignUp<float>(workBuffer, 64));
   return vekStatusOk;
 }
 

@@ -31,9 +31,4 @@ template <class Layout>
 void inverseReal(const FourierSpec& spec, Image<const float> src, Image<float> dst, DataRows wantedRows,
                  void* workBuffer);
 
-// A complex image to its spectrum and back, with the parts of a value side by side. `inverse` also exchanges the
-// scaling of the two directions.
-void transformComplex(const FourierSpec& spec, Image<const float> src, Image<float> dst, bool inverse,
-                      void* workBuffer);
-
 }  // namespace vek

@@ -2,7 +2,6 @@
 #include "frame/exports.h"
 #include "frame/rows.h"
 #include "frame/spec.h"
-#include "frame/vectors.h"
 #include "transform/polar.h"
 #include "vecmath/vecmath.h"
 #include "vek/window.h"
@@ -64,7 +63,7 @@ struct Hamming {
 };
 
 void mirror(float* weights, int32_t length) {
-  reverseVec32(weights, weights + (length - length / 2), length / 2);
+  std::reverse_copy(weights, weights + length / 2, weights + (length - length / 2));
 }
 
 template <class Window>

@@ -7,29 +7,22 @@
 
 namespace vek {
 
-// x = 2^e * (1 + f) with 1 + f from 2/3 to 4/3, both straight from its bits.
-template <Variant variant>
 struct Logarithm {
   VEK_INLINE static Floats value(const Floats& x) {
-    constexpr int32_t twoThirds = 0x3F2AAAAB;
-    const auto bits = bitsAs<int32_t>(x) - twoThirds;
-    const auto e = toFloat(bits >> 23);
-    const auto f = bitsAs<float>((bits & broadcast<4>(0x007FFFFF)) + twoThirds) - 1.0f;
-    if constexpr (variant == Variant::accurate)
-      return ((f + series(f) * f * f) + e * 1.4286068e-06f) + e * 0.693145751953125f;
-    else
-      return (f + series(f) * f * f) + e * 0.6931472f;
+    const auto [e, f] = partsOf(x);
+    const auto series = polynomial(f, -0.15177205f, 0.16964881f, -0.16462457f, 0.19822504f, -0.25004664f, 0.33336565f,
+                                   -0.5f);  // (ln(1 + f) - f) / f^2
+    return (f + series * f * f) + e * 0.6931472f;
   }
 
-  // (ln(1 + f) - f) / f^2
-  VEK_INLINE static Floats series(const Floats& f) {
-    if constexpr (variant == Variant::standard)
-      return polynomial(f, -0.15177205f, 0.16964881f, -0.16462457f, 0.19822504f, -0.25004664f, 0.33336565f, -0.5f);
-    else if constexpr (variant == Variant::accurate)
-      return polynomial(f, -0.12891686f, 0.13984437f, -0.12184261f, 0.1400587f, -0.16680488f, 0.20010406f, -0.24999797f,
-                        0.33333215f, -0.5f);
-    else
-      return polynomial(f, 0.21988373f, -0.2674026f, 0.33289623f, -0.5f);
+  // x = 2^e * (1 + f) with 1 + f from 2/3 to 4/3, both straight from its bits.
+  struct Parts {
+    Floats e, f;
+  };
+  VEK_INLINE static Parts partsOf(const Floats& x) {
+    constexpr int32_t twoThirds = 0x3F2AAAAB;
+    const auto bits = bitsAs<int32_t>(x) - twoThirds;
+    return {toFloat(bits >> 23), bitsAs<float>((bits & broadcast<4>(0x007FFFFF)) + twoThirds) - 1.0f};
   }
 
   // All but the positive normal numbers.

@@ -17,8 +17,6 @@
 
 namespace vek {
 
-enum class Variant { standard, accurate, fast };
-
 template <class T>
 using Group = Lanes<T, 4>;
 using Floats = Group<float>;

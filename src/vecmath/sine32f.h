@@ -1,30 +1,9 @@
-// Sine and cosine of floats: one function, a quarter of a turn apart.
+// The sine of floats.
 #pragma once
 
 #include "vecmath/angles.h"
 
 namespace vek {
-
-// sin(x - n * pi), with the sign of `flip` on top.
-template <Variant variant>
-VEK_INLINE Floats sinOfRemainder(const Floats& x, const Floats& n, const Floats& flip) {
-  if constexpr (variant == Variant::accurate) {
-    const auto exactN = toDouble(n);
-    const auto r = (toDouble(x) - exactN * 3.1415926535846666) - exactN * 5.126688303189038e-12, r2 = r * r;
-    const auto p = polynomial(r2, 2.605780638722852e-06, -0.00019809602902257352, 0.00833306624608569,
-                              -0.1666665955042783);
-    return toFloat(r + p * r2 * r) ^ flip;
-  } else if constexpr (variant == Variant::standard) {
-    const auto r = (((x - n * 3.140625f) - n * 9.67502594e-4f) - n * 1.50990672e-7f) - n * 5.12668814e-12f;
-    const auto r2 = r * r, flipped = r ^ flip;
-    return polynomial(r2, 2.60578054e-6f, -1.98096022e-4f, 8.33306648e-3f, -0.166666597f) * r2 * flipped + flipped;
-  } else {
-    const auto r = ((x - n * 3.140625f) - n * 9.67502594e-4f) - n * 1.5099580252808664e-07f;
-    const auto r2 = r * r, flipped = r ^ flip;
-    const auto p = r2 * polynomial(r2, 0.007576601579785347f, -0.16592049598693848f);
-    return flipped * p + flipped * 0.9998853206634521f;
-  }
-}
 
 // The 96 bits of 2 / pi that matter for a float's remainder of whole turns, by its exponent; from 4096 on.
 struct SineWindows {
@@ -66,12 +45,14 @@ VEK_INLINE FractionsOfTurn fractionsOfTurn(const Floats& x) {
 
 inline constexpr auto angles32f = makeAngles<float, 256>();
 
-// sin(x), or cos(x), for large x of any size.
-template <bool cosine>
-[[gnu::noinline]] Floats sinOfLarge(const Floats& x) {
+// An angle of the grid and what is left of x, for large x of any size.
+VEK_INLINE OnGrid<float, 4> largeOnGrid(const Floats& x) {
   const auto [high, low] = fractionsOfTurn(x);
-  const auto [index, r, tail] = toGrid<256>(x, high, low);
-  const auto j = cosine ? (index + 64) & broadcast<4>(0xFF) : index;
+  return toGrid<256>(x, high, low);
+}
+
+VEK_INLINE Floats sinOnGrid(const OnGrid<float, 4>& angle) {
+  const auto& [j, r, tail] = angle;
   const auto sinValue = lookUp(angles32f.sinValue, j), sinTail = lookUp(angles32f.sinTail, j);
   const auto cosHead = lookUp(angles32f.cosHead, j), cosTail = lookUp(angles32f.cosTail, j);
 
@@ -85,29 +66,35 @@ template <bool cosine>
   return s2 + ((cosPart + (tail * slope + sinTail)) + sinPart);
 }
 
-template <Variant variant, bool cosine>
-struct SineOrCosine {
+struct Sine {
+  static constexpr float perPi = 0.318309873f, shifter = 12582912.0f;  // the sum's last bit is that of n
+
   VEK_INLINE static Floats value(const Floats& x) {
-    constexpr float perPi = 0.318309873f, shifter = 12582912.0f;  // the sum's last bit is that of n
-    const auto argument = cosine ? x : magnitude(x);
-    const auto sum = (cosine ? x + 1.57079637f : argument) * perPi + shifter, n = sum - shifter;
-    const auto flip = bitsAs<float>(bitsAs<int32_t>(sum) << 31);
-    if constexpr (cosine) return sinOfRemainder<variant>(x, n - 0.5f, flip);
-    else return sinOfRemainder<variant>(argument, n, flip) ^ signOf(x);
+    const auto argument = magnitude(x), sum = argument * perPi + shifter;
+    return ofRemainder(argument, sum - shifter, bitsAs<float>(bitsAs<int32_t>(sum) << 31)) ^ signOf(x);
+  }
+
+  // sin(x - n * pi), with the sign of `flip` on top.
+  VEK_INLINE static Floats ofRemainder(const Floats& x, const Floats& n, const Floats& flip) {
+    const auto r = (((x - n * 3.140625f) - n * 9.67502594e-4f) - n * 1.50990672e-7f) - n * 5.12668814e-12f;
+    const auto r2 = r * r, flipped = r ^ flip;
+    return polynomial(r2, 2.60578054e-6f, -1.98096022e-4f, 8.33306648e-3f, -0.166666597f) * r2 * flipped + flipped;
   }
 
   VEK_INLINE static Mask<float, 4> isSpecial(const Floats& x) { return ~(magnitude(x) <= 10000.0f); }
 
   VEK_INLINE static Group<int32_t> mend(const Floats& x, const Mask<float, 4>& mask, Floats& y) {
+    return mendWith(x, mask, y, ofLarge);
+  }
+  [[gnu::noinline]] static Floats ofLarge(const Floats& x) { return sinOnGrid(largeOnGrid(x)); }
+
+  VEK_INLINE static Group<int32_t> mendWith(const Floats& x, const Mask<float, 4>& mask, Floats& y,
+                                            Floats (*ofLarge)(const Floats&)) {
     const auto infinite = magnitude(x) == std::numeric_limits<float>::infinity();
-    y = select(mask, sinOfLarge<cosine>(x), y);
+    y = select(mask, ofLarge(x), y);
     y = select(infinite | (x != x), x * 0.0f, y);
     return where(infinite, vecMathErrorDomain);
   }
 };
-template <Variant variant>
-using Sine = SineOrCosine<variant, false>;
-template <Variant variant>
-using Cosine = SineOrCosine<variant, true>;
 
 }  // namespace vek

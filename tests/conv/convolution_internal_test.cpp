@@ -1,6 +1,5 @@
 #include <vector>
 
-#include "conv/convolve.h"
 #include "conv/float_sums.h"
 #include "kit/picture.h"
 
@@ -8,36 +7,6 @@ namespace {
 
 using kit::GuardedMemory;
 using kit::Picture;
-
-// Alpha stays as it was; the colours are those of four channels.
-template <class T>
-void expectColours(VekAlgorithmMode mode) {
-  const auto image = Picture<T>::random({30, 6, 1, GuardedMemory::endsAtGuard}, 4, 1);
-  const auto kernel = Picture<T>::random({5, 3, 0, GuardedMemory::endsAtGuard}, 4, 2);
-  const int32_t divisor = std::is_same_v<T, float> ? 1 : 1000;
-  const bool isFull = !(mode & vekShapeValid);
-  const auto before = Picture<T>::random({isFull ? 34 : 26, isFull ? 8 : 4, 3, GuardedMemory::endsAtGuard}, 4, 3);
-  auto dst = before, expected = before;
-  std::vector<uint8_t> work(1 << 20);
-  const auto run = [&](auto layout, Picture<T>& to) {
-    return vek::convolve<decltype(layout), T>({image.data(), image.stride()}, image.shape().size(),
-                                              {kernel.data(), kernel.stride()}, kernel.shape().size(),
-                                              {to.data(), to.stride()}, divisor, mode, work.data());
-  };
-  ASSERT_EQ(run(vek::C4(), expected), vekStatusOk);
-  expected.forEach([&](int x, int y, int c, T& value) { value = c == 3 ? before(x, y, c) : value; });
-  ASSERT_EQ(run(vek::AC4(), dst), vekStatusOk);
-  EXPECT_EQ(dst, expected) << sizeof(T) << "-byte elements, mode " << mode;
-}
-
-TEST(Convolve, LeavesAlphaAlone) {
-  for (const int32_t method : {vekMethodDirect, vekMethodFourier})
-    for (const int32_t shape : {vekShapeFull, vekShapeValid}) {
-      expectColours<uint8_t>(method | shape);
-      expectColours<int16_t>(method | shape);
-      expectColours<float>(method | shape);
-    }
-}
 
 // Four products at a time, row by row.
 TEST(SumProducts, MatchesTemplatesInOneOrder) {

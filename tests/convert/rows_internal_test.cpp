@@ -6,6 +6,7 @@
 
 #include "convert/convert.h"
 #include "kit/exceptions.h"
+#include "unexported/numbers.h"
 
 namespace {
 

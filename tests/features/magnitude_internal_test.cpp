@@ -31,16 +31,4 @@ TEST(MagnitudeL2, IsTheNearestInteger) {
   for (int i = 0; i < count; ++i) ASSERT_EQ(result[i], std::lrint(std::hypot(x[i], y[i]))) << x[i] << ", " << y[i];
 }
 
-TEST(ScaledMagnitudeL2, RoundsHalvesToTheEvenIntegerAndSaturates) {
-  int16_t x[count], y[count], result[count];
-  fill(x, y, 32768);
-  for (int shift = -16; shift <= 18; ++shift) {
-    const double scale = std::ldexp(1.0, -shift);
-    mapRow<C1, 8>(ScaledMagnitudeL2{scale}, result, count, RowSource<int16_t>{x}, RowSource<int16_t>{y});
-    for (int i = 0; i < count; ++i)
-      ASSERT_EQ(result[i], std::min(std::rint(std::hypot(x[i], y[i]) * scale), 32767.0))
-          << x[i] << ", " << y[i] << ", " << shift;
-  }
-}
-
 }  // namespace

@@ -1,7 +1,8 @@
-// Arrays with their checks: a null pointer is vekStatusNullPointer, a count below 1 vekStatusInvalidSize. Source and
-// destination must not overlap, unless a helper says so.
+// Copies, fills and reversals of arrays, with their checks: a null pointer is vekStatusNullPointer, a count below 1
+// vekStatusInvalidSize. Source and destination must not overlap, unless a function says so.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 
 #include "vek/types.h"
@@ -26,7 +27,8 @@ VekStatus setVec64(uint64_t value, void* dst, int32_t count);
 VekStatus reverseVec32(const void* src, void* dst, int32_t count);
 VekStatus reverseVec32InPlace(void* srcDst, int32_t count);
 
-// srcDst[i] *= src[i]: four rounded products, then one rounded difference and one rounded sum.
-VekStatus mulVec32fcInPlace(const Vek32fc* src, Vek32fc* srcDst, int32_t count);
+// Without checks, for any address.
+void fillValues64(uint64_t value, void* dst, size_t count);
+void fillValues128(uint64_t low, uint64_t high, void* dst, size_t count);
 
 }  // namespace vek

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "copy/bands.h"
+#include "unexported/bands.h"
 
 using namespace vek;
 

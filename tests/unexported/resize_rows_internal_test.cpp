@@ -1,4 +1,4 @@
-#include "resize/single_rows.h"
+#include "unexported/resize_rows.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "vecmath/vecmath.h"
+#include "unexported/elementary.h"
 
 #include <gtest/gtest.h>
 

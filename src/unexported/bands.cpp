@@ -1,4 +1,4 @@
-#include "copy/bands.h"
+#include "unexported/bands.h"
 
 #include "vek/border.h"
 

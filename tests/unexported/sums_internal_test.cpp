@@ -1,8 +1,9 @@
-#include "stats/row_norms.h"
+#include "unexported/sums.h"
 
 #include <cmath>
 
 #include "kit/picture.h"
+#include "stats/row_norms.h"
 
 namespace {
 
@@ -51,6 +52,36 @@ TEST(RowNorms, DotProductsOfShortRowsGoInPairs) {
   // Sixteen lanes keep it, but for what follows them.
   a[16] = 1;
   EXPECT_EQ(dotProdRow32f(a.data(), ones.data(), 17), large + 4);
+}
+
+TEST(Sums, OfSquaredDifferencesAreExact) {
+  const std::vector<int16_t> low(70000, -32768), high(70000, 32767);
+  EXPECT_EQ(sumSqrDiffRow16s(low.data(), high.data(), 70000), 70000 * 4294836225ull);
+  EXPECT_EQ(sumSqrDiffRow16s(high.data(), low.data(), 1), 4294836225ull);
+}
+
+template <class T, class... Hint>
+void expectColours(auto sum, auto mean, Hint... hint) {
+  const auto max = (T)200, alpha = std::is_floating_point_v<T> ? (T)NAN : (T)-1;
+  const T image[12] = {1, 0, max, alpha, 2, 0, max, alpha, 2, 0, max, alpha};
+  double results[4] = {0, 0, 0, -7};
+  EXPECT_EQ(sum(image, 12 * sizeof(T), 3, 1, results, hint...), vekStatusOk);
+  EXPECT_EQ(results[0], 5);
+  EXPECT_EQ(results[2], 3.0 * max);
+  EXPECT_EQ(mean(image, 12 * sizeof(T), 3, 1, results, hint...), vekStatusOk);
+  EXPECT_EQ(results[0], 1.6666666666666665);  // times a third
+  EXPECT_EQ(results[1], 0);
+  EXPECT_EQ(results[3], -7);
+  EXPECT_EQ(mean(nullptr, 0, 0, 1, results, hint...), vekStatusNullPointer);
+  EXPECT_EQ(mean(image, 0, 0, 1, results, hint...), vekStatusInvalidSize);
+}
+
+TEST(Sums, OfColoursLeaveAlphaOut) {
+  expectColours<uint8_t>(sumImage8uAC4, meanImage8uAC4);
+  expectColours<uint16_t>(sumImage16uAC4, meanImage16uAC4);
+  expectColours<int16_t>(sumImage16sAC4, meanImage16sAC4);
+  expectColours<float>(sumImage32fAC4, meanImage32fAC4, 1);
+  expectColours<float>(sumImage32fAC4, meanImage32fAC4, vekAccuracyHigh);
 }
 
 }  // namespace

@@ -1,4 +1,4 @@
-#include "frame/vectors.h"
+#include "unexported/arrays.h"
 
 #include <bit>
 #include <cstring>
@@ -85,16 +85,10 @@ VekStatus reverseVec32InPlace(void* srcDst, int32_t count) {
   }, srcDst);
 }
 
-VekStatus mulVec32fcInPlace(const Vek32fc* src, Vek32fc* srcDst, int32_t count) {
-  return checked(count, [=](size_t n) {
-    for (size_t i = 0; i < n; ++i) {
-      Vek32fc a, b;
-      std::memcpy(&a, (const void*)(src + i), sizeof(a));
-      std::memcpy(&b, (const void*)(srcDst + i), sizeof(b));
-      const Vek32fc product = {a.re * b.re - a.im * b.im, a.im * b.re + a.re * b.im};
-      std::memcpy((void*)(srcDst + i), &product, sizeof(product));
-    }
-  }, src, srcDst);
+void fillValues64(uint64_t value, void* dst, size_t count) { fillPattern({&value, 8}, dst, count * 8); }
+void fillValues128(uint64_t low, uint64_t high, void* dst, size_t count) {
+  const uint64_t value[2] = {low, high};
+  fillPattern({value, 16}, dst, count * 16);
 }
 
 }  // namespace vek
