@@ -1,5 +1,4 @@
-// The filter of a caller's own kernel, as other modules use it: without the checks of the exported functions, and with
-// the sums themselves for those that divide them in a way of their own.
+// The filter of a caller's own kernel, as other modules use it: without the checks of the exported functions.
 //
 //   const GeneralFilterSize size = generalFilterSize({kw, kh}, roi, vekElement32f, vekElement32f, 1);
 //   GeneralKernel& kernel = *alignUp<GeneralKernel>(spec, 64);                  // in a block of size.spec bytes
@@ -19,23 +18,17 @@
 namespace vek {
 
 struct GeneralKernel {
-  enum Sums : int32_t {
-    bytes,        // products of bytes in 16 bits
-    signedBytes,  // the same with a sign
-    words,        // products of 16-bit integers in 32 bits
-    doubles,      // the same products where 32 bits do not hold their sum
-    floats,
-  };
+  static constexpr int32_t inFloats = -1;
 
   uint32_t tag;
   VekElementType type;          // of the images it was made for
   VekElementType coefficients;  // vekElement16s with a divisor, or vekElement32f
   VekImageSize size;
   VekRounding rounding;
-  Sums sums;                    // for images of `type`; a kernel of floats serves others as well, in floats
+  int32_t sums;                 // their kind for images of `type` (general_sums.h), or inFloats, as for other images
   int32_t divisor, shift;       // of sums of integers; a divisor that is no power of 2 has the shift -1
   float reciprocal;
-  int32_t start;                // of sums of words: makes up for samples that are taken as signed
+  int32_t start;                // of sums of integers: makes up for samples of 16u, which are taken as signed
   int32_t hasFastQuotient;      // in rows that are long enough
   float magnitude;              // which decides the order of additions for 16-bit images
   Table<float> weights;         // each four times
@@ -56,20 +49,9 @@ void prepareKernel(GeneralKernel& kernel, const int16_t* coefficients, VekImageS
 void prepareKernel(GeneralKernel& kernel, const float* coefficients, VekImageSize size, VekElementType type,
                    int32_t channels, VekRounding rounding);
 
-void setDivisor(GeneralKernel& kernel, int32_t divisor);
-
 // For the layouts C1, C3 and C4 and the pixel types of the exported functions.
 template <class Layout, class T>
 void filterGeneral(const GeneralKernel& kernel, Image<const T> src, Image<T> dst, VekImageSize roi, Border border,
                    void* workBuffer);
-
-// The exact sums of a kernel of 16-bit integers, before they are divided. They must fit 32 bits.
-template <class Layout>
-void sumGeneral(const GeneralKernel& kernel, Image<const uint8_t> src, Image<int32_t> sums, VekImageSize roi,
-                Border border, void* workBuffer);
-
-// The fast quotient: sums * (1 / divisor) as floats, each step rounded in the mode in force, or for a power of 2 the
-// exact one, with halves to the even number.
-void divideSums(const int32_t* sums, uint8_t* dst, int32_t count, int32_t divisor);
 
 }  // namespace vek
