@@ -4,8 +4,8 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
-#include <limits>
 
+#include "filter/general_sums.h"
 #include "frame/exports.h"
 #include "vek/generalfilter.h"
 
@@ -44,53 +44,35 @@ int64_t scratchSize(int64_t kw, int64_t kh, int64_t width, VekElementType type, 
 
 // --- Sums of integers -------------------------------------------------------------------------------------------
 
-int32_t largestSample(VekElementType type) {
-  return type == vekElement8u ? 255 : type == vekElement16u ? 65535 : 32768;
-}
-
-// The coefficients as integers, in pairs of rows. Of an odd number of rows the first stands alone, and so do all where
-// two products may not fit their lane.
-template <class Coefficient>
-void preparePairs(GeneralKernel& kernel, Coefficient coefficient) {
-  const int32_t width = kernel.size.width, height = kernel.size.height;
-  const auto at = [&](int32_t r, int32_t c) { return r < 0 ? 0 : (int32_t)coefficient((size_t)r * width + c); };
-  const int32_t apart = kernel.sums == GeneralKernel::doubles ? 1 : 2;
-  int32_t* to = kernel.pairs.in(kernel);
-  for (int32_t r = height % 2 && apart == 2 ? 0 : apart - 1; r < height; r += apart)
-    for (int32_t c = 0; c < width; ++c, to += 4) {
-      const int32_t first = apart == 1 ? 0 : at(r - 1, c), second = at(r, c);
-      const uint32_t pair = kernel.sums <= GeneralKernel::signedBytes
-                                ? (uint8_t)first * 0x10001u + (uint8_t)second * 0x1000100u
-                                : (uint16_t)first + (uint32_t)(uint16_t)second * 0x10000u;
-      std::fill_n(to, 4, (int32_t)pair);
-    }
+void setDivisor(GeneralKernel& kernel, int32_t divisor) {
+  kernel.divisor = divisor;
+  kernel.shift = divisor > 0 && std::has_single_bit((uint32_t)divisor) ? std::countr_zero((uint32_t)divisor) : -1;
+  kernel.reciprocal = 1.0f / divisor;
 }
 
 template <class Coefficient>
 void prepareSums(GeneralKernel& kernel, Coefficient coefficient) {
   const int32_t width = kernel.size.width, height = kernel.size.height;
-  const size_t n = (size_t)width * height;
-  int64_t sum = 0, magnitude = 0;
-  int32_t largest = 0, largestPair = 0;
-  for (size_t i = 0; i < n; ++i) {
-    const int32_t k = (int32_t)coefficient(i), ofPair = std::abs(k);
-    sum += k;
-    magnitude += ofPair;
-    largest = std::max(largest, k < 0 ? -1 - k : k);
-    largestPair = std::max(largestPair, ofPair + (i < (size_t)width ? 0 : std::abs((int32_t)coefficient(i - width))));
-  }
-  kernel.start = 0;
-  // Their sums leave room for what rounds them.
-  const bool fitsUnsigned = sum == magnitude && sum <= 256, fitsSigned = magnitude <= 127;
-  if (kernel.type == vekElement8u && largest <= 127 && largestPair <= 128 && (fitsUnsigned || fitsSigned)) {
-    kernel.sums = fitsSigned ? GeneralKernel::signedBytes : GeneralKernel::bytes;
-  } else if (magnitude * largestSample(kernel.type) > std::numeric_limits<int32_t>::max()) {
-    kernel.sums = GeneralKernel::doubles;
-  } else {
-    kernel.sums = GeneralKernel::words;
-    if (kernel.type == vekElement16u) kernel.start = (int32_t)sum * 32768;
-  }
-  preparePairs(kernel, coefficient);
+  const auto at = [&](int32_t r, int32_t c) { return r < 0 ? 0 : (int32_t)coefficient((size_t)r * width + c); };
+  KernelFacts facts = {kernel.type, 0, 0, 0, 0};
+  for (int32_t r = 0; r < height; ++r)
+    for (int32_t c = 0; c < width; ++c) {
+      const int32_t k = at(r, c), magnitude = std::abs(k);
+      facts.sum += k;
+      facts.magnitude += magnitude;
+      facts.largest = std::max(facts.largest, k < 0 ? -1 - k : k);
+      facts.largestPair = std::max(facts.largestPair, magnitude + std::abs(at(r - 1, c)));
+    }
+  kernel.sums = IntegerSums::choose(facts);
+  kernel.start = kernel.type == vekElement16u ? (int32_t)facts.sum * 32768 : 0;
+
+  // Of rows that do not come out even, the first stands alone.
+  IntegerSums::visit(kernel.sums, [&]<class Sums>(Sums) {
+    int32_t* to = kernel.pairs.in(kernel);
+    for (int32_t r = (height - 1) % Sums::rowsAtOnce; r < height; r += Sums::rowsAtOnce)
+      for (int32_t c = 0; c < width; ++c, to += 4)
+        std::fill_n(to, 4, (int32_t)Sums::pair(Sums::rowsAtOnce == 1 ? 0 : at(r - 1, c), at(r, c)));
+  });
 }
 
 void setDivisor(GeneralKernel& kernel, int32_t divisor) {
@@ -144,7 +126,7 @@ void prepareFloats(GeneralKernel& kernel, int32_t channels, Coefficient coeffici
   // Blocks for two channels, which no filter takes, have no room for more.
   kernel.pairs = parts.take<int32_t>(4 * n, 16);
   if (kernel.type == vekElement32f || channels == 2 || !prepareAsIntegers(kernel, coefficient))
-    kernel.sums = GeneralKernel::floats;
+    kernel.sums = GeneralKernel::inFloats;
 }
 
 void prepareHeader(GeneralKernel& kernel, VekImageSize size, VekElementType type, VekRounding rounding) {
@@ -163,7 +145,7 @@ GeneralFilterSize generalFilterSize(VekImageSize kernelSize, VekImageSize roi, V
   const int64_t kw = kernelSize.width, kh = kernelSize.height, n = kw * kh;
   const bool integers =
       coefficients == vekElement16s && (type == vekElement32f || staysInteger(type, channels, kernelSize.width));
-  const int64_t pixelSize = channels * (type == vekElement32f ? 4 : type == vekElement8u ? 1 : 2);
+  const int64_t pixelSize = channels * elementSize(type);
   if (n > INT32_MAX) return {INT64_MAX, INT64_MAX};
 
   int64_t spec = 191 + padded(32 * ((kw + 1) / 2) * kh, 64) + padded(n * (integers ? 2 : 4), 64);
@@ -235,8 +217,7 @@ VEK_EXPORT vekiFilterBorderGetSize(VekImageSize kernelSize, VekImageSize roi, Ve
   if (Check check = Check()
                         .size(kernelSize, roi)
                         .require(isUsualElement(elementType), vekStatusUnsupportedDataType)
-                        .require(kernelType == vekElement16s || kernelType == vekElement32f,
-                                 vekStatusUnsupportedDataType)
+                        .require(isOneOf(kernelType, vekElement16s, vekElement32f), vekStatusUnsupportedDataType)
                         .require(isChannelCount(channelCount), vekStatusUnsupportedChannel)
                         .pointers(specSize, bufferSize))
     return check;

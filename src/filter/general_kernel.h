@@ -18,23 +18,17 @@
 namespace vek {
 
 struct GeneralKernel {
-  enum Sums : int32_t {
-    bytes,        // products of bytes in 16 bits
-    signedBytes,  // the same with a sign
-    words,        // products of 16-bit integers in 32 bits
-    doubles,      // the same products where 32 bits do not hold their sum
-    floats,
-  };
+  static constexpr int32_t inFloats = -1;
 
   uint32_t tag;
   VekElementType type;          // of the images it was made for
   VekElementType coefficients;  // vekElement16s with a divisor, or vekElement32f
   VekImageSize size;
   VekRounding rounding;
-  Sums sums;                    // for images of `type`; a kernel of floats serves others as well, in floats
+  int32_t sums;                 // their kind for images of `type` (general_sums.h), or inFloats, as for other images
   int32_t divisor, shift;       // of sums of integers; a divisor that is no power of 2 has the shift -1
   float reciprocal;
-  int32_t start;                // of sums of words: makes up for samples that are taken as signed
+  int32_t start;                // of sums of integers: makes up for samples of 16u, which are taken as signed
   int32_t hasFastQuotient;      // in rows that are long enough
   float magnitude;              // which decides the order of additions for 16-bit images
   Table<float> weights;         // each four times

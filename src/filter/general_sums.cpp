@@ -8,71 +8,7 @@
 
 namespace vek {
 
-namespace {
-
-// --- Forms of rows ----------------------------------------------------------------------------------------------
-
-// a[0], b[0], a[1], b[1], ... as lanes of twice the width.
-template <class T, int N>
-VEK_INLINE Lanes<UnsignedOf<Twice<T>>, N> interleave(const Lanes<T, N>& a, const Lanes<T, N>& b) {
-  using W = UnsignedOf<Twice<T>>;
-  if constexpr (!oneRegister<T, N>) {
-    return {interleave(a.lo, b.lo), interleave(a.hi, b.hi)};
-  } else {
-    const auto x = (__m128i)a.v, y = (__m128i)b.v;
-    const auto low = sizeof(T) == 1 ? _mm_unpacklo_epi8(x, y) : _mm_unpacklo_epi16(x, y);
-    const auto high = sizeof(T) == 1 ? _mm_unpackhi_epi8(x, y) : _mm_unpackhi_epi16(x, y);
-    if constexpr (oneRegister<W, N>) return {(Vector<W>)low};
-    else return {{(Vector<W>)low}, {(Vector<W>)high}};
-  }
-}
-
-struct ToFloats {
-  VEK_INLINE auto operator()(auto x) const { return toFloat(x); }
-};
-
-struct ToBytes {
-  VEK_INLINE auto operator()(auto above, auto x) const { return interleave(above, x); }
-};
-
-// As signed words; those of 16u are less by 32768.
-struct ToWords {
-  template <class T, int N>
-  VEK_INLINE auto operator()(const Lanes<T, N>& above, const Lanes<T, N>& x) const {
-    if constexpr (sizeof(T) == 1) return interleave(widen(above), widen(x));
-    else if constexpr (std::is_unsigned_v<T>) return interleave(above ^ 0x8000, x ^ 0x8000);
-    else return interleave(above, x);
-  }
-};
-
-}  // namespace
-
-template <class T>
-void RowForms<T>::toFloats(const T* row, void* to, size_t n) {
-  mapRow<C1, 16>(ToFloats(), static_cast<float*>(to), n, RowSource<T>{row});
-}
-template <class T>
-void RowForms<T>::toWords(const T* above, const T* row, void* to, size_t n) {
-  mapRow<C1, 16>(ToWords(), static_cast<uint32_t*>(to), n, RowSource<T>{above}, RowSource<T>{row});
-}
-template <>
-void RowForms<uint8_t>::toBytes(const uint8_t* above, const uint8_t* row, void* to, size_t n) {
-  mapRow<C1, 16>(ToBytes(), static_cast<uint16_t*>(to), n, RowSource<uint8_t>{above}, RowSource<uint8_t>{row});
-}
-template struct RowForms<uint8_t>;
-template struct RowForms<uint16_t>;
-template struct RowForms<int16_t>;
-
 // --- Sums of floats ---------------------------------------------------------------------------------------------
-
-AdditionOrder::AdditionOrder(const GeneralKernel& kernel, bool byTrees, int32_t i, int32_t n)
-    : byTrees(byTrees), firstPaired(0), endPaired(0) {
-  // Rows come in pairs, whose first and last rows stand alone.
-  const bool isAlone = i == n - 1 && i % 2 == 0;
-  if (kernel.size.width < 5 || kernel.size.width % 4 != 1 || isAlone) return;
-  firstPaired = i % 2 == 0;
-  endPaired = kernel.size.height - i % 2;
-}
 
 namespace {
 
@@ -145,31 +81,44 @@ VEK_INLINE void addRows(Lanes<float, N>& sum, Products& product, const KernelRow
 }
 
 template <int Width, bool hasPairs>
-[[gnu::noinline]] void sumFromLeft(const GeneralKernel& kernel, const KernelRows& rows, int32_t channels,
-                                   const AdditionOrder& order, size_t first, size_t n, float* sums) {
-  const int32_t width = Width > 0 ? Width : kernel.size.width, height = kernel.size.height;
+[[gnu::noinline]] void sumFromLeft(const WindowRow& windows, int32_t firstPaired, int32_t endPaired, size_t n,
+                                   float* sums) {
+  const GeneralKernel& kernel = windows.kernel;
+  const int32_t width = Width > 0 ? Width : kernel.size.width;
   for (size_t i = 0; i < n; i += 16) {
     auto sum = broadcast<16>(-0.0f);
-    Products product{kernel.weights.in(kernel), reinterpret_cast<const float*>(rows.first) + first + i, channels};
+    Products product{kernel.weights.in(kernel), windows.from<float>(i), windows.channels};
     int32_t r = 0;
     if constexpr (hasPairs) {
-      addRows<Width, false>(sum, product, rows, width, r, order.firstPaired);
-      addRows<Width, true>(sum, product, rows, width, r, order.endPaired);
+      addRows<Width, false>(sum, product, windows.rows, width, r, firstPaired);
+      addRows<Width, true>(sum, product, windows.rows, width, r, endPaired);
     }
-    addRows<Width, false>(sum, product, rows, width, r, height);
+    addRows<Width, false>(sum, product, windows.rows, width, r, kernel.size.height);
     store(sums + i, sum);
   }
 }
 
-// Each row of the kernel in blocks of 8 columns, or 4 for images with colours: those with the same place in a block are
-// summed first.
+}  // namespace
+
+void FloatSums::sum(const WindowRow& windows, size_t n, float* sums) {
+  const VekImageSize size = windows.kernel.size;
+  const bool isSecond = windows.place % 2 != 0, isAlone = !isSecond && windows.place == windows.places - 1;
+  const int32_t firstPaired = isSecond ? 0 : 1, endPaired = size.height - isSecond;
+  const bool hasPairs = size.width >= 5 && size.width % 4 == 1 && !isAlone && firstPaired < endPaired;
+  const auto sum = size.width == 3               ? sumFromLeft<3, false>
+                   : size.width == 5 && hasPairs ? sumFromLeft<5, true>
+                   : hasPairs                    ? sumFromLeft<0, true>
+                                                 : sumFromLeft<0, false>;
+  sum(windows, firstPaired, endPaired, n, sums);
+}
+
 template <int Block>
-void sumByTrees(const GeneralKernel& kernel, const KernelRows& rows, int32_t channels, size_t first, size_t n,
-                float* sums) {
+void TreeSums<Block>::sum(const WindowRow& windows, size_t n, float* sums) {
+  const GeneralKernel& kernel = windows.kernel;
   const int32_t width = kernel.size.width, blocks = width / Block * Block;
   for (size_t i = 0; i < n; i += 4) {
     auto sum = broadcast<4>(0.0f);
-    Products product{kernel.weights.in(kernel), reinterpret_cast<const float*>(rows.first) + first + i, channels};
+    Products product{kernel.weights.in(kernel), windows.from<float>(i), windows.channels};
     for (int32_t r = 0; r < kernel.size.height; ++r) {
       const auto place = [&](int32_t begin) {
         auto ofPlace = begin == 0 ? sum : broadcast<4>(0.0f);
@@ -182,24 +131,13 @@ void sumByTrees(const GeneralKernel& kernel, const KernelRows& rows, int32_t cha
       }
       for (int32_t c = blocks; c < width; ++c) sum += product(c);
       product.weights += 4 * width;
-      product.samples = rows.below(product.samples, 1);
+      product.samples = windows.rows.below(product.samples, 1);
     }
     store(sums + i, sum);
   }
 }
-
-}  // namespace
-
-void sumFloats(const GeneralKernel& kernel, const KernelRows& rows, int32_t channels, AdditionOrder order, size_t first,
-               size_t n, float* sums) {
-  if (order.byTrees && channels == 1) return sumByTrees<8>(kernel, rows, channels, first, n, sums);
-  if (order.byTrees) return sumByTrees<4>(kernel, rows, channels, first, n, sums);
-  const bool hasPairs = order.firstPaired < order.endPaired;
-  if (kernel.size.width == 3) return sumFromLeft<3, false>(kernel, rows, channels, order, first, n, sums);
-  if (kernel.size.width == 5 && hasPairs) return sumFromLeft<5, true>(kernel, rows, channels, order, first, n, sums);
-  if (hasPairs) return sumFromLeft<0, true>(kernel, rows, channels, order, first, n, sums);
-  sumFromLeft<0, false>(kernel, rows, channels, order, first, n, sums);
-}
+template struct TreeSums<4>;
+template struct TreeSums<8>;
 
 // --- Sums of integers -------------------------------------------------------------------------------------------
 
@@ -221,46 +159,44 @@ VEK_INLINE void addPairs(Lanes<Sum, N>& sum, const Sum* samples, __m128i pairs) 
   updateEach(sum, [=](auto& sum, auto x) { sum += multiplyPairs(x, pairs); }, samples);
 }
 
-// N sums of a row of windows, best four registers. Were they returned, they would live in memory. `Width` is the
-// kernel's, or 0 for any.
+// N sums from window i on, best four registers. Were they returned, they would live in memory. `Width` is the kernel's,
+// or 0 for any.
 template <class Sum, int N, int Width>
-VEK_INLINE void sumPairs(const GeneralKernel& kernel, const KernelRows& rows, int32_t channels, size_t first,
-                         Lanes<Sum, N>& sum) {
+VEK_INLINE void sumPairs(const WindowRow& windows, size_t i, Lanes<Sum, N>& sum) {
+  const GeneralKernel& kernel = windows.kernel;
   const int32_t width = Width > 0 ? Width : kernel.size.width, height = kernel.size.height;
+  const ptrdiff_t channels = windows.channels;
   const auto* pairs = reinterpret_cast<const __m128i*>(kernel.pairs.in(kernel));
-  const Sum* row = reinterpret_cast<const Sum*>(rows.first) + first;
-  if (height % 2 == 0) row = rows.below(row, 1);
+  const Sum* row = windows.from<Sum>(i);
+  if (height % 2 == 0) row = windows.rows.below(row, 1);
   sum = broadcast<N>((Sum)kernel.start);
   for (int32_t r = 0; r < height; r += 2) {
     if constexpr (Width > 0) {
-      VEK_UNROLL for (int32_t c = 0; c < Width; ++c) addPairs(sum, row + (ptrdiff_t)c * channels, pairs[c]);
+      VEK_UNROLL for (int32_t c = 0; c < Width; ++c) addPairs(sum, row + c * channels, pairs[c]);
     } else {
       const Sum* sample = row;
+#pragma GCC unroll 2
       for (int32_t c = 0; c < width; ++c, sample += channels) addPairs(sum, sample, pairs[c]);
     }
     pairs += width;
-    row = rows.below(row, 2);
+    row = windows.rows.below(row, 2);
   }
 }
 
 // Functions of their own for each width: inlined into one, they would keep their sums in memory.
 template <class Sum, int Width>
-[[gnu::noinline]] void sumIntegers(const GeneralKernel& kernel, const KernelRows& rows, int32_t channels, size_t first,
-                                   size_t n, int32_t* sums) {
+[[gnu::noinline]] void sumIntegers(const WindowRow& windows, size_t n, int32_t* sums) {
   constexpr int N = 64 / sizeof(Sum);
   for (size_t i = 0; i < n; i += N) {
     Lanes<Sum, N> sum;
-    sumPairs<Sum, N, Width>(kernel, rows, channels, first + i, sum);
+    sumPairs<Sum, N, Width>(windows, i, sum);
     if constexpr (sizeof(Sum) == 2) store(sums + i, bitsAs<int32_t>(widen(sum)));
     else store(sums + i, sum);
   }
 }
 template <class Sum>
-void sumIntegers(const GeneralKernel& kernel, const KernelRows& rows, int32_t channels, size_t first, size_t n,
-                 int32_t* sums) {
-  const int32_t width = kernel.size.width;
-  const auto sum = width == 3 ? sumIntegers<Sum, 3> : width == 5 ? sumIntegers<Sum, 5> : sumIntegers<Sum, 0>;
-  sum(kernel, rows, channels, first, n, sums);
+constexpr auto sumIntegersFor(int32_t width) {
+  return width == 3 ? sumIntegers<Sum, 3> : width == 5 ? sumIntegers<Sum, 5> : sumIntegers<Sum, 0>;
 }
 
 // Sums over a power of two as pixels. How those below 0 are rounded does not show.
@@ -281,12 +217,11 @@ struct ShiftSums {
 };
 
 template <class Sum, int Width>
-[[gnu::noinline]] void filterIntegers(const GeneralKernel& kernel, const KernelRows& rows, int32_t channels,
-                                      size_t first, size_t n, uint8_t* dst) {
-  const ShiftSums<Sum> quotient(kernel.shift, kernel.rounding);
+[[gnu::noinline]] void filterIntegers(const WindowRow& windows, size_t n, uint8_t* dst) {
+  const ShiftSums<Sum> quotient(windows.kernel.shift, windows.kernel.rounding);
   for (size_t i = 0; i < n; i += 32) {
     Lanes<Sum, 32> sum;
-    sumPairs<Sum, 32, Width>(kernel, rows, channels, first + i, sum);
+    sumPairs<Sum, 32, Width>(windows, i, sum);
     const Lanes<uint8_t, 32> pixels = {narrow<uint8_t>(Lanes<Sum, 16>{quotient(sum.lo.lo), quotient(sum.lo.hi)}),
                                        narrow<uint8_t>(Lanes<Sum, 16>{quotient(sum.hi.lo), quotient(sum.hi.hi)})};
     if (i + 32 <= n) {
@@ -298,43 +233,38 @@ template <class Sum, int Width>
     }
   }
 }
-template <class Sum>
-void filterIntegers(const GeneralKernel& kernel, const KernelRows& rows, int32_t channels, size_t first, size_t n,
-                    uint8_t* dst) {
-  const int32_t width = kernel.size.width;
-  const auto filter = width == 3   ? filterIntegers<Sum, 3>
-                      : width == 5 ? filterIntegers<Sum, 5>
-                                   : filterIntegers<Sum, 0>;
-  filter(kernel, rows, channels, first, n, dst);
-}
 
 }  // namespace
 
-void sumBytes(const GeneralKernel& kernel, const KernelRows& rows, int32_t channels, size_t first, size_t n,
-              int32_t* sums) {
-  if (kernel.sums == GeneralKernel::signedBytes) sumIntegers<int16_t>(kernel, rows, channels, first, n, sums);
-  else sumIntegers<uint16_t>(kernel, rows, channels, first, n, sums);
+template <class Lane>
+void ByteSums<Lane>::sum(const WindowRow& windows, size_t n, int32_t* sums) {
+  sumIntegersFor<Lane>(windows.kernel.size.width)(windows, n, sums);
 }
-void filterBytes(const GeneralKernel& kernel, const KernelRows& rows, int32_t channels, size_t first, size_t n,
-                 uint8_t* dst) {
-  if (kernel.sums == GeneralKernel::signedBytes) filterIntegers<int16_t>(kernel, rows, channels, first, n, dst);
-  else filterIntegers<uint16_t>(kernel, rows, channels, first, n, dst);
+template <class Lane>
+void ByteSums<Lane>::filter(const WindowRow& windows, size_t n, uint8_t* dst) {
+  const int32_t width = windows.kernel.size.width;
+  const auto filter = width == 3   ? filterIntegers<Lane, 3>
+                      : width == 5 ? filterIntegers<Lane, 5>
+                                   : filterIntegers<Lane, 0>;
+  filter(windows, n, dst);
 }
-void sumWords(const GeneralKernel& kernel, const KernelRows& rows, int32_t channels, size_t first, size_t n,
-              int32_t* sums) {
-  sumIntegers<int32_t>(kernel, rows, channels, first, n, sums);
+template struct ByteSums<int16_t>;
+template struct ByteSums<uint16_t>;
+
+void WordSums::sum(const WindowRow& windows, size_t n, int32_t* sums) {
+  sumIntegersFor<int32_t>(windows.kernel.size.width)(windows, n, sums);
 }
 
-void sumDoubles(const GeneralKernel& kernel, const KernelRows& rows, int32_t channels, size_t first, size_t n,
-                double* sums) {
+void DoubleSums::sum(const WindowRow& windows, size_t n, double* sums) {
+  const GeneralKernel& kernel = windows.kernel;
   for (size_t i = 0; i < n; i += 4) {
     const auto* pairs = reinterpret_cast<const __m128i*>(kernel.pairs.in(kernel));
-    const int32_t* row = reinterpret_cast<const int32_t*>(rows.first) + first + i;
+    const int32_t* row = windows.from<int32_t>(i);
     auto sum = broadcast<4>(0.0);
     for (int32_t r = 0; r < kernel.size.height; ++r) {
       for (int32_t c = 0; c < kernel.size.width; ++c)
-        sum += toDouble(multiplyPairs(load<4>(row + (ptrdiff_t)c * channels), *pairs++));
-      row = rows.below(row, 1);
+        sum += toDouble(multiplyPairs(load<4>(row + (ptrdiff_t)c * windows.channels), *pairs++));
+      row = windows.rows.below(row, 1);
     }
     store(sums + i, sum);
   }

@@ -1,10 +1,18 @@
-// The sums under the general filter's windows, for a row of them.
+// The sums under the general filter's windows. For images of integers there are several kinds, each described by one
+// struct; a filter is a template on it:
+//
+//   sampleSize           images of elements up to this size are served
+//   hold(facts)          whether no sum of such a kernel overflows
+//   rowsAtOnce, pair     how many rows of the kernel go together, and 4 bytes with the coefficients of their neighbours
+//   element              lanes of a prepared row from a row and the one above it: made once for all windows over them
+//   Sum, sum             a row of sums, which a quotient or a conversion makes pixels
 #pragma once
 
 #include <cstddef>
 #include <cstdint>
 
 #include "filter/general_kernel.h"
+#include "frame/lanes.h"
 
 namespace vek {
 
@@ -23,42 +31,133 @@ struct KernelRows {
   }
 };
 
-// Integers are worked on in rows of another form, in which elements stand for the source's samples: floats, or samples
-// together with those above them, which makes 16 bytes of neighbours in a column for each 16 bytes of a kernel's pairs.
-template <class T>
-struct RowForms {
-  static void toFloats(const T* row, void* to, size_t n);
-  // `above` is the row before `row`; for the first one, any.
-  static void toWords(const T* above, const T* row, void* to, size_t n);
-  static void toBytes(const T* above, const T* row, void* to, size_t n);  // for 8u
+// A row of windows over prepared rows.
+struct WindowRow {
+  const GeneralKernel& kernel;
+  KernelRows rows;        // from the first sample under the first window on
+  int32_t channels;       // neighbours in a row are so many elements apart
+  int32_t place, places;  // which row it is in its part of the image, and of how many
+
+  template <class T>
+  const T* from(size_t window) const { return reinterpret_cast<const T*>(rows.first) + window; }
 };
 
-// Which order the additions of a row of floats have. Every order but that of trees goes from left to right; kernels of
-// width 5, 9, 13, ... add the last five products of some of their rows another way.
-struct AdditionOrder {
-  bool byTrees;
-  int32_t firstPaired, endPaired;  // rows of the kernel
+// --- Integers ---------------------------------------------------------------------------------------------------
 
-  // For row `i` of a piece of n rows.
-  AdditionOrder(const GeneralKernel& kernel, bool byTrees, int32_t i, int32_t n);
+// What decides which kinds hold the sums of a kernel of integers.
+struct KernelFacts {
+  VekElementType type;
+  int64_t sum, magnitude;        // of all coefficients, and without their signs
+  int32_t largest, largestPair;  // without signs; -128 counts as 127
 };
 
-// sums[i] = the sum under the window whose first sample is element first + i of the first row, for n of them. Up to 31
-// more are written, to a multiple of 32 at most, and their windows read. Neighbours in a row are `channels` elements
-// apart.
-void sumFloats(const GeneralKernel& kernel, const KernelRows& rows, int32_t channels, AdditionOrder order, size_t first,
-               size_t n, float* sums);
-void sumBytes(const GeneralKernel& kernel, const KernelRows& rows, int32_t channels, size_t first, size_t n,
-              int32_t* sums);
-// The same, divided by a power of two up to 256. Only n pixels are written.
-void filterBytes(const GeneralKernel& kernel, const KernelRows& rows, int32_t channels, size_t first, size_t n,
-                 uint8_t* dst);
-void sumWords(const GeneralKernel& kernel, const KernelRows& rows, int32_t channels, size_t first, size_t n,
-              int32_t* sums);
-void sumDoubles(const GeneralKernel& kernel, const KernelRows& rows, int32_t channels, size_t first, size_t n,
-                double* sums);
+constexpr int32_t largestSample(VekElementType type) {
+  return type == vekElement8u ? 255 : type == vekElement16u ? 65535 : 32768;
+}
 
-// The same for images of floats, in the order of additions that their layout has. Nothing else is read or written.
+// a[0], b[0], a[1], b[1], ... as lanes of twice the width.
+template <class T, int N>
+VEK_INLINE Lanes<UnsignedOf<Twice<T>>, N> interleave(const Lanes<T, N>& a, const Lanes<T, N>& b) {
+  using W = UnsignedOf<Twice<T>>;
+  if constexpr (!oneRegister<T, N>) {
+    return {interleave(a.lo, b.lo), interleave(a.hi, b.hi)};
+  } else {
+    const auto x = (__m128i)a.v, y = (__m128i)b.v;
+    const auto low = sizeof(T) == 1 ? _mm_unpacklo_epi8(x, y) : _mm_unpacklo_epi16(x, y);
+    const auto high = sizeof(T) == 1 ? _mm_unpackhi_epi8(x, y) : _mm_unpackhi_epi16(x, y);
+    if constexpr (oneRegister<W, N>) return {(Vector<W>)low};
+    else return {{(Vector<W>)low}, {(Vector<W>)high}};
+  }
+}
+
+// Products of bytes in 16 bits: with a sign, or without where no coefficient has one. There is room for what rounds them.
+template <class Lane>
+struct ByteSums {
+  using Element = uint16_t;
+  using Sum = int32_t;
+  static constexpr size_t sampleSize = 1;
+  static constexpr int32_t rowsAtOnce = 2;
+
+  static bool hold(const KernelFacts& k) {
+    const bool fit = std::is_signed_v<Lane> ? k.magnitude <= 127 : k.sum == k.magnitude && k.sum <= 256;
+    return fit && k.largest <= 127 && k.largestPair <= 128;
+  }
+  static uint32_t pair(int32_t above, int32_t k) { return (uint8_t)above * 0x10001u + (uint8_t)k * 0x1000100u; }
+  VEK_INLINE static auto element(const auto& above, const auto& x) { return interleave(above, x); }
+  static void sum(const WindowRow& windows, size_t n, int32_t* sums);
+  // The same, divided by a power of two up to 256. Only n pixels are written.
+  static void filter(const WindowRow& windows, size_t n, uint8_t* dst);
+};
+
+// Products of 16-bit integers in 32 bits. Those of 16u are less by 32768, for which the kernel's `start` makes up.
+struct WordSums {
+  using Element = uint32_t;
+  using Sum = int32_t;
+  static constexpr size_t sampleSize = 2;
+  static constexpr int32_t rowsAtOnce = 2;
+
+  static bool hold(const KernelFacts& k) { return k.magnitude * largestSample(k.type) <= INT32_MAX; }
+  static uint32_t pair(int32_t above, int32_t k) { return (uint16_t)above + (uint32_t)(uint16_t)k * 0x10000u; }
+  template <class T, int N>
+  VEK_INLINE static auto element(const Lanes<T, N>& above, const Lanes<T, N>& x) {
+    if constexpr (sizeof(T) == 1) return interleave(widen(above), widen(x));
+    else if constexpr (std::is_unsigned_v<T>) return interleave(above ^ 0x8000, x ^ 0x8000);
+    else return interleave(above, x);
+  }
+  static void sum(const WindowRow& windows, size_t n, int32_t* sums);
+};
+
+// The same products one by one, where 32 bits do not hold their sum.
+struct DoubleSums : WordSums {
+  using Sum = double;
+  static constexpr int32_t rowsAtOnce = 1;
+
+  static bool hold(const KernelFacts&) { return true; }
+  static void sum(const WindowRow& windows, size_t n, double* sums);
+};
+
+// The kinds for kernels of integers, the fastest first. A kernel keeps the number of the first one that holds its sums.
+template <class... Kinds>
+struct KindsOfSums {
+  static int32_t choose(const KernelFacts& k) {
+    int32_t number = 0;
+    (void)(... || ((size_t)elementSize(k.type) <= Kinds::sampleSize && Kinds::hold(k) ? true : (++number, false)));
+    return number;
+  }
+  // f(kind) for the one with this number.
+  static void visit(int32_t number, auto f) {
+    int32_t i = 0;
+    (void)(... || (i++ == number ? (f(Kinds()), true) : false));
+  }
+};
+using IntegerSums = KindsOfSums<ByteSums<int16_t>, ByteSums<uint16_t>, WordSums, DoubleSums>;
+
+// --- Floats, for images of integers -----------------------------------------------------------------------------
+
+// From left to right, row after row. Rows of windows come in pairs, whose first and last rows of the kernel stand alone;
+// kernels of width 5, 9, 13, ... add the last five products of the others another way.
+struct FloatSums {
+  using Element = float;
+  using Sum = float;
+  static constexpr size_t sampleSize = 2;
+
+  VEK_INLINE static auto element(const auto&, const auto& x) { return toFloat(x); }
+  static void sum(const WindowRow& windows, size_t n, float* sums);
+};
+
+// For coefficients that are large beside 16-bit samples. Each row of the kernel in blocks of 8 columns, or 4 for images
+// with colours: those with the same place in a block are summed first.
+template <int Block>
+struct TreeSums : FloatSums {
+  static void sum(const WindowRow& windows, size_t n, float* sums);
+};
+
+// For all kinds: sums[i] = the sum under window i of n. Up to 31 more are written, to a multiple of 32 at most, and their
+// windows read.
+
+// --- Images of floats -------------------------------------------------------------------------------------------
+
+// The sums are the pixels, in the order of additions that their layout has. Nothing else is read or written.
 template <int Channels>
 void sumImageFloats(const GeneralKernel& kernel, const KernelRows& rows, size_t n, float* dst);
 
