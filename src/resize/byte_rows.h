@@ -1,8 +1,8 @@
 // Linear resize of bytes, in 16-bit integers.
 #pragma once
 
-#include "resize/float_rows.h"
 #include "resize/spec.h"
+#include "sampling/float_rows.h"
 
 namespace vek {
 

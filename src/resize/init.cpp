@@ -3,9 +3,9 @@
 
 #include "frame/exports.h"
 #include "frame/fp_control.h"
-#include "resize/rows.h"
 #include "resize/spec.h"
-#include "resize/weights.h"
+#include "sampling/row_filter.h"
+#include "sampling/weights.h"
 
 namespace vek {
 

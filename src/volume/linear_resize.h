@@ -4,7 +4,7 @@
 #pragma once
 
 #include "frame/spec.h"
-#include "volume/pairs.h"
+#include "sampling/neighbours.h"
 #include "volume/resize_axis.h"
 #include "volume/volume.h"
 

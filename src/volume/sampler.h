@@ -11,7 +11,7 @@
 #include <cmath>
 
 #include "frame/lanes.h"
-#include "volume/pairs.h"
+#include "sampling/neighbours.h"
 #include "volume/volume.h"
 
 namespace vek {
@@ -145,8 +145,8 @@ inline constexpr CubicTable cubicTables[] = {
 };
 
 // For each axis, the weights of the voxels at -1, 0, 1 and 2 from those before four points. A NaN gives zeros.
-using CubicWeights = FourFloats[4];
-inline void weigh(const float* table, const FourFloats (&fractions)[3], CubicWeights (&weights)[3]) {
+using VoxelWeights = FourFloats[4];
+inline void weigh(const float* table, const FourFloats (&fractions)[3], VoxelWeights (&weights)[3]) {
   int32_t index[3][4][4];
   for (int axis = 0; axis < 3; ++axis)
     VEK_UNROLL for (int k = 0; k < 4; ++k) {
@@ -258,7 +258,7 @@ struct LinearVoxels {
 
 struct CubicVoxels {
   // Along x, y and z: those along x are four of a point each, the others four points' each.
-  using Weights = CubicWeights[3];
+  using Weights = VoxelWeights[3];
 
   template <class T, class P>
   VEK_INLINE static void sample(const SampledVolume<T>& src, const FourPoints<P>& p, T (&to)[4]) {
@@ -352,7 +352,7 @@ struct CubicVoxels {
 // --- Rows -----------------------------------------------------------------------------------------------------
 
 template <class T, class Points>
-using Sampler = void(const SampledVolume<T>& src, Points&& points, int32_t width);
+using SampleVoxels = void(const SampledVolume<T>& src, Points&& points, int32_t width);
 
 // Points outside the bounds leave their voxels as they are; a NaN is outside but for cubic methods.
 template <class Method, class T, class Points>
@@ -382,7 +382,7 @@ void sample(const SampledVolume<T>& src, Points&& points, int32_t width) {
 }
 
 template <class T, class Points>
-Sampler<T, Points>* samplerFor(VekInterpolationMethod method) {
+SampleVoxels<T, Points>* samplerFor(VekInterpolationMethod method) {
   switch (method) {
     case vekInterpNearest: return sample<NearestVoxels, T, Points>;
     case vekInterpLinear: return sample<LinearVoxels, T, Points>;

@@ -1,12 +1,12 @@
 // Scaling by tables of any owner.
-#include "resize/region.h"
+#include "sampling/region.h"
 
 #include <algorithm>
 #include <vector>
 
 #include "kit/picture.h"
 #include "resize/byte_rows.h"
-#include "resize/float_rows.h"
+#include "sampling/float_rows.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "resize/weights.h"
+#include "sampling/weights.h"
 
 #include <cmath>
 
