@@ -12,6 +12,7 @@
 
 #include "frame/lanes.h"
 #include "sampling/neighbours.h"
+#include "sampling/weights.h"
 #include "volume/volume.h"
 
 namespace vek {
@@ -125,24 +126,16 @@ class LinePoints {
 
 // --- Weights --------------------------------------------------------------------------------------------------
 
-// A cubic kernel at distances of 0, 1/100, ... 2, in eight decimals, and what is read behind its end. The polynomials
-// are for distances below 1 and above, the cubic term first.
+// A cubic kernel at distances of 0, 1/100, ... 2, in eight decimals, and what is read behind its end.
 using CubicTable = std::array<float, 202>;
-constexpr CubicTable cubicTable(std::array<double, 4> near, std::array<double, 4> far) {
+constexpr CubicTable cubicTable(const CubicKernel& kernel) {
   CubicTable table = {};
-  for (int i = 0; i <= 200; ++i) {
-    const double x = (float)(i / 100.0);
-    const std::array<double, 4>& p = i < 100 ? near : far;
-    table[i] = (float)(__builtin_floor((((p[0] * x + p[1]) * x + p[2]) * x + p[3]) * 1e8 + 0.5) / 1e8);
-  }
+  for (int i = 0; i <= 200; ++i)
+    table[i] = (float)(__builtin_floor(kernel((float)(i / 100.0)) * 1e8 + 0.5) / 1e8);
   return table;
 }
-inline constexpr CubicTable cubicTables[] = {
-    cubicTable({1 / 2., -1, -1 / 2., 1}, {-1 / 6., 1, -11 / 6., 1}),               // Lagrange
-    cubicTable({1 / 2., -1, 0, 2 / 3.}, {-1 / 6., 1, -2, 4 / 3.}),                 // B-spline
-    cubicTable({3 / 2., -5 / 2., 0, 1}, {-1 / 2., 5 / 2., -4, 2}),                 // Catmull-Rom
-    cubicTable({19 / 20., -17 / 10., 0, 5 / 6.}, {-23 / 60., 2, -17 / 5., 28 / 15.}),  // B = 1/2, C = 3/10
-};
+inline constexpr CubicTable cubicTables[] = {cubicTable(lagrangeKernel), cubicTable(bSplineKernel),
+                                             cubicTable(catmullRomKernel), cubicTable(b05c03Kernel)};
 
 // For each axis, the weights of the voxels at -1, 0, 1 and 2 from those before four points. A NaN gives zeros.
 using VoxelWeights = FourFloats[4];
