@@ -75,12 +75,6 @@ void prepareSums(GeneralKernel& kernel, Coefficient coefficient) {
   });
 }
 
-void setDivisor(GeneralKernel& kernel, int32_t divisor) {
-  kernel.divisor = divisor;
-  kernel.shift = divisor > 0 && std::has_single_bit((uint32_t)divisor) ? std::countr_zero((uint32_t)divisor) : -1;
-  kernel.reciprocal = 1.0f / divisor;
-}
-
 // --- Kernels of floats ------------------------------------------------------------------------------------------
 
 // How often the unit of a float halves 1: the float is an odd number of such units.

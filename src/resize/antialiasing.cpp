@@ -18,16 +18,16 @@ VekStatus antialiasing(const Tile& tile, VekBorderMode mode) {
   method.x = {tapsX, tapsX * (int)sizeof(float)};
   method.y = {tapsY, tapsY * (int)sizeof(float)};
   method.inner = {tapsX == 2   ? filterTwoTaps<C>
-                  : tapsX == 4 ? filterRow<4, innerRegion, C, float>
-                  : tapsX == 6 ? filterRow<6, innerRegion, C, float>
-                  : tapsX == 8 ? filterManyTaps<innerRegion, C, 8>
-                  : tapsX == 12 ? filterManyTaps<innerRegion, C, 12> : filterManyTaps<innerRegion, C>,
+                  : tapsX == 4 ? filterRow<4, innerZone, C, float>
+                  : tapsX == 6 ? filterRow<6, innerZone, C, float>
+                  : tapsX == 8 ? filterManyTaps<innerZone, C, 8>
+                  : tapsX == 12 ? filterManyTaps<innerZone, C, 12> : filterManyTaps<innerZone, C>,
                   tapsY == 2   ? combineTwoRows<T>
-                  : tapsY == 4 ? combineRows<4, innerRegion, T, float>
-                  : tapsY == 6 ? combineRows<6, innerRegion, T, float>
-                               : combineManyRows<innerRegion, T>,
-                  filterPiece<innerRegion, C>};
-  method.bands = {filterManyTaps<bandRegion, C>, combineManyRows<bandRegion, T>, filterPiece<bandRegion, C>};
+                  : tapsY == 4 ? combineRows<4, innerZone, T, float>
+                  : tapsY == 6 ? combineRows<6, innerZone, T, float>
+                               : combineManyRows<innerZone, T>,
+                  filterPiece<innerZone, C>};
+  method.bands = {filterManyTaps<bandZone, C>, combineManyRows<bandZone, T>, filterPiece<bandZone, C>};
   return resizeTile(tile, mode, method);
 }
 

@@ -5,8 +5,8 @@
 #include "frame/memory.h"
 #include "frame/spec.h"
 #include "resize/area_sums.h"
-#include "resize/float_rows.h"
 #include "resize/halved.h"
+#include "sampling/float_rows.h"
 
 namespace vek {
 

@@ -1,20 +1,13 @@
 // Linear resize of bytes, in 16-bit integers.
 #pragma once
 
-#include "resize/float_rows.h"
-#include "resize/spec.h"
+#include "sampling/between_bytes.h"
+#include "sampling/float_rows.h"
 
 namespace vek {
 
 // Filtered rows keep six bits behind the point. In the bands, where one of the two directions does nothing, they are
 // whole.
-
-// Eight pairs of bytes, each (a, b), to a * 64 + ((b - a) * w / 2^9, rounded half up).
-VEK_INLINE __m128i betweenBytes(__m128i pairs, __m128i weights) {
-  const __m128i first = _mm_maddubs_epi16(pairs, _mm_set1_epi16(64));
-  const __m128i difference = _mm_maddubs_epi16(pairs, _mm_set1_epi16(64 << 8 | (uint8_t)-64));  // bytes -64 and 64
-  return _mm_add_epi16(first, _mm_mulhrs_epi16(difference, weights));
-}
 
 // For the columns that fill a vector: how to bring the two taps of each channel side by side, from a load at the first
 // column's first tap, or at the end of the row, and the weights.
@@ -67,7 +60,7 @@ void filterBytes(const void* row, const DstColumns& columns, void* filtered) {
     const int32_t lastLoad = BytePlan::lastLoad<Channels>(columns);
     const auto make = [=](int32_t load, size_t i, const BytePlan& plan) __attribute__((always_inline)) {
       const __m128i taps = _mm_shuffle_epi8(readRegister(src + load), plan.order);
-      writeRegister(out + i * Channels, betweenBytes(taps, plan.weights));
+      writeRegister(out + i * Channels, betweenBytes<64>(taps, plan.weights));
     };
     size_t i = 0;
     for (; i + group <= n && index[i] * Channels <= lastLoad; i += group) make(index[i] * Channels, i, *plan++);
@@ -82,23 +75,21 @@ void filterBytes(const void* row, const DstColumns& columns, void* filtered) {
   for (size_t i = 0; i < n; ++i) {
     const __m128i taps = _mm_loadl_epi64((const __m128i*)(src + index[i] * Channels));
     const __m128i weight = _mm_set1_epi16(static_cast<const int16_t*>(columns.weights)[i]);
-    _mm_storel_epi64((__m128i*)(out + i * Channels), betweenBytes(_mm_shuffle_epi8(taps, order), weight));
+    _mm_storel_epi64((__m128i*)(out + i * Channels), betweenBytes<64>(_mm_shuffle_epi8(taps, order), weight));
   }
 }
 
 inline void combineBytes(const FilteredRows& rows, const void* weights, size_t elements, void* dst) {
   const int16_t weight = *static_cast<const int16_t*>(weights);
-  const void *const above = rows[weight == wholeWeight], *const below = rows[1];
-  const __m128i w = _mm_set1_epi16(weight);
-  storeRow<uint8_t, int16_t>(static_cast<uint8_t*>(dst), elements, [=](size_t i) -> Lanes<int16_t, 8> {
-    const Lanes<int16_t, 8> a = loadAligned<int16_t>(above, i), b = loadAligned<int16_t>(below, i), d = b - a;
-    return (a + Lanes<int16_t, 8>{(Vector<int16_t>)_mm_mulhi_epi16((__m128i)(d + d).v, w)} + 32) >> 6;
+  const void *const above = rows[0], *const below = rows[1];
+  storeRow<uint8_t, int16_t>(static_cast<uint8_t*>(dst), elements, [=](size_t i) {
+    return betweenRows(loadAligned<int16_t>(above, i), loadAligned<int16_t>(below, i), weight);
   });
 }
 
 // Four pairs of whole numbers. Rounded to the nearest, halves up and those just below a half up to an even number.
 VEK_INLINE __m128i betweenWhole(__m128i pairs, int16_t weight) {
-  const int32_t w = (weight + 1) / 2;
+  const int32_t w = weight / -2;
   const __m128i sum = _mm_madd_epi16(pairs, _mm_set1_epi32(w << 16 | (16384 - w)));
   const __m128i isOdd = _mm_and_si128(_mm_srli_epi32(sum, 14), _mm_set1_epi32(1));
   const __m128i rounded = _mm_srai_epi32(_mm_add_epi32(_mm_add_epi32(sum, isOdd), _mm_set1_epi32(8192)), 14);

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "frame/fp_control.h"
-#include "resize/float_rows.h"
+#include "sampling/float_rows.h"
 
 namespace vek {
 

@@ -3,9 +3,10 @@
 
 #include "frame/exports.h"
 #include "frame/fp_control.h"
-#include "resize/rows.h"
 #include "resize/spec.h"
-#include "resize/weights.h"
+#include "sampling/between_bytes.h"
+#include "sampling/row_filter.h"
+#include "sampling/weights.h"
 
 namespace vek {
 
@@ -93,7 +94,7 @@ VekStatus initLinear8u(VekImageSize src, VekImageSize dst, VekResizeSpec* caller
   ResizeSpec& spec = resizeSpec(caller);
   makeSpec<int16_t>(spec, vekInterpLinear, 1, src, dst);
   spec.linearWeights = LinearWeights::fixed;
-  placeSamples<int16_t>(spec, [](double fraction) { return fixedWeight((int32_t)(fraction * 16384 + 1e-7)); });
+  placeSamples<int16_t>(spec, byteWeight);
   return vekStatusOk;
 }
 

@@ -2,8 +2,8 @@
 // turn. Either is scaled without touching the other.
 #pragma once
 
-#include "resize/float_rows.h"
-#include "resize/region.h"
+#include "sampling/float_rows.h"
+#include "sampling/region.h"
 
 namespace vek {
 
@@ -45,7 +45,7 @@ void combineBytePairs(const FilteredRows& rows, const void* weights, size_t elem
       return Round()(between(tap(0), tap(1), broadcast<4>(w[0])));
     } else {
       const auto sum = [=]<int... k>(std::integer_sequence<int, k...>) __attribute__((always_inline)) {
-        return sumColumn<innerRegion>(tap(k) * broadcast<4>(w[k])...);
+        return sumColumn<innerZone>(tap(k) * broadcast<4>(w[k])...);
       };
       return Round()(sum(std::make_integer_sequence<int, Taps>()));
     }
@@ -65,7 +65,7 @@ void combineBytePairs(const FilteredRows& rows, const void* weights, size_t elem
 template <int Taps, Byte byte, class RoundBands = Rounded>
 inline constexpr TileMethod interleavedBytes = [] {
   constexpr int channels = byte == lumaByte ? 1 : 2;
-  constexpr Region order = byte == lumaByte || Taps == 2 ? innerRegion : bandRegion;
+  constexpr Zone order = byte == lumaByte || Taps == 2 ? innerZone : bandZone;
   TileMethod method = floatRows<Taps, uint8_t, C1>;
   method.channels = channels;
   method.elementSize = 2;

@@ -1,18 +1,18 @@
 // Rows of filters that widen with the reduction: any even number of taps.
 #pragma once
 
-#include "resize/float_rows.h"
+#include "sampling/float_rows.h"
 
 namespace vek {
 
-// The sum of a column's products, for as many taps as come. Each region and layout has its own order.
-template <Region region, int Channels>
+// The sum of a column's products, for as many taps as come. Each zone and layout has its own order.
+template <Zone zone, int Channels>
 class TapSum {
   using V = Lanes<float, 4>;
 
  public:
   TapSum() {
-    if constexpr (Channels == 1 && region == innerRegion) s_[0] = broadcast<4>(-0.0f);  // the first sum stands as it is
+    if constexpr (Channels == 1 && zone == innerZone) s_[0] = broadcast<4>(-0.0f);  // the first sum stands as it is
   }
 
   // A multiple of eight taps.
@@ -20,7 +20,7 @@ class TapSum {
     if constexpr (Channels == 1) {
       for (; taps > 0; taps -= 8, pixels += 8, weights += 8) {
         const V low = load<4>(pixels) * load<4>(weights), high = load<4>(pixels + 4) * load<4>(weights + 4);
-        if constexpr (region == innerRegion) {
+        if constexpr (zone == innerZone) {
           s_[0] += low + high;
         } else {
           s_[0] += low;
@@ -43,7 +43,7 @@ class TapSum {
 
   // The last taps, fewer than eight.
   VEK_INLINE V finish(const float* pixels, const float* weights, int taps) {
-    if constexpr (Channels == 1 && region == innerRegion) {
+    if constexpr (Channels == 1 && zone == innerZone) {
       return reduce(lanes(pixels, weights, taps));
     } else if constexpr (Channels == 1) {
       V sum = reduce(s_[0] + s_[1]);
@@ -53,7 +53,7 @@ class TapSum {
       if (taps >= 4) addFour(pixels, weights);
       V sum = s_[0];
       if constexpr (Channels == 3) sum = (s_[0] + s_[2]) + (s_[1] + s_[3]);
-      else if constexpr (region == innerRegion) sum = s_[0] + s_[1];
+      else if constexpr (zone == innerZone) sum = s_[0] + s_[1];
       for (int k = taps & ~3; k < taps; ++k) sum += product(pixels, weights, k);
       return sum;
     }
@@ -76,7 +76,7 @@ class TapSum {
       s_[1] += p1;
       s_[2] += p2;
       s_[3] += p3;
-    } else if constexpr (region == innerRegion) {
+    } else if constexpr (zone == innerZone) {
       s_[0] += p0 + p1;
       s_[1] += p2 + p3;
     } else {
@@ -88,7 +88,7 @@ class TapSum {
 };
 
 // Taps of a column that has more than tapsInSingle.
-template <Region region, int Channels>
+template <Zone zone, int Channels>
 void filterPiece(const Piece& piece, void* sums, void* filtered) {
   using Total = Lanes<double, 4>;
   static_assert(sizeof(Total) <= pieceSums);
@@ -97,7 +97,7 @@ void filterPiece(const Piece& piece, void* sums, void* filtered) {
   const float* w = static_cast<const float*>(piece.weights);
   for (int left = piece.taps; left > 0; left -= tapsInSingle, pixels += tapsInSingle * Channels, w += tapsInSingle) {
     const int taps = std::min(left, tapsInSingle), most = taps & ~7;
-    TapSum<region, Channels> sum;
+    TapSum<zone, Channels> sum;
     sum.add(pixels, w, most);
     total += toDouble(sum.finish(pixels + most * Channels, w + most, taps - most));
   }
@@ -106,7 +106,7 @@ void filterPiece(const Piece& piece, void* sums, void* filtered) {
 }
 
 // `Taps` is their number where it is known to the compiler.
-template <Region region, int Channels, int Taps = 0>
+template <Zone zone, int Channels, int Taps = 0>
 void filterManyTaps(const void* row, const DstColumns& columns, void* filtered) {
   const float* const weights = static_cast<const float*>(columns.weights);
   const int taps = Taps ? Taps : columns.taps, most = taps & ~7;
@@ -114,15 +114,15 @@ void filterManyTaps(const void* row, const DstColumns& columns, void* filtered) 
   if (taps > tapsInSingle) {
     alignas(16) uint8_t sums[pieceSums];
     for (; i < columns.count; ++i)
-      filterPiece<region, Channels>(
+      filterPiece<zone, Channels>(
           {static_cast<const float*>(row) + columns.index[i] * Channels, weights + i * taps, taps, true, true}, sums,
           static_cast<float*>(filtered) + i * Channels);
     return;
   }
-  if constexpr (Channels == 1 && region == innerRegion) {
+  if constexpr (Channels == 1 && zone == innerZone) {
     const auto lanes = [=](size_t i) __attribute__((always_inline)) {
       const float *const pixels = static_cast<const float*>(row) + columns.index[i], *const w = weights + i * taps;
-      TapSum<region, Channels> sum;
+      TapSum<zone, Channels> sum;
       sum.add(pixels, w, most);
       return sum.lanes(pixels + most, w + most, taps - most).v;
     };
@@ -139,14 +139,14 @@ void filterManyTaps(const void* row, const DstColumns& columns, void* filtered) 
   for (; i < columns.count; ++i) {
     const float* const pixels = static_cast<const float*>(row) + columns.index[i] * Channels;
     const float* const w = weights + i * taps;
-    TapSum<region, Channels> sum;
+    TapSum<zone, Channels> sum;
     sum.add(pixels, w, most);
     storeExactly<Channels>(static_cast<float*>(filtered) + i * Channels,
                            sum.finish(pixels + most * Channels, w + most, taps - most));
   }
 }
 
-// Two taps with a weight each, of which the inner region takes the second as the fraction.
+// Two taps with a weight each, of which the inner zone takes the second as the fraction.
 template <int Channels>
 void filterTwoTaps(const void* row, const DstColumns& columns, void* filtered) {
   const float* const src = static_cast<const float*>(row);
@@ -154,11 +154,11 @@ void filterTwoTaps(const void* row, const DstColumns& columns, void* filtered) {
   float* const out = static_cast<float*>(filtered);
   for (size_t i = 0; i < columns.count; ++i)
     storeExactly<Channels>(out + i * Channels,
-                           filterPixel<2, innerRegion, Channels>(src + columns.index[i] * Channels, w + 2 * i));
+                           filterPixel<2, innerZone, Channels>(src + columns.index[i] * Channels, w + 2 * i));
 }
 template <class T>
 void combineTwoRows(const FilteredRows& rows, const void* weights, size_t elements, void* dst) {
-  combineRows<2, innerRegion, T, float>(rows, static_cast<const float*>(weights) + 1, elements, dst);
+  combineRows<2, innerZone, T, float>(rows, static_cast<const float*>(weights) + 1, elements, dst);
 }
 
 // The bands truncate. 1/2048 makes up for weights whose sum is a little less than 1, so that a flat image of bytes stays
@@ -170,10 +170,10 @@ VEK_INLINE Lanes<float, 4> towardZero(const Lanes<float, 4>& a) {
 }
 
 // Any even number of rows.
-template <Region region, class T>
+template <Zone zone, class T>
 void combineManyRows(const FilteredRows& rows, const void* weights, size_t elements, void* dst) {
   using V = Lanes<float, 4>;
-  constexpr bool isAscending = region == bandRegion || std::is_same_v<T, float>;
+  constexpr bool isAscending = zone == bandZone || std::is_same_v<T, float>;
   constexpr size_t atOnce = 256;
   const float* const w = static_cast<const float*>(weights);
   alignas(16) float sums[atOnce];
@@ -212,7 +212,7 @@ void combineManyRows(const FilteredRows& rows, const void* weights, size_t eleme
     }
     storeRow<T, float>(static_cast<T*>(dst) + start, count, [&](size_t i) __attribute__((always_inline)) {
       const V sum = load<4>(sums + i);
-      if constexpr (region == bandRegion && !std::is_same_v<T, float>) return towardZero<T>(sum);
+      if constexpr (zone == bandZone && !std::is_same_v<T, float>) return towardZero<T>(sum);
       else return sum;
     });
   }

@@ -1,8 +1,8 @@
 // Nearest resize.
 #include "frame/exports.h"
 #include "frame/memory.h"
-#include "resize/gather.h"
 #include "resize/tile.h"
+#include "sampling/gather.h"
 
 namespace vek {
 

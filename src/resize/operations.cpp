@@ -1,8 +1,8 @@
 // Linear, cubic and Lanczos resize.
 #include "frame/exports.h"
 #include "resize/byte_rows.h"
-#include "resize/float_rows.h"
 #include "resize/tile.h"
+#include "sampling/float_rows.h"
 
 namespace vek {
 

@@ -19,11 +19,7 @@ struct ResizeAxis {
   Table<uint8_t> weights;               // per destination position, what the method needs
 };
 
-enum class LinearWeights : int32_t { floating, fixed };
-
-// For bytes, the second of two pixels weighs w / 2^15, where w is even, or 2^15 - 1 for the whole.
-inline constexpr int16_t wholeWeight = 32767;
-constexpr int16_t fixedWeight(int32_t of16384) { return of16384 == 16384 ? wholeWeight : (int16_t)(2 * of16384); }
+enum class LinearWeights : int32_t { floating, fixed };  // fixed ones are those of between_bytes.h
 
 struct ResizeSpec {
   uint32_t tag;

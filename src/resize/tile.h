@@ -3,8 +3,8 @@
 
 #include "frame/checks.h"
 #include "frame/image.h"
-#include "resize/region.h"
 #include "resize/spec.h"
+#include "sampling/region.h"
 
 namespace vek {
 

@@ -4,8 +4,8 @@
 #include "frame/exports.h"
 #include "frame/spec.h"
 #include "resize/interleaved_bytes.h"
-#include "resize/region.h"
-#include "resize/weights.h"
+#include "sampling/region.h"
+#include "sampling/weights.h"
 #include "vek/resize.h"
 
 namespace vek {

@@ -4,7 +4,7 @@
 
 #include "frame/float_pairs.h"
 #include "frame/spec.h"
-#include "resize/weights.h"
+#include "sampling/weights.h"
 #include "volume/resize_axis.h"
 #include "volume/volume.h"
 

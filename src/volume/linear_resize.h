@@ -4,7 +4,8 @@
 #pragma once
 
 #include "frame/spec.h"
-#include "volume/pairs.h"
+#include "sampling/between_bytes.h"
+#include "sampling/neighbours.h"
 #include "volume/resize_axis.h"
 #include "volume/volume.h"
 
@@ -56,12 +57,11 @@ struct FloatMix {
   VEK_INLINE static Lanes<T, N> truncated(const Lanes<float, N>& x) { return truncatedVoxels<T>(x); }
 };
 
-// Bytes have weights in units of 1/16384; between two steps values have 6 bits behind the point. A weight is kept as its
-// double below 0, which 16 bits hold, and is multiplied with a - b. All forms give the same.
+// Between two steps values of bytes have 6 bits behind the point. All forms give the same.
 struct ByteMix {
   using Value = int16_t;
   using Weight = int16_t;
-  static Weight weight(double fraction) { return (Weight)(-2 * (int32_t)(fraction * 16384 + 1e-7)); }
+  static Weight weight(double fraction) { return byteWeight(fraction); }
 
   template <Mix mix>
   static constexpr int shift = mix == Mix::columns                              ? 8
@@ -73,12 +73,12 @@ struct ByteMix {
   }
   template <Mix mix, int N>
   VEK_INLINE static auto lanes(const Lanes<Value, N>& a, const Lanes<Value, N>& b, Weight weight) {
-    const auto w = _mm_set1_epi16(weight);
-    const auto d = a - b;
-    if constexpr (shift<mix> == 14)
-      return a + eachRegister<Value>([=](auto x) { return _mm_mulhrs_epi16((__m128i)x, w); }, d);
-    else
-      return (a + eachRegister<Value>([=](auto x) { return _mm_mulhi_epi16((__m128i)x, w); }, d + d) + 32) >> 6;
+    if constexpr (shift<mix> == 14) {
+      const auto w = _mm_set1_epi16(weight);
+      return a + eachRegister<Value>([=](auto x) { return _mm_mulhrs_epi16((__m128i)x, w); }, a - b);
+    } else {
+      return betweenRows(a, b, weight);
+    }
   }
 
   static constexpr int columnsAtOnce = 8;
@@ -111,10 +111,7 @@ struct ByteMix {
 
   template <Mix mix>
   VEK_INLINE static void mixPairs(__m128i pairs, const Weight* weights, Value* to) {
-    constexpr int unit = mix == Mix::columns ? 64 : 1;
-    const __m128i first = _mm_maddubs_epi16(pairs, _mm_set1_epi16(unit));
-    const __m128i difference = _mm_maddubs_epi16(pairs, _mm_set1_epi16(unit - (unit << 8)));  // bytes unit and -unit
-    writeRegister(to, _mm_add_epi16(first, _mm_mulhrs_epi16(difference, readRegister(weights))));
+    writeRegister(to, betweenBytes<mix == Mix::columns ? 64 : 1>(pairs, readRegister(weights)));
   }
 
   static uint8_t rounded(Value x) { return (uint8_t)x; }

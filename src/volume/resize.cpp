@@ -1,7 +1,7 @@
 // Volumes in other sizes.
 #include "frame/exports.h"
 #include "frame/fp_control.h"
-#include "resize/gather.h"
+#include "sampling/gather.h"
 #include "volume/cubic_resize.h"
 #include "volume/linear_resize.h"
 

@@ -11,7 +11,8 @@
 #include <cmath>
 
 #include "frame/lanes.h"
-#include "volume/pairs.h"
+#include "sampling/neighbours.h"
+#include "sampling/weights.h"
 #include "volume/volume.h"
 
 namespace vek {
@@ -125,28 +126,20 @@ class LinePoints {
 
 // --- Weights --------------------------------------------------------------------------------------------------
 
-// A cubic kernel at distances of 0, 1/100, ... 2, in eight decimals, and what is read behind its end. The polynomials
-// are for distances below 1 and above, the cubic term first.
+// A cubic kernel at distances of 0, 1/100, ... 2, in eight decimals, and what is read behind its end.
 using CubicTable = std::array<float, 202>;
-constexpr CubicTable cubicTable(std::array<double, 4> near, std::array<double, 4> far) {
+constexpr CubicTable cubicTable(const CubicKernel& kernel) {
   CubicTable table = {};
-  for (int i = 0; i <= 200; ++i) {
-    const double x = (float)(i / 100.0);
-    const std::array<double, 4>& p = i < 100 ? near : far;
-    table[i] = (float)(__builtin_floor((((p[0] * x + p[1]) * x + p[2]) * x + p[3]) * 1e8 + 0.5) / 1e8);
-  }
+  for (int i = 0; i <= 200; ++i)
+    table[i] = (float)(__builtin_floor(kernel((float)(i / 100.0)) * 1e8 + 0.5) / 1e8);
   return table;
 }
-inline constexpr CubicTable cubicTables[] = {
-    cubicTable({1 / 2., -1, -1 / 2., 1}, {-1 / 6., 1, -11 / 6., 1}),               // Lagrange
-    cubicTable({1 / 2., -1, 0, 2 / 3.}, {-1 / 6., 1, -2, 4 / 3.}),                 // B-spline
-    cubicTable({3 / 2., -5 / 2., 0, 1}, {-1 / 2., 5 / 2., -4, 2}),                 // Catmull-Rom
-    cubicTable({19 / 20., -17 / 10., 0, 5 / 6.}, {-23 / 60., 2, -17 / 5., 28 / 15.}),  // B = 1/2, C = 3/10
-};
+inline constexpr CubicTable cubicTables[] = {cubicTable(lagrangeKernel), cubicTable(bSplineKernel),
+                                             cubicTable(catmullRomKernel), cubicTable(b05c03Kernel)};
 
 // For each axis, the weights of the voxels at -1, 0, 1 and 2 from those before four points. A NaN gives zeros.
-using CubicWeights = FourFloats[4];
-inline void weigh(const float* table, const FourFloats (&fractions)[3], CubicWeights (&weights)[3]) {
+using VoxelWeights = FourFloats[4];
+inline void weigh(const float* table, const FourFloats (&fractions)[3], VoxelWeights (&weights)[3]) {
   int32_t index[3][4][4];
   for (int axis = 0; axis < 3; ++axis)
     VEK_UNROLL for (int k = 0; k < 4; ++k) {
@@ -258,7 +251,7 @@ struct LinearVoxels {
 
 struct CubicVoxels {
   // Along x, y and z: those along x are four of a point each, the others four points' each.
-  using Weights = CubicWeights[3];
+  using Weights = VoxelWeights[3];
 
   template <class T, class P>
   VEK_INLINE static void sample(const SampledVolume<T>& src, const FourPoints<P>& p, T (&to)[4]) {
@@ -352,7 +345,7 @@ struct CubicVoxels {
 // --- Rows -----------------------------------------------------------------------------------------------------
 
 template <class T, class Points>
-using Sampler = void(const SampledVolume<T>& src, Points&& points, int32_t width);
+using SampleVoxels = void(const SampledVolume<T>& src, Points&& points, int32_t width);
 
 // Points outside the bounds leave their voxels as they are; a NaN is outside but for cubic methods.
 template <class Method, class T, class Points>
@@ -382,7 +375,7 @@ void sample(const SampledVolume<T>& src, Points&& points, int32_t width) {
 }
 
 template <class T, class Points>
-Sampler<T, Points>* samplerFor(VekInterpolationMethod method) {
+SampleVoxels<T, Points>* samplerFor(VekInterpolationMethod method) {
   switch (method) {
     case vekInterpNearest: return sample<NearestVoxels, T, Points>;
     case vekInterpLinear: return sample<LinearVoxels, T, Points>;

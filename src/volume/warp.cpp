@@ -6,7 +6,7 @@
 namespace vek {
 namespace {
 
-struct Transform {
+struct VolumeTransform {
   double c[3][4];
 };
 
@@ -22,7 +22,7 @@ bool isFlat(const double (*c)[4]) {
 }
 
 // The order of operations decides the last bits, and these which voxels lie in the source.
-bool invert(const double (*c)[4], Transform& inverse) {
+bool invert(const double (*c)[4], VolumeTransform& inverse) {
   const auto [a0, a1, a2, a3] = std::array{c[0][0], c[0][1], c[0][2], c[0][3]};
   const auto [a4, a5, a6, a7] = std::array{c[1][0], c[1][1], c[1][2], c[1][3]};
   const auto [a8, a9, a10, a11] = std::array{c[2][0], c[2][1], c[2][2], c[2][3]};
@@ -68,7 +68,7 @@ VekStatus warp(WarpImage warpImage, Volume<const T> src, VekVolumeSize srcSize, 
   }
   if (!beginsWithin(srcVoi, srcSize)) return vekStatusVolumeOutsideWarning;
   const SampledVolume<T> source(src, srcSize, srcVoi, interpolation);
-  Transform inverse;
+  VolumeTransform inverse;
   if (!invert(coeffs, inverse)) return vekStatusSingularTransform;
   if (!source.isThere() || !dst.has(dstVoi.z, dstVoi.depth)) return vekStatusNullPointer;
 

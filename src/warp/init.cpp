@@ -16,11 +16,11 @@ namespace {
 // --- Tables ---------------------------------------------------------------------------------------------------
 
 // What the two tables cover in the source.
-struct Coverage {
+struct TableAreas {
   Box inner, outer;
   bool hasOuter;
 
-  explicit Coverage(const WarpSpec& spec) : inner(boxOf(spec.roi)), outer(inner) {
+  explicit TableAreas(const WarpSpec& spec) : inner(boxOf(spec.roi)), outer(inner) {
     const bool isConstant = spec.mode() == vekBorderConstant, isCubic = spec.interpolation == vekInterpCubic;
     hasOuter = isCubic ? isConstant || spec.mode() == vekBorderUnchanged : isConstant && !spec.roiGiven;
     if (isConstant && !spec.roiGiven) {
@@ -50,17 +50,17 @@ RowRange cover(const Quad& quad, VekImageSize dst, RowSpan* spans) {
 }
 
 VekStatus planTables(WarpSpec& spec, const Transform& toDst, TablePlan& plan, VekStatus& status) {
-  const Coverage coverage(spec);
+  const TableAreas areas(spec);
   const bool isCubic = spec.interpolation == vekInterpCubic;
-  const Quad inner = quadOf(toDst, coverage.inner), outer = quadOf(toDst, coverage.outer);
+  const Quad inner = quadOf(toDst, areas.inner), outer = quadOf(toDst, areas.outer);
   const bool isSound = isConvex(inner);
   if (!isSound && (!isCubic || spec.mode() == vekBorderFromMemory)) return vekStatusSingularTransform;
-  if (coverage.hasOuter && !isConvex(outer)) return vekStatusSingularTransform;
+  if (areas.hasOuter && !isConvex(outer)) return vekStatusSingularTransform;
   plan.add(spec.inner, [&](RowSpan* spans) {
-    return isSound && coverage.inner.hasArea() ? cover(inner, spec.dst, spans) : RowRange();
+    return isSound && areas.inner.hasArea() ? cover(inner, spec.dst, spans) : RowRange();
   });
   settleInner(spec, status);
-  if (!coverage.hasOuter) return vekStatusOk;
+  if (!areas.hasOuter) return vekStatusOk;
   plan.add(spec.outer, [&](RowSpan* spans) { return cover(outer, spec.dst, spans); });
   settleOuter(spec, status);
   return vekStatusOk;

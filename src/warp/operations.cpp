@@ -1,6 +1,6 @@
 // The operations of all methods.
 #include "frame/exports.h"
-#include "resize/float_rows.h"
+#include "sampling/float_rows.h"
 #include "warp/cubic.h"
 #include "warp/linear.h"
 #include "warp/nearest.h"

@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "frame/fp_control.h"
-#include "resize/region.h"
-#include "resize/weights.h"
+#include "sampling/region.h"
+#include "sampling/weights.h"
 
 namespace vek {
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "frame/image.h"
-#include "resize/rows.h"
+#include "sampling/row_filter.h"
 #include "warp/sampler.h"
 #include "warp/spec.h"
 

@@ -3,7 +3,7 @@
 #include <numeric>
 
 #include "resize/resizer.h"
-#include "resize/weights.h"
+#include "sampling/weights.h"
 
 namespace {
 

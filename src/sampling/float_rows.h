@@ -9,32 +9,33 @@
 #include "frame/image.h"
 #include "frame/lanes.h"
 #include "frame/rows.h"
-#include "resize/rows.h"
+#include "sampling/row_filter.h"
 
 namespace vek {
 
-enum Region { innerRegion, bandRegion };
+// Where in the image a pixel lies: beside the bands, whose pixels have taps beyond the source, or in them. The order of a
+// sum shows in its last bit, and both have their own.
+enum Zone { innerZone, bandZone };
 
-// The order of a sum shows in its last bit, and each place has its own.
-template <Region region, int Channels, class V>
+template <Zone zone, int Channels, class V>
 VEK_INLINE V sumRow(V t0, V t1, V t2, V t3) {
-  if constexpr (region == innerRegion && Channels == 2) return (t0 + t2) + (t1 + t3);
-  else if constexpr (region == innerRegion && Channels > 1) return (t1 + t2) + (t0 + t3);
+  if constexpr (zone == innerZone && Channels == 2) return (t0 + t2) + (t1 + t3);
+  else if constexpr (zone == innerZone && Channels > 1) return (t1 + t2) + (t0 + t3);
   else return (t0 + t1) + (t2 + t3);
 }
-template <Region region, int Channels, class V>
+template <Zone zone, int Channels, class V>
 VEK_INLINE V sumRow(V t0, V t1, V t2, V t3, V t4, V t5) {
-  if constexpr (region == innerRegion && Channels == 2) return ((t0 + t2) + t4) + ((t1 + t3) + t5);
-  else if constexpr (region == innerRegion && Channels > 1) return ((t0 + t1) + (t2 + t3)) + (t4 + t5);
-  else if constexpr (region == innerRegion) return ((t0 + t4) + (t1 + t5)) + (t2 + t3);
+  if constexpr (zone == innerZone && Channels == 2) return ((t0 + t2) + t4) + ((t1 + t3) + t5);
+  else if constexpr (zone == innerZone && Channels > 1) return ((t0 + t1) + (t2 + t3)) + (t4 + t5);
+  else if constexpr (zone == innerZone) return ((t0 + t4) + (t1 + t5)) + (t2 + t3);
   else if constexpr (Channels > 1) return (((t0 + t1) + (t2 + t3)) + t4) + t5;
   else return ((((t0 + t5) + t1) + t4) + t2) + t3;
 }
-template <Region region, class V>
+template <Zone zone, class V>
 VEK_INLINE V sumColumn(V t0, V t1, V t2, V t3) { return (t0 + t1) + (t2 + t3); }
-template <Region region, class V>
+template <Zone zone, class V>
 VEK_INLINE V sumColumn(V t0, V t1, V t2, V t3, V t4, V t5) {
-  if constexpr (region == innerRegion) return ((t0 + t1) + (t2 + t3)) + (t4 + t5);
+  if constexpr (zone == innerZone) return ((t0 + t1) + (t2 + t3)) + (t4 + t5);
   else return (((t0 + t1) + (t2 + t3)) + t4) + t5;
 }
 
@@ -45,13 +46,13 @@ VEK_INLINE V between(const V& a, const V& b, const V& fraction) { return a + (b 
 constexpr int weightsFor(int taps) { return taps == 2 ? 1 : taps; }
 
 // One pixel, its channels in the lanes.
-template <int Taps, Region region, int Channels, class W>
+template <int Taps, Zone zone, int Channels, class W>
 VEK_INLINE Lanes<W, 4> filterPixel(const W* tap, const W* weights) {
   if constexpr (Taps == 2) {
     return between(load<4>(tap), load<4>(tap + Channels), broadcast<4>(weights[0]));
   } else {
     const auto sum = [=]<int... k>(std::integer_sequence<int, k...>) __attribute__((always_inline)) {
-      return sumRow<region, Channels>(load<4>(tap + k * Channels) * broadcast<4>(weights[k])...);
+      return sumRow<zone, Channels>(load<4>(tap + k * Channels) * broadcast<4>(weights[k])...);
     };
     return sum(std::make_integer_sequence<int, Taps>());
   }
@@ -107,7 +108,7 @@ VEK_INLINE void storeExactly(W* to, const Lanes<W, 4>& pixel) {
   }
 }
 
-template <int Taps, Region region, int Channels, class W>
+template <int Taps, Zone zone, int Channels, class W>
 void filterRow(const void* row, const DstColumns& columns, void* filtered) {
   constexpr int each = weightsFor(Taps), N = 16 / sizeof(W);
   const W* const src = static_cast<const W*>(row);
@@ -116,10 +117,10 @@ void filterRow(const void* row, const DstColumns& columns, void* filtered) {
   const size_t n = columns.count;
   W* const out = static_cast<W*>(filtered);
   size_t i = 0;
-  if constexpr (Channels == 1 && region == innerRegion)
+  if constexpr (Channels == 1 && zone == innerZone)
     for (; i + N <= n; i += N) store(out + i, filterColumns<Taps>(src, index + i, w + i * each));
   const auto pixel = [=](size_t i) __attribute__((always_inline)) {
-    return filterPixel<Taps, region, Channels>(src + index[i] * Channels, w + i * each);
+    return filterPixel<Taps, zone, Channels>(src + index[i] * Channels, w + i * each);
   };
   // A store of whole registers goes on into the next pixel.
   if constexpr (Channels > 1)
@@ -160,7 +161,7 @@ VEK_INLINE Lanes<T, 16 / sizeof(T)> loadAligned(const void* row, size_t i) {
   return {(Vector<T>)_mm_load_si128(reinterpret_cast<const __m128i*>(static_cast<const T*>(row) + i))};
 }
 
-template <int Taps, Region region, class D, class W>
+template <int Taps, Zone zone, class D, class W>
 void combineRows(const FilteredRows& rows, const void* weights, size_t elements, void* dst) {
   constexpr int N = 16 / sizeof(W);
   const W* const given = static_cast<const W*>(weights);
@@ -169,7 +170,7 @@ void combineRows(const FilteredRows& rows, const void* weights, size_t elements,
   const void* row[Taps];
   for (int k = 0; k < Taps; ++k) row[k] = rows[k];
   const auto pixels = [&](int k, size_t i) __attribute__((always_inline)) {
-    if constexpr (region == bandRegion) return load<N>(static_cast<const W*>(row[k]) + i);
+    if constexpr (zone == bandZone) return load<N>(static_cast<const W*>(row[k]) + i);
     else return loadAligned<W>(row[k], i);
   };
   storeRow<D, W>(static_cast<D*>(dst), elements, [&](size_t i) {
@@ -177,7 +178,7 @@ void combineRows(const FilteredRows& rows, const void* weights, size_t elements,
       return between(pixels(0, i), pixels(1, i), w[0]);
     } else {
       const auto sum = [&]<int... k>(std::integer_sequence<int, k...>) __attribute__((always_inline)) {
-        return sumColumn<region>(pixels(k, i) * w[k]...);
+        return sumColumn<zone>(pixels(k, i) * w[k]...);
       };
       return sum(std::make_integer_sequence<int, Taps>());
     }
@@ -197,11 +198,11 @@ void stageRow(const void* src, void* staged, size_t elements) {
   }
 }
 
-// Where the bands' order of sums is not that of the inner region.
+// Where the bands' order of sums is not that of inner pixels.
 template <int Taps, int Channels>
-inline constexpr Region rowBands = Taps == 6 || (Taps == 4 && Channels > 1) ? bandRegion : innerRegion;
+inline constexpr Zone rowBands = Taps == 6 || (Taps == 4 && Channels > 1) ? bandZone : innerZone;
 template <int Taps>
-inline constexpr Region columnBands = Taps == 6 ? bandRegion : innerRegion;
+inline constexpr Zone columnBands = Taps == 6 ? bandZone : innerZone;
 
 template <int Taps, class E, class Layout, class W = float>
 inline constexpr TileMethod floatRows = {
@@ -214,7 +215,7 @@ inline constexpr TileMethod floatRows = {
     .filteredSlack = 0,
     .inPlace = std::is_same_v<E, W>,
     .stage = stageRow<E, W>,
-    .inner = {filterRow<Taps, innerRegion, Layout::channels, W>, combineRows<Taps, innerRegion, E, W>},
+    .inner = {filterRow<Taps, innerZone, Layout::channels, W>, combineRows<Taps, innerZone, E, W>},
     .bands = {filterRow<Taps, rowBands<Taps, Layout::channels>, Layout::channels, W>,
               combineRows<Taps, columnBands<Taps>, E, W>},
 };

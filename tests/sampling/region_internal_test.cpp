@@ -1,12 +1,12 @@
 // Scaling by tables of any owner.
-#include "resize/region.h"
+#include "sampling/region.h"
 
 #include <algorithm>
 #include <vector>
 
 #include "kit/picture.h"
 #include "resize/byte_rows.h"
-#include "resize/float_rows.h"
+#include "sampling/float_rows.h"
 
 namespace {
 
@@ -25,7 +25,7 @@ struct Axis {
       index.push_back(before + (int32_t)((int64_t)i * (src - taps.count) / std::max(count - 1, 1)));
       for (int k = 0; k < weightSize / (isFixed ? 2 : 4); ++k) {
         const float weight = (float)((i * 7 + k * 3) % 16) / 16;
-        const int16_t fixed = (int16_t)(weight * 32768);
+        const int16_t fixed = vek::byteWeight(weight);
         const auto* const bytes = isFixed ? (const uint8_t*)&fixed : (const uint8_t*)&weight;
         weights.insert(weights.end(), bytes, bytes + (isFixed ? 2 : 4));
       }

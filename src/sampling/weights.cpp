@@ -1,4 +1,4 @@
-#include "resize/weights.h"
+#include "sampling/weights.h"
 
 #include <cmath>
 
@@ -16,16 +16,10 @@ std::array<float, 4> cubic(float fraction, Kernel kernel) {
   return weights;
 }
 
-// A kernel in two pieces: inner(a) for distances below 1, outer(a) from there to 2.
-template <class Inner, class Outer>
-std::array<float, 4> cubic(float fraction, Inner inner, Outer outer) {
-  return cubic(fraction, [=](float distance) {
-    return distance >= 2 ? 0.0f : (float)(distance < 1 ? inner((double)distance) : outer((double)distance));
-  });
+template <const CubicKernel& kernel>
+std::array<float, 4> cubic(float fraction) {
+  return cubic(fraction, [](float distance) { return (float)kernel(distance); });
 }
-
-constexpr double catmullRomInner(double a) { return (1.5 * a - 2.5) * a * a + 1; }
-constexpr double catmullRomOuter(double a) { return ((-0.5 * a + 2.5) * a - 4) * a + 2; }
 
 }  // namespace
 
@@ -40,27 +34,10 @@ std::array<float, 4> cubicCoeffsBC(float fraction, float b, float c) {
   return cubic(fraction, [=](float distance) { return cubicKernelBC(distance, b, c); });
 }
 
-std::array<float, 4> cubicCoeffsCatmullRom(float fraction) {
-  return cubic(fraction, catmullRomInner, catmullRomOuter);
-}
-
-std::array<float, 4> cubicCoeffsBSpline(float fraction) {
-  return cubic(
-      fraction, [](double a) { return (0.5 * a * a - a) * a + 2.0 / 3; },
-      [](double a) { return (-1.0 / 6 * a * a + a) * a + (4.0 / 3 - a - a); });
-}
-
-std::array<float, 4> cubicCoeffsB05C03(float fraction) {
-  return cubic(
-      fraction, [](double a) { return (0.95 * a - 1.7) * a * a + 5.0 / 6; },
-      [](double a) { return ((-0.38333333333333336 * a + 2) * a - 3.4) * a + 1.8666666666666667; });
-}
-
-std::array<float, 4> cubicWeightsLagrange(float fraction) {
-  return cubic(
-      fraction, [](double a) { return (0.5 * a * a - a - 0.5) * a + 1; },
-      [](double a) { return (-1.0 / 6 * a * a + a - 11.0 / 6) * a + 1; });
-}
+std::array<float, 4> cubicCoeffsCatmullRom(float fraction) { return cubic<catmullRomKernel>(fraction); }
+std::array<float, 4> cubicCoeffsBSpline(float fraction) { return cubic<bSplineKernel>(fraction); }
+std::array<float, 4> cubicCoeffsB05C03(float fraction) { return cubic<b05c03Kernel>(fraction); }
+std::array<float, 4> cubicWeightsLagrange(float fraction) { return cubic<lagrangeKernel>(fraction); }
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "resize/region.h"
+#include "sampling/region.h"
 
 #include <cstring>
 

@@ -11,7 +11,7 @@
 #pragma once
 
 #include "frame/image.h"
-#include "resize/rows.h"
+#include "sampling/row_filter.h"
 
 namespace vek {
 
