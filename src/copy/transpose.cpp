@@ -276,17 +276,15 @@ void transposeInPlace(Image<void> image, int32_t side) {
   }
 }
 
-VekStatus checkedTranspose(Image<void> image, VekImageSize roi, size_t pixelSize) {
-  if (Check check = Check().pointers(image.data).size(roi).require(roi.width == roi.height, vekStatusInvalidSize))
-    return check;
-  withPixelSize(pixelSize, [=](auto size) { transposeInPlace<size()>(image, roi.width); });
-  return vekStatusOk;
-}
-
-VekStatus checkedTranspose(Image<const void> src, Image<void> dst, VekImageSize roi, size_t pixelSize) {
-  if (src.data == dst.data && src.stride == dst.stride) return checkedTranspose(dst, roi, pixelSize);
-  if (Check check = Check().pointers(src.data, dst.data).size(roi)) return check;
-  transposeImage(src, dst, roi, pixelSize);
+template <class Layout, class T>
+VekStatus transposeImage(Layout, Image<const T> src, Image<T> dst, VekImageSize roi) {
+  constexpr int pixelSize = Layout::channels * sizeof(T);
+  const bool inPlace = src.data == dst.data && src.stride == dst.stride;
+  if (Check check = Check()
+                        .pointers(src.data, dst.data).size(roi)
+                        .require(!inPlace || roi.width == roi.height, vekStatusInvalidSize)) return check;
+  if (inPlace) transposeInPlace<pixelSize>({dst.data, dst.stride}, roi.width);
+  else transpose<pixelSize>({src.data, src.stride}, {dst.data, dst.stride}, roi);
   return vekStatusOk;
 }
 
@@ -300,17 +298,9 @@ void transposeImage(Image<const void> src, Image<void> dst, VekImageSize size, s
 
 using namespace vek;
 
-#define TRANSPOSE(type, layout)                                                                                      \
-  VEK_EXPORT vekiTranspose_##type##_##layout##R(const Pixel##type* src, int32_t srcStride, Pixel##type* dst,         \
-                                                int32_t dstStride, VekImageSize roi) {                               \
-    return checkedTranspose({src, srcStride}, {dst, dstStride}, roi, layout::channels * sizeof(Pixel##type));        \
-  }                                                                                                                  \
-  VEK_EXPORT vekiTranspose_##type##_##layout##IR(Pixel##type* srcDst, int32_t srcDstStride, VekImageSize roi) {      \
-    return checkedTranspose({srcDst, srcDstStride}, roi, layout::channels * sizeof(Pixel##type));                    \
-  }
-#define TRANSPOSE_ALL(type) TRANSPOSE(type, C1) TRANSPOSE(type, C3) TRANSPOSE(type, C4)
-TRANSPOSE_ALL(8u)
-TRANSPOSE_ALL(16u)
-TRANSPOSE_ALL(16s)
-TRANSPOSE_ALL(32s)
-TRANSPOSE_ALL(32f)
+#define TRANSPOSE(type, layout) VEK_ONE_IMAGE(Transpose, type, layout, , transposeImage)
+VEK_OPAQUE_LAYOUTS(TRANSPOSE, 8u)
+VEK_OPAQUE_LAYOUTS(TRANSPOSE, 16u)
+VEK_OPAQUE_LAYOUTS(TRANSPOSE, 16s)
+VEK_OPAQUE_LAYOUTS(TRANSPOSE, 32s)
+VEK_OPAQUE_LAYOUTS(TRANSPOSE, 32f)

@@ -97,15 +97,14 @@ VekStatus measuredRowSize(int32_t channels, VekImageSize roi, int32_t* size) {
   return report((int64_t)roi.width * channels * sizeof(Complex32f) + 64, size, vekStatusInvalidSize);
 }
 
-template <class Layout, class Op>
-VekStatus measurePacked(Op op, Image<const float> src, Image<float> dst, VekImageSize roi, uint8_t* workBuffer) {
-  if (Check check =
-          Check().pointers(src.data, dst.data, workBuffer).size(roi).strides(src.stride, dst.stride))
+template <class Op, class Layout>
+VekStatus measurePacked(Layout, Image<const float> src, Image<float> dst, VekImageSize roi, uint8_t* workBuffer) {
+  if (Check check = Check().pointers(src.data, dst.data, workBuffer).size(roi).strides(src.stride, dst.stride))
     return check;
   Complex32f* const row = alignUp<Complex32f>(workBuffer, 64);
   for (int32_t y = 0; y < roi.height; ++y) {
     unpackRow<Layout::channels>(src, roi, y, row);
-    mapRow<Layout, 4>(op, dst.row(y), (size_t)roi.width * Layout::channels, RowSource<Complex32f>{row});
+    mapRow<Layout, 4>(Op(), dst.row(y), (size_t)roi.width * Layout::channels, RowSource<Complex32f>{row});
   }
   return vekStatusOk;
 }
@@ -129,11 +128,9 @@ VEK_EXPORT vekiPackToCplxExtend_32f32fc_C1R(const float* src, VekImageSize roi, 
 TO_PACK(1)
 TO_PACK(3)
 
-#define MEASURE_PACKED(name, layout)                                                                                  \
-  VEK_EXPORT veki##name##Pack_32f_##layout##R(const float* src, int32_t srcStride, float* dst, int32_t dstStride,     \
-                                              VekImageSize roi, uint8_t* workBuffer) {                                \
-    return measurePacked<layout>(name(), {src, srcStride}, {dst, dstStride}, roi, workBuffer);                        \
-  }
+#define MEASURE_PACKED(name, layout)                                                              \
+  VEK_IMAGE_TO_IMAGE(veki##name##Pack_32f_##layout##R, float, float, layout, measurePacked<name>, \
+                     (uint8_t*, workBuffer))
 MEASURE_PACKED(Magnitude, C1)
 MEASURE_PACKED(Magnitude, C3)
 MEASURE_PACKED(Phase, C1)
