@@ -4,6 +4,7 @@
 
 #include "copy/copy.h"
 #include "frame/bordered_rows.h"
+#include "frame/displaced_spec.h"
 #include "frame/exports.h"
 #include "frame/pixels.h"
 #include "frame/rows.h"
@@ -170,8 +171,7 @@ void thresholdGauss(const Work& work, const void* callersWeights) {
 
 // --- The spec of the Gaussian form ------------------------------------------------------------------------------
 
-// Begins at the next multiple of 8 above the caller's address, which is 1 to 8 bytes away. The distance is in the first
-// byte, so that the block may be moved to any address. The weights follow.
+// The weights follow it.
 struct GaussSpec {
   uint32_t tag;
   VekElementType elementType;
@@ -179,10 +179,9 @@ struct GaussSpec {
   float sigma;
 };
 
-void initGauss(uint8_t* block, int32_t maskSide, float sigma) {
-  block[0] = (uint8_t)(8 - reinterpret_cast<uintptr_t>(block) % 8);
+void initGauss(VekAdaptiveGaussSpec* caller, int32_t maskSide, float sigma) {
   if (!(sigma > 0)) sigma = ((maskSide - 1) * 0.5f - 1) * 0.3f + 0.8f;
-  auto* const spec = reinterpret_cast<GaussSpec*>(block + block[0]);
+  auto* const spec = placeSpec<GaussSpec>(caller);
   *spec = {gaussThresholdTag, vekElement8u, 1, maskSide, sigma};
 
   float* const weights = reinterpret_cast<float*>(spec + 1);
@@ -251,15 +250,15 @@ VekStatus thresholdByGauss(C1, Image<const uint8_t> src, Image<uint8_t> dst, Vek
                         .pointers(src.data, dst.data, spec, workBuffer)
                         .size(roi)
                         .require(isUsualBorder(mode), vekStatusBadBorderType)) return check;
-  const auto* const block = reinterpret_cast<const uint8_t*>(spec);
-  if (block[0] < 1 || block[0] > 8) return vekStatusSpecMismatch;
+  const uint8_t* const place = findSpec(spec);
+  if (place == nullptr) return vekStatusSpecMismatch;
   GaussSpec found;
-  std::memcpy(&found, block + block[0], sizeof(found));
+  std::memcpy(&found, place, sizeof(found));
   if (found.tag != gaussThresholdTag || found.elementType != vekElement8u || found.channelCount != 1 ||
       !isOddSquare({found.maskSide, found.maskSide})) return vekStatusSpecMismatch;
   const Work work = {src, dst, roi, found.maskSide, delta, {greater, lessEqual},
                      borderOf<C1>(mode, &borderValue), WorkBuffer(workBuffer, workBufferSize(roi, found.maskSide))};
-  return threshold(work, [&] { thresholdGauss(work, block + block[0] + sizeof(found)); });
+  return threshold(work, [&] { thresholdGauss(work, place + sizeof(found)); });
 }
 
 VekStatus getBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type, int32_t channels, int32_t* size) {
@@ -297,6 +296,6 @@ VEK_EXPORT vekiThresholdAdaptiveGaussInit(VekImageSize roi, VekImageSize maskSiz
                                           int32_t channelCount, float sigma, VekAdaptiveGaussSpec* spec) {
   if (Check check = Check().pointers(spec)) return check;
   if (Check check = checkKind(roi, maskSize, elementType, channelCount)) return check;
-  initGauss(reinterpret_cast<uint8_t*>(spec), maskSize.width, sigma);
+  initGauss(spec, maskSize.width, sigma);
   return vekStatusOk;
 }

@@ -118,8 +118,7 @@ void writeRun(const Differences<T, uint32_t>& differences, int32_t n, int32_t sh
   for (int32_t i = 0; i < n; ++i) {
     uint64_t sum = totals[i];
     if (shift > 0) sum = (sum + (1ull << (shift - 1)) - 1 + (sum >> shift & 1)) >> shift;
-    const auto result = (int32_t)std::min<uint64_t>(sum, INT32_MAX);
-    std::memcpy((void*)(dst + i), &result, sizeof(result));
+    storeOne(dst + i, (int32_t)std::min<uint64_t>(sum, INT32_MAX));
   }
 }
 

@@ -53,7 +53,7 @@ struct RoundHalfAway {
     auto y = scale(x);
     if constexpr (zeroForNan) y = max(y, 0.0f);
     if constexpr (std::is_unsigned_v<D>) return saturateTo<D>(y + 0.5f);
-    const auto sum = y + ((y & -0.0f) | 0.5f);
+    const auto sum = y + (signOf(y) | 0.5f);
     if constexpr (std::is_same_v<D, int32_t>)  // a NaN goes by its sign
       return truncateToInt(sum) ^ (bitsAs<int32_t>(sum) >= std::bit_cast<int32_t>(2147483648.0f));
     else

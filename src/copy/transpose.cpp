@@ -4,6 +4,7 @@
 
 #include "copy/pixels.h"
 #include "frame/exports.h"
+#include "frame/lane_moves.h"
 #include "vek/transpose.h"
 
 namespace vek {
@@ -15,13 +16,8 @@ namespace {
 __m128i readHalf(const uint8_t* p) { return _mm_loadl_epi64((const __m128i*)p); }
 
 // Twelve bytes: four pixels of three, or two of six.
-VEK_INLINE __m128i read12(const uint8_t* p) {
-  return _mm_unpacklo_epi64(readHalf(p), (__m128i)load<4>(p + 8).v);
-}
-VEK_INLINE void write12(uint8_t* p, __m128i x) {
-  _mm_storel_epi64((__m128i*)p, x);
-  store(p + 8, Lanes<uint8_t, 4>{(Vector<uint8_t>)_mm_unpackhi_epi64(x, x)});
-}
+VEK_INLINE __m128i read12(const uint8_t* p) { return (__m128i)loadThree((const float*)p).v; }
+VEK_INLINE void write12(uint8_t* p, __m128i x) { storeThree((float*)p, {(Vector<float>)x}); }
 
 struct Pair { __m128i low, high; };
 
@@ -102,13 +98,9 @@ struct Block<4> {
   // `read` gives four pixels in four bytes each, `write` takes them.
   VEK_INLINE static void transpose(const uint8_t* from, ptrdiff_t stride, uint8_t* to, ptrdiff_t toStride,
                                    auto read, auto write) {
-    const Pair top = interleave<4>(read(from), read(from + stride));
-    const Pair bottom = interleave<4>(read(from + 2 * stride), read(from + 3 * stride));
-    const Pair left = interleave<8>(top.low, bottom.low), right = interleave<8>(top.high, bottom.high);
-    write(to, left.low);
-    write(to + toStride, left.high);
-    write(to + 2 * toStride, right.low);
-    write(to + 3 * toStride, right.high);
+    __m128i pixels[4] = {read(from), read(from + stride), read(from + 2 * stride), read(from + 3 * stride)};
+    vek::transpose(pixels);
+    VEK_UNROLL for (int i = 0; i < 4; ++i) write(to + i * toStride, pixels[i]);
   }
   VEK_INLINE static void transpose(const uint8_t* from, ptrdiff_t stride, uint8_t* to, ptrdiff_t toStride) {
     transpose(from, stride, to, toStride, readRegister, writeRegister);
@@ -120,11 +112,9 @@ struct Block<3> {
   static constexpr int rows = 4, columns = 4;
 
   VEK_INLINE static void transpose(const uint8_t* from, ptrdiff_t stride, uint8_t* to, ptrdiff_t toStride) {
-    const __m128i apart = _mm_setr_epi8(0, 1, 2, -1, 3, 4, 5, -1, 6, 7, 8, -1, 9, 10, 11, -1);
-    const __m128i together = _mm_setr_epi8(0, 1, 2, 4, 5, 6, 8, 9, 10, 12, 13, 14, -1, -1, -1, -1);
     Block<4>::transpose(
-        from, stride, to, toStride, [=](const uint8_t* p) { return _mm_shuffle_epi8(read12(p), apart); },
-        [=](uint8_t* p, __m128i pixels) { write12(p, _mm_shuffle_epi8(pixels, together)); });
+        from, stride, to, toStride, [](const uint8_t* p) { return threeToFourBytes(read12(p)); },
+        [](uint8_t* p, __m128i pixels) { write12(p, fourToThreeBytes(pixels)); });
   }
 };
 

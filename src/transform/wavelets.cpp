@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "frame/exports.h"
-#include "frame/lanes.h"
+#include "frame/lane_moves.h"
 #include "frame/spec.h"
 #include "vek/wavelet.h"
 
@@ -153,9 +153,9 @@ void split(const float* pixels, size_t count, float* even, float* odd) {
   size_t i = 0;
   if constexpr (Channels == 1) {
     for (; i + 8 <= count; i += 8) {
-      const auto x = load<4>(pixels + i).v, y = load<4>(pixels + i + 4).v;
-      store(even + i / 2, Lanes<float, 4>{_mm_shuffle_ps(x, y, _MM_SHUFFLE(2, 0, 2, 0))});
-      store(odd + i / 2, Lanes<float, 4>{_mm_shuffle_ps(x, y, _MM_SHUFFLE(3, 1, 3, 1))});
+      const auto x = load<8>(pixels + i);
+      store(even + i / 2, evenLanes(x));
+      store(odd + i / 2, oddLanes(x));
     }
   }
   for (; i < count; ++i) copyPixel<Channels>(pixels + i * Channels, (i % 2 ? odd : even) + i / 2 * Channels);
@@ -164,11 +164,7 @@ template <int Channels>
 void join(const float* even, const float* odd, size_t count, float* pixels) {
   size_t i = 0;
   if constexpr (Channels == 1) {
-    for (; i + 8 <= count; i += 8) {
-      const auto x = load<4>(even + i / 2).v, y = load<4>(odd + i / 2).v;
-      store(pixels + i, Lanes<float, 4>{_mm_unpacklo_ps(x, y)});
-      store(pixels + i + 4, Lanes<float, 4>{_mm_unpackhi_ps(x, y)});
-    }
+    for (; i + 8 <= count; i += 8) store(pixels + i, interleaved(load<4>(even + i / 2), load<4>(odd + i / 2)));
   }
   for (; i < count; ++i) copyPixel<Channels>((i % 2 ? odd : even) + i / 2 * Channels, pixels + i * Channels);
 }
