@@ -1,4 +1,7 @@
 // Adaptive thresholds: each pixel against the mean of the pixels around it, plain or weighted by a Gaussian.
+//
+// Callers rely on the sizes that they were told, and on the order in which weighted pixels are added: on flat ground it
+// decides what is above the mean.
 #include <algorithm>
 #include <cmath>
 
@@ -122,8 +125,8 @@ struct ToFloat {
   VEK_INLINE auto operator()(auto x) const { return toFloat(x); }
 };
 
-// sums[i] = row(0)[i] * weights[0] + row(1)[i] * weights[1] + ... over 2 * radius + 1 rows, with symmetric weights. On
-// flat ground the order of additions decides what is above the mean. Of 5 rows, the pair `last` is added last.
+// sums[i] = row(0)[i] * weights[0] + row(1)[i] * weights[1] + ... over 2 * radius + 1 rows, with symmetric weights. Of
+// 5 rows, the pair `last` is added last.
 template <int N>
 void addWeighted(auto row, const float* weights, int32_t radius, int32_t last, float* sums, size_t& i, size_t n) {
   for (; i + N <= n; i += N) {
@@ -205,7 +208,7 @@ Check checkKind(VekImageSize roi, VekImageSize mask, VekElementType type, int32_
       .size(roi)
       .require(isOddSquare(mask), vekStatusInvalidMask)
       .require(type == vekElement8u, vekStatusUnsupportedDataType)
-      .require(channels == 1, vekStatusUnsupportedChannelCount);
+      .channels(channels, 1);
 }
 
 // The size that callers are told.

@@ -188,12 +188,10 @@ using namespace vek;
 
 VEK_EXPORT vekiSADGetBufferSize(VekImageSize srcSize, VekImageSize tplSize, VekElementType elementType,
                                 int32_t channelCount, VekAlgorithmMode algorithmMode, int32_t* bufferSize) {
-  const bool isType = elementType == vekElement8u || elementType == vekElement16u || elementType == vekElement16s ||
-                      elementType == vekElement32f;
   if (Check check = Check()
                         .pointers(bufferSize)
                         .size(srcSize, tplSize)
-                        .require(isType, vekStatusUnsupportedDataType)
+                        .require(isUsualElement(elementType), vekStatusUnsupportedDataType)
                         .require(channelCount == 1 && algorithmMode == vekShapeValid,
                                  vekStatusCombinationNotImplemented))
     return check;

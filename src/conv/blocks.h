@@ -41,10 +41,11 @@ struct BlockPlan {
 template <class Layout>
 class Blocks {
  public:
-  // `between` bytes of the buffer lie behind the transforms' own memory.
-  Blocks(const BlockPlan& plan, void* workBuffer, int64_t between = 0) : size_(plan.size()) {
-    WorkBuffer buffer(alignUp<void>(workBuffer, 64));
-    auto* const spec = buffer.take<uint8_t>(plan.specSize);
+  // `between` bytes of the buffer lie behind the transforms' own memory. `told` is its size as the caller knows it.
+  Blocks(const BlockPlan& plan, void* workBuffer, int64_t between = 0, int64_t told = INT64_MAX / 2)
+      : size_(plan.size()) {
+    WorkBuffer buffer(workBuffer, told);
+    auto* const spec = buffer.take<uint8_t>(plan.specSize, 64);
     auto* const init = buffer.take<uint8_t>(plan.initSize);
     work_ = buffer.take<uint8_t>(plan.workSize + between);
     const auto stride = (ptrdiff_t)(size_.width * Layout::channels * sizeof(float));

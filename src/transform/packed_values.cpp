@@ -88,23 +88,26 @@ VekStatus pack(Image<const Complex32f> src, Image<float> dst, VekImageSize roi) 
 
 // --- Magnitude and phase ------------------------------------------------------------------------------------------
 
-VekStatus measuredRowSize(int32_t channels, VekImageSize roi, int32_t* size) {
-  if (Check check = Check()
-                        .pointers(size)
-                        .require(roi.width >= 1, vekStatusInvalidSize)
-                        .require(channels == 1 || channels == 3, vekStatusUnsupportedChannelCount))
+// The work buffer holds a row of complex numbers.
+int64_t workBufferSize(int32_t channels, VekImageSize roi) {
+  return (int64_t)roi.width * channels * sizeof(Complex32f) + 64;
+}
+
+VekStatus getBufferSize(int32_t channels, VekImageSize roi, int32_t* size) {
+  if (Check check = Check().pointers(size).require(roi.width >= 1, vekStatusInvalidSize).channels(channels, 1, 3))
     return check;
-  return report((int64_t)roi.width * channels * sizeof(Complex32f) + 64, size, vekStatusInvalidSize);
+  return report(workBufferSize(channels, roi), size, vekStatusInvalidSize);
 }
 
 template <class Op, class Layout>
 VekStatus measurePacked(Layout, Image<const float> src, Image<float> dst, VekImageSize roi, uint8_t* workBuffer) {
   if (Check check = Check().pointers(src.data, dst.data, workBuffer).size(roi).strides(src.stride, dst.stride))
     return check;
-  Complex32f* const row = alignUp<Complex32f>(workBuffer, 64);
+  const size_t length = (size_t)roi.width * Layout::channels;
+  Complex32f* const row = WorkBuffer(workBuffer, workBufferSize(Layout::channels, roi)).take<Complex32f>(length, 64);
   for (int32_t y = 0; y < roi.height; ++y) {
     unpackRow<Layout::channels>(src, roi, y, row);
-    mapRow<Layout, 4>(Op(), dst.row(y), (size_t)roi.width * Layout::channels, RowSource<Complex32f>{row});
+    mapRow<Layout, 4>(Op(), dst.row(y), length, RowSource<Complex32f>{row});
   }
   return vekStatusOk;
 }
@@ -137,8 +140,8 @@ MEASURE_PACKED(Phase, C1)
 MEASURE_PACKED(Phase, C3)
 
 VEK_EXPORT vekiMagnitudePackGetBufferSize_32f(int32_t channelCount, VekImageSize roi, int32_t* bufferSize) {
-  return measuredRowSize(channelCount, roi, bufferSize);
+  return getBufferSize(channelCount, roi, bufferSize);
 }
 VEK_EXPORT vekiPhasePackGetBufferSize_32f(int32_t channelCount, VekImageSize roi, int32_t* bufferSize) {
-  return measuredRowSize(channelCount, roi, bufferSize);
+  return getBufferSize(channelCount, roi, bufferSize);
 }
