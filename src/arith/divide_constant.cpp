@@ -1,4 +1,5 @@
-// Quotients of an image and a constant for each colour.
+// Quotients of an image and a constant for each colour. Types and layouts have three ways to round a quotient that is a
+// half, or very near to one, and callers rely on them.
 #include "arith/quotient.h"
 #include "frame/exports.h"
 #include "frame/fp_control.h"
@@ -44,7 +45,6 @@ VekStatus divideByConstant(Layout, Image<const T> src, const T* value, Image<T> 
   return vekStatusOk;
 }
 
-// Types and layouts have three ways to round a quotient that is a half, or very near to one.
 template <class Layout, class T>
 VekStatus divideByConstant(Layout, Image<const T> src, const T* value, Image<T> dst, VekImageSize roi,
                            int32_t scaleShift) {

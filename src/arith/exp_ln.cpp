@@ -128,8 +128,7 @@ VekStatus logarithmWarning(const T* row, size_t n) {
   size_t i = 0;
   while (i + N <= n && !anySet(~(load<N>(row + i) > T(0)))) i += N;
   for (; i < n; ++i) {
-    T value;
-    std::memcpy(&value, (const void*)(row + i), sizeof(T));
+    const T value = loadOne(row + i);
     if (value <= 0) return value == 0 ? vekStatusLogOfZeroWarning : vekStatusLogOfNegativeWarning;
   }
   return vekStatusOk;

@@ -1,5 +1,6 @@
 // Products of numbers that stand for fractions of the type's largest value.
 #include "frame/exports.h"
+#include "frame/fractions.h"
 #include "frame/rows.h"
 #include "vek/multiply.h"
 
@@ -10,14 +11,8 @@ namespace {
 struct FractionProduct {
   template <class T, int N>
   VEK_INLINE Lanes<T, N> operator()(const Lanes<T, N>& a, const Lanes<T, N>& b) const {
-    if constexpr (sizeof(T) == 1) {
-      // For these products p, p / 255 is exactly (p + 1) * 257 >> 16,
-      return narrow<T>(bitsAs<int16_t>(highProduct(widenedProduct(a, b) + 1, broadcast<N>(uint16_t(257)))));
-    } else {
-      // and p / 65535 is (p + (p >> 16) + 1) >> 16: the upper half, and one more where the lower ones carry.
-      const auto high = highProduct(a, b);
-      return high - bitsAs<T>(addSaturated(a * b, high) == 65535);
-    }
+    using F = Fractions<T>;
+    return F::narrow(F::product(F::widen(a), F::widen(b)), true);
   }
 };
 

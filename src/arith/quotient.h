@@ -96,7 +96,7 @@ class Quotient {
       return {inSixteenBits<R>(n.lo, d.lo), inSixteenBits<R>(n.hi, d.hi)};
     } else {
       auto q = scaled_(n) / toReal<Real>(d);
-      if constexpr (HalfAway) q += (q & Real(-0.0)) | broadcast<N>(Real(0.5));
+      if constexpr (HalfAway) q += signOf(q) | Real(0.5);
       if constexpr (clamps) q = min(q, (Real)std::numeric_limits<T>::max());
       return narrow<R>(roundToInt(q));
     }

@@ -1,14 +1,18 @@
 // Adaptive thresholds: each pixel against the mean of the pixels around it, plain or weighted by a Gaussian.
+//
+// Callers rely on the sizes that they were told, and on the order in which weighted pixels are added: on flat ground it
+// decides what is above the mean.
 #include <algorithm>
 #include <cmath>
 
+#include "copy/copy.h"
 #include "frame/bordered_rows.h"
+#include "frame/displaced_spec.h"
 #include "frame/exports.h"
 #include "frame/pixels.h"
 #include "frame/rows.h"
 #include "frame/spec.h"
 #include "frame/window_sums.h"
-#include "vek/set.h"
 #include "vek/threshold.h"
 
 namespace vek {
@@ -121,8 +125,8 @@ struct ToFloat {
   VEK_INLINE auto operator()(auto x) const { return toFloat(x); }
 };
 
-// sums[i] = row(0)[i] * weights[0] + row(1)[i] * weights[1] + ... over 2 * radius + 1 rows, with symmetric weights. On
-// flat ground the order of additions decides what is above the mean. Of 5 rows, the pair `last` is added last.
+// sums[i] = row(0)[i] * weights[0] + row(1)[i] * weights[1] + ... over 2 * radius + 1 rows, with symmetric weights. Of
+// 5 rows, the pair `last` is added last.
 template <int N>
 void addWeighted(auto row, const float* weights, int32_t radius, int32_t last, float* sums, size_t& i, size_t n) {
   for (; i + N <= n; i += N) {
@@ -170,8 +174,7 @@ void thresholdGauss(const Work& work, const void* callersWeights) {
 
 // --- The spec of the Gaussian form ------------------------------------------------------------------------------
 
-// Begins at the next multiple of 8 above the caller's address, which is 1 to 8 bytes away. The distance is in the first
-// byte, so that the block may be moved to any address. The weights follow.
+// The weights follow it.
 struct GaussSpec {
   uint32_t tag;
   VekElementType elementType;
@@ -179,10 +182,9 @@ struct GaussSpec {
   float sigma;
 };
 
-void initGauss(uint8_t* block, int32_t maskSide, float sigma) {
-  block[0] = (uint8_t)(8 - reinterpret_cast<uintptr_t>(block) % 8);
+void initGauss(VekAdaptiveGaussSpec* caller, int32_t maskSide, float sigma) {
   if (!(sigma > 0)) sigma = ((maskSide - 1) * 0.5f - 1) * 0.3f + 0.8f;
-  auto* const spec = reinterpret_cast<GaussSpec*>(block + block[0]);
+  auto* const spec = placeSpec<GaussSpec>(caller);
   *spec = {gaussThresholdTag, vekElement8u, 1, maskSide, sigma};
 
   float* const weights = reinterpret_cast<float*>(spec + 1);
@@ -206,7 +208,7 @@ Check checkKind(VekImageSize roi, VekImageSize mask, VekElementType type, int32_
       .size(roi)
       .require(isOddSquare(mask), vekStatusInvalidMask)
       .require(type == vekElement8u, vekStatusUnsupportedDataType)
-      .require(channels == 1, vekStatusUnsupportedChannelCount);
+      .channels(channels, 1);
 }
 
 // The size that callers are told.
@@ -222,12 +224,50 @@ int64_t workBufferSize(VekImageSize roi, int64_t side) {
 // Where no window can change the result, there is none to look at.
 VekStatus threshold(const Work& work, auto run) {
   const auto fill = [&](uint8_t value) {
-    return vekiSet_8u_C1R(value, work.dst.data, (int32_t)work.dst.stride, work.roi);
+    fillRows({&value, 1}, {work.dst.data, work.dst.stride}, work.roi.width, work.roi.height);
+    return vekStatusOk;
   };
   if (work.delta > 255 || (work.maskSide == 1 && work.delta > 0)) return fill(work.values.greater);
   if (!(work.delta > -255) || work.maskSide == 1) return fill(work.values.lessEqual);  // also for a NaN
   run();
   return vekStatusOk;
+}
+
+VekStatus thresholdByBox(C1, Image<const uint8_t> src, Image<uint8_t> dst, VekImageSize roi, VekImageSize mask,
+                         float delta, uint8_t greater, uint8_t lessEqual, VekBorderMode mode, uint8_t borderValue,
+                         uint8_t* workBuffer) {
+  if (Check check = Check()
+                        .pointers(src.data, dst.data, workBuffer)
+                        .size(roi)
+                        .require(isOddSquare(mask), vekStatusInvalidMask)
+                        .require(isUsualBorder(mode), vekStatusBadBorderType)) return check;
+  const Work work = {src, dst, roi, mask.width, delta, {greater, lessEqual},
+                     borderOf<C1>(mode, &borderValue), WorkBuffer(workBuffer, workBufferSize(roi, mask.width))};
+  return threshold(work, [&] { thresholdBox(work); });
+}
+
+VekStatus thresholdByGauss(C1, Image<const uint8_t> src, Image<uint8_t> dst, VekImageSize roi, float delta,
+                           uint8_t greater, uint8_t lessEqual, VekBorderMode mode, uint8_t borderValue,
+                           const VekAdaptiveGaussSpec* spec, uint8_t* workBuffer) {
+  if (Check check = Check()
+                        .pointers(src.data, dst.data, spec, workBuffer)
+                        .size(roi)
+                        .require(isUsualBorder(mode), vekStatusBadBorderType)) return check;
+  const uint8_t* const place = findSpec(spec);
+  if (place == nullptr) return vekStatusSpecMismatch;
+  GaussSpec found;
+  std::memcpy(&found, place, sizeof(found));
+  if (found.tag != gaussThresholdTag || found.elementType != vekElement8u || found.channelCount != 1 ||
+      !isOddSquare({found.maskSide, found.maskSide})) return vekStatusSpecMismatch;
+  const Work work = {src, dst, roi, found.maskSide, delta, {greater, lessEqual},
+                     borderOf<C1>(mode, &borderValue), WorkBuffer(workBuffer, workBufferSize(roi, found.maskSide))};
+  return threshold(work, [&] { thresholdGauss(work, place + sizeof(found)); });
+}
+
+VekStatus getBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type, int32_t channels, int32_t* size) {
+  if (Check check = Check().pointers(size)) return check;
+  if (Check check = checkKind(roi, mask, type, channels)) return check;
+  return report(workBufferSize(roi, mask.width), size);
 }
 
 }  // namespace
@@ -236,41 +276,21 @@ VekStatus threshold(const Work& work, auto run) {
 
 using namespace vek;
 
+VEK_ONE_IMAGE(ThresholdAdaptiveBox, 8u, C1, , thresholdByBox, (VekImageSize, maskSize), (float, delta),
+              (uint8_t, valueGreater), (uint8_t, valueLessEqual), (VekBorderMode, borderMode), (uint8_t, borderValue),
+              (uint8_t*, workBuffer))
+VEK_ONE_IMAGE(ThresholdAdaptiveGauss, 8u, C1, , thresholdByGauss, (float, delta), (uint8_t, valueGreater),
+              (uint8_t, valueLessEqual), (VekBorderMode, borderMode), (uint8_t, borderValue),
+              (const VekAdaptiveGaussSpec*, spec), (uint8_t*, workBuffer))
+
 VEK_EXPORT vekiThresholdAdaptiveBoxGetBufferSize(VekImageSize roi, VekImageSize maskSize, VekElementType elementType,
                                                  int32_t channelCount, int32_t* bufferSize) {
-  if (Check check = Check().pointers(bufferSize)) return check;
-  if (Check check = checkKind(roi, maskSize, elementType, channelCount)) return check;
-  return report(workBufferSize(roi, maskSize.width), bufferSize);
+  return getBufferSize(roi, maskSize, elementType, channelCount, bufferSize);
 }
-
-VEK_EXPORT vekiThresholdAdaptiveBox_8u_C1R(const uint8_t* src, int32_t srcStride, uint8_t* dst, int32_t dstStride,
-                                           VekImageSize roi, VekImageSize maskSize, float delta, uint8_t valueGreater,
-                                           uint8_t valueLessEqual, VekBorderMode borderMode, uint8_t borderValue,
-                                           uint8_t* workBuffer) {
-  if (Check check = Check()
-                        .pointers(src, dst, workBuffer)
-                        .size(roi)
-                        .require(isOddSquare(maskSize), vekStatusInvalidMask)
-                        .require(isUsualBorder(borderMode), vekStatusBadBorderType)) return check;
-  const Work work = {{src, srcStride}, {dst, dstStride}, roi, maskSize.width, delta, {valueGreater, valueLessEqual},
-                     borderOf<C1>(borderMode, &borderValue),
-                     WorkBuffer(workBuffer, workBufferSize(roi, maskSize.width))};
-  return threshold(work, [&] { thresholdBox(work); });
-}
-
-VEK_EXPORT vekiThresholdAdaptiveBox_8u_C1IR(uint8_t* srcDst, int32_t srcDstStride, VekImageSize roi,
-                                            VekImageSize maskSize, float delta, uint8_t valueGreater,
-                                            uint8_t valueLessEqual, VekBorderMode borderMode, uint8_t borderValue,
-                                            uint8_t* workBuffer) {
-  return vekiThresholdAdaptiveBox_8u_C1R(srcDst, srcDstStride, srcDst, srcDstStride, roi, maskSize, delta, valueGreater,
-                                         valueLessEqual, borderMode, borderValue, workBuffer);
-}
-
 VEK_EXPORT vekiThresholdAdaptiveGaussGetBufferSize(VekImageSize roi, VekImageSize maskSize, VekElementType elementType,
                                                    int32_t channelCount, int32_t* specSize, int32_t* bufferSize) {
   if (Check check = Check().pointers(specSize)) return check;
-  if (Check check = vekiThresholdAdaptiveBoxGetBufferSize(roi, maskSize, elementType, channelCount, bufferSize))
-    return check;
+  if (Check check = getBufferSize(roi, maskSize, elementType, channelCount, bufferSize)) return check;
   *specSize = maskSize.width * 4 + 32;
   return vekStatusOk;
 }
@@ -279,34 +299,6 @@ VEK_EXPORT vekiThresholdAdaptiveGaussInit(VekImageSize roi, VekImageSize maskSiz
                                           int32_t channelCount, float sigma, VekAdaptiveGaussSpec* spec) {
   if (Check check = Check().pointers(spec)) return check;
   if (Check check = checkKind(roi, maskSize, elementType, channelCount)) return check;
-  initGauss(reinterpret_cast<uint8_t*>(spec), maskSize.width, sigma);
+  initGauss(spec, maskSize.width, sigma);
   return vekStatusOk;
-}
-
-VEK_EXPORT vekiThresholdAdaptiveGauss_8u_C1R(const uint8_t* src, int32_t srcStride, uint8_t* dst, int32_t dstStride,
-                                             VekImageSize roi, float delta, uint8_t valueGreater,
-                                             uint8_t valueLessEqual, VekBorderMode borderMode, uint8_t borderValue,
-                                             const VekAdaptiveGaussSpec* spec, uint8_t* workBuffer) {
-  if (Check check = Check()
-                        .pointers(src, dst, spec, workBuffer)
-                        .size(roi)
-                        .require(isUsualBorder(borderMode), vekStatusBadBorderType)) return check;
-  const auto* const block = reinterpret_cast<const uint8_t*>(spec);
-  if (block[0] < 1 || block[0] > 8) return vekStatusSpecMismatch;
-  GaussSpec found;
-  std::memcpy(&found, block + block[0], sizeof(found));
-  if (found.tag != gaussThresholdTag || found.elementType != vekElement8u || found.channelCount != 1 ||
-      !isOddSquare({found.maskSide, found.maskSide})) return vekStatusSpecMismatch;
-  const Work work = {{src, srcStride}, {dst, dstStride}, roi, found.maskSide, delta, {valueGreater, valueLessEqual},
-                     borderOf<C1>(borderMode, &borderValue),
-                     WorkBuffer(workBuffer, workBufferSize(roi, found.maskSide))};
-  return threshold(work, [&] { thresholdGauss(work, block + block[0] + sizeof(found)); });
-}
-
-VEK_EXPORT vekiThresholdAdaptiveGauss_8u_C1IR(uint8_t* srcDst, int32_t srcDstStride, VekImageSize roi, float delta,
-                                              uint8_t valueGreater, uint8_t valueLessEqual, VekBorderMode borderMode,
-                                              uint8_t borderValue, const VekAdaptiveGaussSpec* spec,
-                                              uint8_t* workBuffer) {
-  return vekiThresholdAdaptiveGauss_8u_C1R(srcDst, srcDstStride, srcDst, srcDstStride, roi, delta, valueGreater,
-                                           valueLessEqual, borderMode, borderValue, spec, workBuffer);
 }

@@ -118,8 +118,7 @@ void writeRun(const Differences<T, uint32_t>& differences, int32_t n, int32_t sh
   for (int32_t i = 0; i < n; ++i) {
     uint64_t sum = totals[i];
     if (shift > 0) sum = (sum + (1ull << (shift - 1)) - 1 + (sum >> shift & 1)) >> shift;
-    const auto result = (int32_t)std::min<uint64_t>(sum, INT32_MAX);
-    std::memcpy((void*)(dst + i), &result, sizeof(result));
+    storeOne(dst + i, (int32_t)std::min<uint64_t>(sum, INT32_MAX));
   }
 }
 
@@ -189,12 +188,10 @@ using namespace vek;
 
 VEK_EXPORT vekiSADGetBufferSize(VekImageSize srcSize, VekImageSize tplSize, VekElementType elementType,
                                 int32_t channelCount, VekAlgorithmMode algorithmMode, int32_t* bufferSize) {
-  const bool isType = elementType == vekElement8u || elementType == vekElement16u || elementType == vekElement16s ||
-                      elementType == vekElement32f;
   if (Check check = Check()
                         .pointers(bufferSize)
                         .size(srcSize, tplSize)
-                        .require(isType, vekStatusUnsupportedDataType)
+                        .require(isUsualElement(elementType), vekStatusUnsupportedDataType)
                         .require(channelCount == 1 && algorithmMode == vekShapeValid,
                                  vekStatusCombinationNotImplemented))
     return check;

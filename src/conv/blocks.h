@@ -8,7 +8,6 @@
 #include "frame/spec.h"
 #include "transform/fourier.h"
 #include "vek/convolution.h"
-#include "vek/spectrum.h"
 
 namespace vek {
 
@@ -34,8 +33,7 @@ struct BlockPlan {
   VekImageSize size() const { return {1 << orderX, 1 << orderY}; }
   int64_t area() const { return 1ll << (orderX + orderY); }
   VekStatus findSizes() {
-    return vekiFFTGetSize_R_32f(orderX, orderY, vekScaleInverseByN, vekAccuracyDefault, &specSize, &initSize,
-                                &workSize);
+    return getFftSize(orderX, orderY, Values::real, vekScaleInverseByN, &specSize, &initSize, &workSize);
   }
 };
 
@@ -43,17 +41,18 @@ struct BlockPlan {
 template <class Layout>
 class Blocks {
  public:
-  // `between` bytes of the buffer lie behind the transforms' own memory.
-  Blocks(const BlockPlan& plan, void* workBuffer, int64_t between = 0) : size_(plan.size()) {
-    WorkBuffer buffer(alignUp<void>(workBuffer, 64));
-    auto* const spec = buffer.take<uint8_t>(plan.specSize);
+  // `between` bytes of the buffer lie behind the transforms' own memory. `told` is its size as the caller knows it.
+  Blocks(const BlockPlan& plan, void* workBuffer, int64_t between = 0, int64_t told = INT64_MAX / 2)
+      : size_(plan.size()) {
+    WorkBuffer buffer(workBuffer, told);
+    auto* const spec = buffer.take<uint8_t>(plan.specSize, 64);
     auto* const init = buffer.take<uint8_t>(plan.initSize);
     work_ = buffer.take<uint8_t>(plan.workSize + between);
     const auto stride = (ptrdiff_t)(size_.width * Layout::channels * sizeof(float));
     kernel_ = {buffer.take<float>(plan.area() * Layout::channels), stride};
     image_ = {buffer.take<float>(plan.area() * Layout::channels), stride};
     auto* const fourier = reinterpret_cast<VekFftSpec*>(spec);
-    vekiFFTInit_R_32f(plan.orderX, plan.orderY, vekScaleInverseByN, vekAccuracyDefault, fourier, init);
+    initFft(plan.orderX, plan.orderY, Values::real, vekScaleInverseByN, fourier, init);
     spec_ = &fourierSpec(fourier);
   }
 
@@ -79,20 +78,13 @@ class Blocks {
 
   // The image's block, which has these rows, becomes its product with the kernel, which is convolution; or with the
   // conjugate of the kernel, which is correlation. Both go around the edges. Only the wanted rows are found.
-  void convolve(DataRows rows, DataRows wanted) const { run(rows, wanted, multiply()); }
-  void correlate(DataRows rows, DataRows wanted) const { run(rows, wanted, vekiMulPackConj_32f_C1R); }
+  void convolve(DataRows rows, DataRows wanted) const { run(rows, wanted, multiplySpectra<Layout>); }
+  void correlate(DataRows rows, DataRows wanted) const { run(rows, wanted, multiplyByConjugate<Layout>); }
 
  private:
-  static auto multiply() {
-    if constexpr (Layout::channels == 1) return vekiMulPack_32f_C1R;
-    else if constexpr (Layout::channels == 3) return vekiMulPack_32f_C3R;
-    else if constexpr (Layout::colours == 4) return vekiMulPack_32f_C4R;
-    else return vekiMulPack_32f_AC4R;
-  }
-  void run(DataRows rows, DataRows wanted, decltype(multiply()) multiply) const {
+  void run(DataRows rows, DataRows wanted, auto multiply) const {
     forwardReal<Layout>(*spec_, image_, image_, rows, work_);
-    const auto stride = (int32_t)image_.stride;
-    multiply(image_.data, stride, kernel_.data, stride, image_.data, stride, size_);
+    multiply(Layout(), image_, kernel_, image_, size_);
     inverseReal<Layout>(*spec_, image_, image_, wanted, work_);
   }
 

@@ -1,5 +1,8 @@
 // Convolution of two images. A plan is made from their sizes: which one is the image and which the kernel, how they are
 // convolved, and what the work buffer holds. The size query and the operation make the same one.
+//
+// Callers rely on the sizes that they were told, and on last bits: on the thresholds between the methods, on the order
+// of float additions (float_sums.h), and on halves that go up in full convolutions of images less than 4 pixels wide.
 #include "conv/blocks.h"
 #include "conv/float_sums.h"
 #include "conv/integer_sums.h"
@@ -221,10 +224,9 @@ class Convolution {
   template <class D>
   void filterBy(const float* coefficients, int32_t rows, int32_t y, WorkBuffer buffer, Image<D> dst) const {
     const VekImageSize size = {plan_.kernel.width, rows};
-    constexpr VekElementType type = std::is_same_v<T, float> ? vekElement32f : vekElement16s;
-    const GeneralFilterSize memory = generalFilterSize(size, plan_.result, type, vekElement32f, 1);
+    const GeneralFilterSize memory = generalFilterSize(size, plan_.result, elementType<T>, vekElement32f, 1);
     GeneralKernel& kernel = *alignUp<GeneralKernel>(buffer.take<uint8_t>(memory.spec), 64);
-    prepareKernel(kernel, coefficients, size, type, 1, vekRoundNearestEven);
+    prepareKernel(kernel, coefficients, size, elementType<T>, 1, vekRoundNearestEven);
     const Reach reach = reachOf(size);
     const Image<const T> src = {image_.image.row(y + reach.top) + reach.left, image_.image.stride};
     filterGeneral<C1>(kernel, src, dst, plan_.result, Border::inMemory(),
@@ -233,8 +235,8 @@ class Convolution {
 
   void filter() const {
     if constexpr (!std::is_same_v<T, uint8_t>) {
-      WorkBuffer buffer(alignUp<void>(workBuffer_, 64));
-      auto* const coefficients = buffer.take<float>(areaOf(plan_.kernel));
+      WorkBuffer buffer(workBuffer_, plan_.bufferSize);
+      auto* const coefficients = buffer.take<float>(areaOf(plan_.kernel), 64);
       turn(0, plan_.kernel.height, coefficients);
       filterBy(coefficients, plan_.kernel.height, 0, buffer, dst_);
     }
@@ -244,9 +246,9 @@ class Convolution {
   void addFilteredRows() const {
     if constexpr (std::is_same_v<T, float>) {
       const VekImageSize result = plan_.result;
-      WorkBuffer buffer(alignUp<void>(workBuffer_, 64));
+      WorkBuffer buffer(workBuffer_, plan_.bufferSize);
       const auto stride = (ptrdiff_t)padded(4ll * result.width, 64);
-      const Image<float> sums = {buffer.take<float>(stride / 4 * result.height), stride};
+      const Image<float> sums = {buffer.take<float>(stride / 4 * result.height, 64), stride};
       auto* const coefficients = buffer.take<float>(plan_.kernel.width);
       for (int32_t y = 0; y < result.height; ++y) zeroBytes(dst_.row(y), result.width * sizeof(float));
       for (int32_t r = 0; r < plan_.kernel.height; ++r) {
@@ -273,7 +275,7 @@ class Convolution {
   void convolveBlocks() const {
     const BlockPlan& plan = plan_.blocks;
     const VekImageSize kernel = plan_.kernel;
-    const Blocks<Layout> blocks(plan, workBuffer_);
+    const Blocks<Layout> blocks(plan, workBuffer_, 0, plan_.bufferSize);
     blocks.transformKernel(blocks.fill(blocks.kernel(), ZeroBordered<T>{kernel_, kernel, channels}, 0, 0, kernel));
     forEachTile(plan_.result, plan.tile, [&](int32_t x, int32_t y, VekImageSize tile) {
       const Offset column = offsetOf(x, kernel.width), row = offsetOf(y, kernel.height);
@@ -316,12 +318,8 @@ VekStatus convolve(Image<const T> src1, VekImageSize size1, Image<const T> src2,
                         .require(divisor != 0, vekStatusDivisorTooSmall)
                         .require(isMethod(mode) && isShape(mode), vekStatusUnknownAlgorithmBits))
     return check;
-  constexpr VekElementType type = std::is_same_v<T, float>     ? vekElement32f
-                                  : std::is_same_v<T, uint8_t> ? vekElement8u
-                                                               : vekElement16s;
   ConvolutionPlan plan;
-  if (const VekStatus status = makePlan(size1, size2, type, Layout::channels, mode, plan); status != vekStatusOk)
-    return status;
+  if (Check check = makePlan(size1, size2, elementType<T>, Layout::channels, mode, plan)) return check;
   if (plan.isSwapped) std::swap(src1, src2);
   Convolution<Layout, T> convolution(plan, src1, src2, dst, divisor, workBuffer);
   if constexpr (std::is_same_v<T, float>) return convolution.run();
@@ -341,14 +339,13 @@ VEK_EXPORT vekiConvGetBufferSize(VekImageSize src1Size, VekImageSize src2Size, V
                         .pointers(bufferSize)
                         .size(src1Size, src2Size)
                         .require(isMethod(algorithmMode), vekStatusUnknownAlgorithmBits)
-                        .require(channelCount == 1 || channelCount == 3 || channelCount == 4,
-                                 vekStatusUnsupportedChannelCount))
+                        .channels(channelCount, 1, 3, 4))
     return check;
   *bufferSize = 0;
-  const bool isType = elementType == vekElement8u || elementType == vekElement16s || elementType == vekElement32f;
   if (Check check = Check()
                         .require(isShape(algorithmMode), vekStatusUnknownAlgorithmBits)
-                        .require(isType, vekStatusUnsupportedDataType))
+                        .require(isOneOf(elementType, vekElement8u, vekElement16s, vekElement32f),
+                                 vekStatusUnsupportedDataType))
     return check;
   ConvolutionPlan plan;
   const VekStatus status = makePlan(src1Size, src2Size, elementType, channelCount, algorithmMode, plan);

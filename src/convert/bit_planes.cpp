@@ -1,6 +1,6 @@
 // Images of one bit per pixel, to and from grey values.
 #include "frame/exports.h"
-#include "frame/lanes.h"
+#include "frame/lane_moves.h"
 #include "vek/convert.h"
 
 namespace vek {
@@ -38,7 +38,7 @@ VekStatus toGrey(const uint8_t* src, int32_t srcStride, int32_t bitOffset, T* ds
     eachByte(
         bitOffset % 8, roi.width,
         [&](int i, int byte, int bit) {
-          std::memcpy((void*)(to + i), from[byte] >> bit & 1 ? &oneValue : &zeroValue, sizeof(T));
+          storeOne(to + i, std::bit_cast<Bits>(from[byte] >> bit & 1 ? oneValue : zeroValue));
         },
         [&](int i, int byte) {
           const auto set = (broadcast<8>((Bits)from[byte]) & bitOfLane) == bitOfLane;
@@ -58,12 +58,10 @@ VekStatus toBits(const T* src, int32_t srcStride, uint8_t* dst, int32_t dstStrid
     eachByte(
         bitOffset % 8, roi.width,
         [&](int i, int byte, int bit) {
-          T pixel;
-          std::memcpy(&pixel, (const void*)(from + i), sizeof(T));
-          to[byte] = (uint8_t)((to[byte] & ~(1 << bit)) | (pixel > threshold) << bit);
+          to[byte] = (uint8_t)((to[byte] & ~(1 << bit)) | (loadOne(from + i) > threshold) << bit);
         },
         [&](int i, int byte) {
-          to[byte] = (uint8_t)_mm_movemask_epi8((__m128i)saturateTo<int8_t>(load<8>(from + i) > threshold).v);
+          to[byte] = (uint8_t)laneBits(load<8>(from + i) > threshold);
         });
   }
   return vekStatusOk;

@@ -53,7 +53,7 @@ struct RoundHalfAway {
     auto y = scale(x);
     if constexpr (zeroForNan) y = max(y, 0.0f);
     if constexpr (std::is_unsigned_v<D>) return saturateTo<D>(y + 0.5f);
-    const auto sum = y + ((y & -0.0f) | 0.5f);
+    const auto sum = y + (signOf(y) | 0.5f);
     if constexpr (std::is_same_v<D, int32_t>)  // a NaN goes by its sign
       return truncateToInt(sum) ^ (bitsAs<int32_t>(sum) >= std::bit_cast<int32_t>(2147483648.0f));
     else
@@ -64,15 +64,12 @@ struct RoundHalfAway {
 bool isHalfAway(VekRounding rounding) { return rounding != vekRoundToZero && rounding != vekRoundNearestEven; }
 
 template <class Layout, class D>
-VekStatus convert(const float* src, int32_t srcStride, D* dst, int32_t dstStride, VekImageSize roi,
-                  VekRounding rounding) {
-  if (Check check = Check().pointers(src, dst).size(roi).strides(srcStride, dstStride)) return check;
-  const Image<const float> from{src, srcStride};
-  const Image<D> to{dst, dstStride};
+VekStatus convert(Layout, Image<const float> src, Image<D> dst, VekImageSize roi, VekRounding rounding) {
+  if (Check check = Check().pointers(src.data, dst.data).size(roi).strides(src.stride, dst.stride)) return check;
   constexpr bool zeroForNan = std::is_same_v<D, uint16_t> && !std::is_same_v<Layout, AC4>;
   const FpScope scope(modeFor(rounding));
-  if (isHalfAway(rounding)) mapImage<Layout>(RoundHalfAway<D, zeroForNan, Unscaled>{}, roi, to, from);
-  else mapImage<Layout>(Round<D, false, Unscaled>{}, roi, to, from);
+  if (isHalfAway(rounding)) mapImage<Layout>(RoundHalfAway<D, zeroForNan, Unscaled>{}, roi, dst, src);
+  else mapImage<Layout>(Round<D, false, Unscaled>{}, roi, dst, src);
   return vekStatusOk;
 }
 
@@ -86,7 +83,7 @@ void convertScaled(Image<const float> src, Image<D> dst, VekImageSize roi, VekRo
 }
 
 template <class D>
-VekStatus convertScaled(Image<const float> src, Image<D> dst, VekImageSize roi, VekRounding rounding,
+VekStatus convertScaled(C1, Image<const float> src, Image<D> dst, VekImageSize roi, VekRounding rounding,
                         int32_t scaleShift) {
   if (Check check = Check().pointers(src.data, dst.data).size(roi)) return check;
   const FpScope scope(modeFor(rounding));
@@ -97,7 +94,7 @@ VekStatus convertScaled(Image<const float> src, Image<D> dst, VekImageSize roi, 
 
 template <class D>
 VekStatus convertVec(const float* src, D* dst, int32_t count, VekRounding rounding, int32_t scaleShift) {
-  return convertScaled<D>({src, 0}, {dst, 0}, {count, 1}, rounding, scaleShift);
+  return convertScaled<D>(C1(), {src, 0}, {dst, 0}, {count, 1}, rounding, scaleShift);
 }
 
 }  // namespace
@@ -116,22 +113,16 @@ VekStatus convertVec32fTo16s(const float* src, int16_t* dst, int32_t count, VekR
 
 using namespace vek;
 
-#define CONVERT(type, layout)                                                                                        \
-  VEK_EXPORT vekiConvert_32f##type##_##layout##R(const float* src, int32_t srcStride, Pixel##type* dst,              \
-                                                 int32_t dstStride, VekImageSize roi, VekRounding rounding) {        \
-    return convert<layout>(src, srcStride, dst, dstStride, roi, rounding);                                    \
-  }
+#define CONVERT(type, layout) \
+  VEK_IMAGE_TO_IMAGE(vekiConvert_32f##type##_##layout##R, float, Pixel##type, layout, convert, (VekRounding, rounding))
 VEK_LAYOUTS(CONVERT, 8u)
 VEK_LAYOUTS(CONVERT, 8s)
 VEK_LAYOUTS(CONVERT, 16u)
 VEK_LAYOUTS(CONVERT, 16s)
 
-#define CONVERT_SCALED(type)                                                                                      \
-  VEK_EXPORT vekiConvert_32f##type##_C1RSfs(const float* src, int32_t srcStride, Pixel##type* dst,                \
-                                            int32_t dstStride, VekImageSize roi, VekRounding rounding,            \
-                                            int32_t scaleShift) {                                                 \
-    return convertScaled<Pixel##type>({src, srcStride}, {dst, dstStride}, roi, rounding, scaleShift);             \
-  }
+#define CONVERT_SCALED(type)                                                                \
+  VEK_IMAGE_TO_IMAGE(vekiConvert_32f##type##_C1RSfs, float, Pixel##type, C1, convertScaled, \
+                     (VekRounding, rounding), (int32_t, scaleShift))
 CONVERT_SCALED(8u)
 CONVERT_SCALED(8s)
 CONVERT_SCALED(16u)
@@ -141,6 +132,6 @@ CONVERT_SCALED(32s)
 
 VEK_EXPORT vekiConvert_32f32u_C1IRSfs(float* srcDst, int32_t srcDstStride, VekImageSize roi, VekRounding rounding,
                                       int32_t scaleShift) {
-  return vekiConvert_32f32u_C1RSfs(srcDst, srcDstStride, reinterpret_cast<uint32_t*>(srcDst), srcDstStride, roi,
-                                   rounding, scaleShift);
+  return convertScaled<uint32_t>(C1(), {srcDst, srcDstStride}, {reinterpret_cast<uint32_t*>(srcDst), srcDstStride}, roi,
+                                 rounding, scaleShift);
 }

@@ -12,12 +12,12 @@ namespace {
 
 enum Checks { all, anyStride, widthFirst };
 
-Check checkImages(Checks checks, const void* src, int32_t srcStride, const void* dst, int32_t dstStride,
-                  VekImageSize roi) {
+template <class S, class D>
+Check checkImages(Checks checks, Image<const S> src, Image<D> dst, VekImageSize roi) {
   Check check;
   if (checks == widthFirst) check.require(roi.width >= 1, vekStatusInvalidSize);
-  check.pointers(src, dst).size(roi);
-  if (checks != anyStride) check.strides(srcStride, dstStride);
+  check.pointers(src.data, dst.data).size(roi);
+  if (checks != anyStride) check.strides(src.stride, dst.stride);
   return check;
 }
 
@@ -26,10 +26,10 @@ struct SaturateTo {
   VEK_INLINE auto operator()(auto x) const { return saturateTo<D>(x); }
 };
 
-template <class Layout, class S, class D>
-VekStatus convert(Checks checks, const S* src, int32_t srcStride, D* dst, int32_t dstStride, VekImageSize roi) {
-  if (Check check = checkImages(checks, src, srcStride, dst, dstStride, roi)) return check;
-  mapImage<Layout>(SaturateTo<D>{}, roi, Image<D>{dst, dstStride}, Image<const S>{src, srcStride});
+template <Checks checks, class Layout, class S, class D>
+VekStatus convert(Layout, Image<const S> src, Image<D> dst, VekImageSize roi) {
+  if (Check check = checkImages(checks, src, dst, roi)) return check;
+  mapImage<Layout>(SaturateTo<D>{}, roi, dst, src);
   return vekStatusOk;
 }
 
@@ -59,17 +59,15 @@ class ShiftLeft {
 };
 
 template <class S, class D>
-VekStatus convertScaled(const S* src, int32_t srcStride, D* dst, int32_t dstStride, VekImageSize roi,
-                        VekRounding rounding, int32_t scaleShift) {
-  if (Check check = checkImages(anyStride, src, srcStride, dst, dstStride, roi)) return check;
-  const Image<const S> from{src, srcStride};
-  const Image<D> to{dst, dstStride};
+VekStatus convertScaled(C1, Image<const S> src, Image<D> dst, VekImageSize roi, VekRounding rounding,
+                        int32_t scaleShift) {
+  if (Check check = checkImages(anyStride, src, dst, roi)) return check;
   if (scaleShift > ShiftRight<S, D>::maxCount)
-    for (int32_t y = 0; y < roi.height; ++y) zeroBytes(to.row(y), roi.width * sizeof(D));
+    for (int32_t y = 0; y < roi.height; ++y) zeroBytes(dst.row(y), roi.width * sizeof(D));
   else if (scaleShift > 0)
-    mapImage<C1>(ShiftRight<S, D>(scaleShift, rounding), roi, to, from);
+    mapImage<C1>(ShiftRight<S, D>(scaleShift, rounding), roi, dst, src);
   else
-    mapImage<C1>(ShiftLeft<S, D>(-std::max(scaleShift, -31)), roi, to, from);
+    mapImage<C1>(ShiftLeft<S, D>(-std::max(scaleShift, -31)), roi, dst, src);
   return vekStatusOk;
 }
 
@@ -78,11 +76,8 @@ VekStatus convertScaled(const S* src, int32_t srcStride, D* dst, int32_t dstStri
 
 using namespace vek;
 
-#define CONVERT(from, to, layout, suffix, checks)                                                                 \
-  VEK_EXPORT vekiConvert_##from##to##_##layout##suffix(const Pixel##from* src, int32_t srcStride, Pixel##to* dst, \
-                                                       int32_t dstStride, VekImageSize roi) {                     \
-    return convert<layout>(checks, src, srcStride, dst, dstStride, roi);                                          \
-  }
+#define CONVERT(from, to, layout, suffix, checks) \
+  VEK_IMAGE_TO_IMAGE(vekiConvert_##from##to##_##layout##suffix, Pixel##from, Pixel##to, layout, convert<checks>)
 #define CONVERT_ALL(from, to, checks, colourChecks) \
   CONVERT(from, to, C1, R, checks)                  \
   CONVERT(from, to, C3, R, colourChecks)            \
@@ -114,12 +109,9 @@ CONVERT(16s, 16u, C1, Rs, anyStride)
 CONVERT(16s, 32u, C1, Rs, anyStride)
 CONVERT(32s, 32u, C1, Rs, anyStride)
 
-#define CONVERT_SCALED(from, to)                                                                               \
-  VEK_EXPORT vekiConvert_##from##to##_C1RSfs(const Pixel##from* src, int32_t srcStride, Pixel##to* dst,        \
-                                             int32_t dstStride, VekImageSize roi, VekRounding rounding,        \
-                                             int32_t scaleShift) {                                             \
-    return convertScaled(src, srcStride, dst, dstStride, roi, rounding, scaleShift);                           \
-  }
+#define CONVERT_SCALED(from, to)                                                                 \
+  VEK_IMAGE_TO_IMAGE(vekiConvert_##from##to##_C1RSfs, Pixel##from, Pixel##to, C1, convertScaled, \
+                     (VekRounding, rounding), (int32_t, scaleShift))
 CONVERT_SCALED(8u, 8s)
 CONVERT_SCALED(16u, 8s)
 CONVERT_SCALED(16u, 16s)

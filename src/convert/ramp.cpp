@@ -18,7 +18,7 @@ VEK_INLINE Lanes<T, N> quantise(const Lanes<float, N>& value) {
     return value;
   } else {
     const auto x = min(select(value == value, value, broadcast<N>(0.0f)), (float)std::numeric_limits<T>::max());
-    return saturateTo<T>(truncateToInt(x + ((x & -0.0f) | 0.5f)));
+    return saturateTo<T>(truncateToInt(x + (signOf(x) | 0.5f)));
   }
 }
 
@@ -108,9 +108,8 @@ void drawAlongX(Image<T> dst, VekImageSize roi, float offset, float slope) {
     drawRow(row, roi.width, offset, slope);
     if constexpr (channels > 1)
       for (int x = roi.width - 1; x >= 0; --x) {
-        T value;
-        std::memcpy(&value, (const void*)(row + x), sizeof(T));
-        for (int c = 0; c < channels; ++c) std::memcpy((void*)(row + x * channels + c), &value, sizeof(T));
+        const T value = loadOne(row + x);
+        for (int c = 0; c < channels; ++c) storeOne(row + x * channels + c, value);
       }
     copyRows({row, 0}, {others.data, others.stride}, roi.width * channels * sizeof(T), roi.height - 1);
   }

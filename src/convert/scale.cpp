@@ -62,10 +62,20 @@ struct BytesToFloats {
 };
 
 template <class Layout, class S, class D, class Op>
-VekStatus scale(Op op, const S* src, int32_t srcStride, D* dst, int32_t dstStride, VekImageSize roi) {
-  if (Check check = Check().pointers(src, dst).size(roi).strides(srcStride, dstStride)) return check;
-  mapImage<Layout>(op, roi, Image<D>{dst, dstStride}, Image<const S>{src, srcStride});
+VekStatus scale(Op op, Image<const S> src, Image<D> dst, VekImageSize roi) {
+  if (Check check = Check().pointers(src.data, dst.data).size(roi).strides(src.stride, dst.stride)) return check;
+  mapImage<Layout>(op, roi, dst, src);
   return vekStatusOk;
+}
+
+template <class Layout, class S>
+VekStatus scaleToBytes(Layout, Image<const S> src, Image<uint8_t> dst, VekImageSize roi, VekAccuracyHint hint) {
+  return hint == vekAccuracyHigh ? scale<Layout>(ToBytes<S, true>(), src, dst, roi)
+                                 : scale<Layout>(ToBytes<S, false>(), src, dst, roi);
+}
+template <class Layout, class D>
+VekStatus scaleFromBytes(Layout, Image<const uint8_t> src, Image<D> dst, VekImageSize roi) {
+  return scale<Layout>(FromBytes<D>(), src, dst, roi);
 }
 
 // Not inlined: the caller sets the rounding mode.
@@ -84,24 +94,20 @@ template <class Layout>
 Check checkRange(float min, float max) { return Check().require(!(max - min <= 0), vekStatusScaleBoundsReversed); }
 
 template <class Layout>
-VekStatus scaleFromRange(const float* src, int32_t srcStride, uint8_t* dst, int32_t dstStride, VekImageSize roi,
-                         float min, float max) {
-  if (Check check = checkRange(min, max).pointers(src, dst).size(roi).strides(srcStride, dstStride)) return check;
+VekStatus scaleFromRange(Layout, Image<const float> src, Image<uint8_t> dst, VekImageSize roi, float min, float max) {
+  if (Check check = checkRange(min, max).pointers(src.data, dst.data).size(roi).strides(src.stride, dst.stride))
+    return check;
   const FpScope scope(roundToNearest);
-  scaleFloats<Layout>({src, srcStride}, {dst, dstStride}, roi, min, max);
+  scaleFloats<Layout>(src, dst, roi, min, max);
   return vekStatusOk;
 }
 
 template <class Layout>
-VekStatus scaleToRange(const uint8_t* src, int32_t srcStride, float* dst, int32_t dstStride, VekImageSize roi,
-                       float min, float max) {
+VekStatus scaleToRange(Layout, Image<const uint8_t> src, Image<float> dst, VekImageSize roi, float min, float max) {
   if (Check check = checkRange(min, max)) return check;
   const float width = max - min;
-  if (std::isinf(width)) {
-    const BytesToFloats<double> op{((double)max - min) / 255, min};
-    return scale<Layout>(op, src, srcStride, dst, dstStride, roi);
-  }
-  return scale<Layout>(BytesToFloats<float>{width / 255, min}, src, srcStride, dst, dstStride, roi);
+  if (std::isinf(width)) return scale<Layout>(BytesToFloats<double>{((double)max - min) / 255, min}, src, dst, roi);
+  return scale<Layout>(BytesToFloats<float>{width / 255, min}, src, dst, roi);
 }
 
 }  // namespace
@@ -109,36 +115,22 @@ VekStatus scaleToRange(const uint8_t* src, int32_t srcStride, float* dst, int32_
 
 using namespace vek;
 
-#define SCALE_TO_BYTES(type, layout)                                                                                \
-  VEK_EXPORT vekiScale_##type##8u_##layout##R(const Pixel##type* src, int32_t srcStride, uint8_t* dst,              \
-                                              int32_t dstStride, VekImageSize roi, VekAccuracyHint hint) {          \
-    if (hint == vekAccuracyHigh)                                                                                    \
-      return scale<layout>(ToBytes<Pixel##type, true>{}, src, srcStride, dst, dstStride, roi);                      \
-    return scale<layout>(ToBytes<Pixel##type, false>{}, src, srcStride, dst, dstStride, roi);                       \
-  }
+#define SCALE_TO_BYTES(type, layout)                                                               \
+  VEK_IMAGE_TO_IMAGE(vekiScale_##type##8u_##layout##R, Pixel##type, uint8_t, layout, scaleToBytes, \
+                     (VekAccuracyHint, hint))
 VEK_LAYOUTS(SCALE_TO_BYTES, 16u)
 VEK_LAYOUTS(SCALE_TO_BYTES, 16s)
 VEK_LAYOUTS(SCALE_TO_BYTES, 32s)
 
-#define SCALE_FROM_BYTES(type, layout)                                                                              \
-  VEK_EXPORT vekiScale_8u##type##_##layout##R(const uint8_t* src, int32_t srcStride, Pixel##type* dst,              \
-                                              int32_t dstStride, VekImageSize roi) {                                \
-    return scale<layout>(FromBytes<Pixel##type>{}, src, srcStride, dst, dstStride, roi);                            \
-  }
+#define SCALE_FROM_BYTES(type, layout) \
+  VEK_IMAGE_TO_IMAGE(vekiScale_8u##type##_##layout##R, uint8_t, Pixel##type, layout, scaleFromBytes)
 VEK_LAYOUTS(SCALE_FROM_BYTES, 16u)
 VEK_LAYOUTS(SCALE_FROM_BYTES, 16s)
 VEK_LAYOUTS(SCALE_FROM_BYTES, 32s)
 
-#define SCALE_FLOATS(layout)                                                                                          \
-  VEK_EXPORT vekiScale_32f8u_##layout##R(const float* src, int32_t srcStride, uint8_t* dst, int32_t dstStride,        \
-                                         VekImageSize roi, float vMin, float vMax) {                                  \
-    return scaleFromRange<layout>(src, srcStride, dst, dstStride, roi, vMin, vMax);                                   \
-  }                                                                                                                   \
-  VEK_EXPORT vekiScale_8u32f_##layout##R(const uint8_t* src, int32_t srcStride, float* dst, int32_t dstStride,        \
-                                         VekImageSize roi, float vMin, float vMax) {                                  \
-    return scaleToRange<layout>(src, srcStride, dst, dstStride, roi, vMin, vMax);                                     \
-  }
-SCALE_FLOATS(C1)
-SCALE_FLOATS(C3)
-SCALE_FLOATS(C4)
-SCALE_FLOATS(AC4)
+#define SCALE_FLOATS(type, layout)                                                                   \
+  VEK_IMAGE_TO_IMAGE(vekiScale_##type##8u_##layout##R, Pixel##type, uint8_t, layout, scaleFromRange, \
+                     (float, vMin), (float, vMax))                                                   \
+  VEK_IMAGE_TO_IMAGE(vekiScale_8u##type##_##layout##R, uint8_t, Pixel##type, layout, scaleToRange,   \
+                     (float, vMin), (float, vMax))
+VEK_LAYOUTS(SCALE_FLOATS, 32f)

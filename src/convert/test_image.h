@@ -22,8 +22,7 @@ void writePixels(T* dst, const T* values, size_t n) {
     for (int j = 0; j < channels; ++j)
       storePixels<Layout>(dst + i * channels + j * N, shuffleBytes(load<N>(values + i), load<16>(orders[j].data()).v));
   for (; i < n; ++i)
-    for (int c = 0; c < Layout::colours; ++c)
-      std::memcpy((void*)(dst + i * channels + c), &values[i], sizeof(T));
+    for (int c = 0; c < Layout::colours; ++c) storeOne(dst + i * channels + c, values[i]);
 }
 
 }  // namespace vek

@@ -19,9 +19,10 @@ void copyRows(Image<const void> src, Image<void> dst, size_t rowBytes, int32_t r
 
 namespace {
 
-VekStatus copyPixels(Image<const void> src, Image<void> dst, VekImageSize roi, size_t pixelSize) {
+template <class Layout, class T>
+VekStatus copyPixels(Layout, Image<const T> src, Image<T> dst, VekImageSize roi) {
   if (Check check = Check().pointers(src.data, dst.data).size(roi)) return check;
-  copyRows(src, dst, roi.width * pixelSize, roi.height);
+  copyRows({src.data, src.stride}, {dst.data, dst.stride}, roi.width * Layout::channels * sizeof(T), roi.height);
   return vekStatusOk;
 }
 
@@ -31,14 +32,10 @@ VekStatus copyPixels(Image<const void> src, Image<void> dst, VekImageSize roi, s
 
 using namespace vek;
 
-#define COPY(type, layout)                                                                                        \
-  VEK_EXPORT vekiCopy_##type##_##layout##R(const Pixel##type* src, int32_t srcStride, Pixel##type* dst,           \
-                                           int32_t dstStride, VekImageSize roi) {                                 \
-    return copyPixels({src, srcStride}, {dst, dstStride}, roi, layout::channels * sizeof(Pixel##type));           \
-  }
-#define COPY_ALL(type) COPY(type, C1) COPY(type, C3) COPY(type, C4)
-COPY_ALL(8u)
-COPY_ALL(16u)
-COPY_ALL(16s)
-COPY_ALL(32s)
-COPY_ALL(32f)
+#define COPY(type, layout) \
+  VEK_IMAGE_TO_IMAGE(vekiCopy_##type##_##layout##R, Pixel##type, Pixel##type, layout, copyPixels)
+VEK_OPAQUE_LAYOUTS(COPY, 8u)
+VEK_OPAQUE_LAYOUTS(COPY, 16u)
+VEK_OPAQUE_LAYOUTS(COPY, 16s)
+VEK_OPAQUE_LAYOUTS(COPY, 32s)
+VEK_OPAQUE_LAYOUTS(COPY, 32f)

@@ -33,7 +33,7 @@ void copyStreamingLoads(const void* src, void* dst, size_t length) {
   copyBytes(from + i, to + i, length - i);
 }
 
-VekStatus copyManaged(Image<const void> src, Image<void> dst, VekImageSize roi, VekCopyFlags flags) {
+VekStatus copyManaged(C1, Image<const uint8_t> src, Image<uint8_t> dst, VekImageSize roi, VekCopyFlags flags) {
   if (Check check = Check().pointers(src.data, dst.data).size(roi)) return check;
   const auto [length, rows] = Rows(roi.width, roi.height, src.stride == roi.width && dst.stride == roi.width);
   for (int32_t y = 0; y < rows; ++y) {
@@ -56,7 +56,4 @@ VekStatus copyManaged(Image<const void> src, Image<void> dst, VekImageSize roi, 
 
 using namespace vek;
 
-VEK_EXPORT vekiCopyManaged_8u_C1R(const uint8_t* src, int32_t srcStride, uint8_t* dst, int32_t dstStride,
-                                  VekImageSize roi, VekCopyFlags flags) {
-  return copyManaged({src, srcStride}, {dst, dstStride}, roi, flags);
-}
+VEK_IMAGE_TO_IMAGE(vekiCopyManaged_8u_C1R, uint8_t, uint8_t, C1, copyManaged, (VekCopyFlags, flags))

@@ -71,11 +71,12 @@ void copySelected(Image<const uint8_t> src, size_t srcStep, Image<uint8_t> dst, 
 }
 
 template <class Layout, class T>
-VekStatus copyMasked(Image<const T> src, Image<T> dst, VekImageSize roi, Image<const uint8_t> mask) {
-  if (Check check = Check().pointers(src.data, dst.data, mask.data).size(roi)) return check;
+VekStatus copyMasked(Layout, Image<const T> src, Image<T> dst, VekImageSize roi, const uint8_t* mask,
+                     ptrdiff_t maskStride) {
+  if (Check check = Check().pointers(src.data, dst.data, mask).size(roi)) return check;
   constexpr size_t pixelSize = Layout::channels * sizeof(T), written = Layout::colours * sizeof(T);
   copySelected<pixelSize, written>({reinterpret_cast<const uint8_t*>(src.data), src.stride}, pixelSize,
-                                   {reinterpret_cast<uint8_t*>(dst.data), dst.stride}, mask, roi);
+                                   {reinterpret_cast<uint8_t*>(dst.data), dst.stride}, {mask, maskStride}, roi);
   return vekStatusOk;
 }
 
@@ -95,12 +96,9 @@ VekStatus setMasked(const T* value, Image<T> dst, VekImageSize roi, Image<const 
 
 using namespace vek;
 
-#define COPY_MASKED(type, layout)                                                                        \
-  VEK_EXPORT vekiCopy_##type##_##layout##MR(const Pixel##type* src, int32_t srcStride, Pixel##type* dst, \
-                                            int32_t dstStride, VekImageSize roi, const uint8_t* mask,    \
-                                            int32_t maskStride) {                                        \
-    return copyMasked<layout, Pixel##type>({src, srcStride}, {dst, dstStride}, roi, {mask, maskStride}); \
-  }
+#define COPY_MASKED(type, layout)                                                                  \
+  VEK_IMAGE_TO_IMAGE(vekiCopy_##type##_##layout##MR, Pixel##type, Pixel##type, layout, copyMasked, \
+                     (const uint8_t*, mask), (int32_t, maskStride))
 #define SET_MASKED_C1(type)                                                                                  \
   VEK_EXPORT vekiSet_##type##_C1MR(Pixel##type value, Pixel##type* dst, int32_t dstStride, VekImageSize roi, \
                                    const uint8_t* mask, int32_t maskStride) {                                \

@@ -144,10 +144,12 @@ VekStatus mirrorDiagonally(Image<const void> src, Image<void> dst, VekImageSize 
 }
 
 template <class Layout, class T>
-VekStatus mirrorImage(Image<const void> src, Image<void> dst, VekImageSize roi, VekFlipAxis axis) {
+VekStatus mirrorImage(Layout, Image<const T> src, Image<T> dst, VekImageSize roi, VekFlipAxis axis) {
+  const Image<const void> from = {src.data, src.stride};
+  const Image<void> to = {dst.data, dst.stride};
   if (Layout::channels == 1 && (axis == vekFlipMainDiagonal || axis == vekFlipAntiDiagonal))
-    return mirrorDiagonally(src, dst, roi, axis, sizeof(T));
-  return mirror<PixelsOf<Layout, T>>(src, dst, roi, axis);
+    return mirrorDiagonally(from, to, roi, axis, sizeof(T));
+  return mirror<PixelsOf<Layout, T>>(from, to, roi, axis);
 }
 
 }  // namespace
@@ -156,14 +158,12 @@ VekStatus mirrorImage(Image<const void> src, Image<void> dst, VekImageSize roi, 
 
 using namespace vek;
 
-#define MIRROR(type, layout)                                                                                       \
-  VEK_EXPORT vekiMirror_##type##_##layout##R(const Pixel##type* src, int32_t srcStride, Pixel##type* dst,          \
-                                             int32_t dstStride, VekImageSize roi, VekFlipAxis flipAxis) {          \
-    return mirrorImage<layout, Pixel##type>({src, srcStride}, {dst, dstStride}, roi, flipAxis);                    \
-  }                                                                                                                \
-  VEK_EXPORT vekiMirror_##type##_##layout##IR(Pixel##type* srcDst, int32_t srcDstStride, VekImageSize roi,         \
-                                              VekFlipAxis flipAxis) {                                              \
-    return mirrorInPlace<PixelsOf<layout, Pixel##type>>({srcDst, srcDstStride}, roi, flipAxis);                    \
+#define MIRROR(type, layout)                                                                               \
+  VEK_IMAGE_TO_IMAGE(vekiMirror_##type##_##layout##R, Pixel##type, Pixel##type, layout, mirrorImage,       \
+                     (VekFlipAxis, flipAxis))                                                              \
+  VEK_EXPORT vekiMirror_##type##_##layout##IR(Pixel##type* srcDst, int32_t srcDstStride, VekImageSize roi, \
+                                              VekFlipAxis flipAxis) {                                      \
+    return mirrorInPlace<PixelsOf<layout, Pixel##type>>({srcDst, srcDstStride}, roi, flipAxis);            \
   }
 VEK_LAYOUTS(MIRROR, 8u)
 VEK_LAYOUTS(MIRROR, 16u)

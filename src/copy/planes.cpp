@@ -3,7 +3,7 @@
 #include <cstring>
 
 #include "frame/exports.h"
-#include "frame/lanes.h"
+#include "frame/lane_moves.h"
 #include "vek/copy.h"
 
 // Pixels and planes meet in blocks of 16 bytes of each plane. A block is four groups of pixels with four bytes of every
@@ -30,15 +30,6 @@ struct GroupOrder {
       }
   }
 };
-
-VEK_INLINE void transpose(__m128i (&x)[4]) {
-  const __m128i a = _mm_unpacklo_epi32(x[0], x[1]), b = _mm_unpacklo_epi32(x[2], x[3]);
-  const __m128i c = _mm_unpackhi_epi32(x[0], x[1]), d = _mm_unpackhi_epi32(x[2], x[3]);
-  x[0] = _mm_unpacklo_epi64(a, b);
-  x[1] = _mm_unpackhi_epi64(a, b);
-  x[2] = _mm_unpacklo_epi64(c, d);
-  x[3] = _mm_unpackhi_epi64(c, d);
-}
 
 // A row as pixels and as planes, in bytes.
 template <size_t elementSize, int channels, class Pixels, class Plane>

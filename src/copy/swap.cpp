@@ -30,40 +30,39 @@ VekStatus reorder(Image<const void> src, Image<void> dst, VekImageSize roi, cons
   return vekStatusOk;
 }
 
+template <class Dst, class Src, class T>
+VekStatus swapChannels(Src, Image<const T> src, Image<T> dst, VekImageSize roi, const int32_t* channelOrder,
+                       T fill = {}) {
+  const Image<const void> from = {src.data, src.stride};
+  const Image<void> to = {dst.data, dst.stride};
+  constexpr auto check = std::is_same_v<Src, Dst> ? checkStridesFirst : checkSizeFirst;
+  if (Check failed = check(from, to, roi, channelOrder)) return failed;
+  return reorder<Src, Dst>(from, to, roi, channelOrder, sizeof(T), &fill);
+}
+
 }  // namespace
 
 }  // namespace vek
 
 using namespace vek;
 
-#define SWAP(type, layout, check, Src, Dst)                                                                     \
-  VEK_EXPORT vekiSwapChannels_##type##_##layout##R(const Pixel##type* src, int32_t srcStride, Pixel##type* dst, \
-                                                   int32_t dstStride, VekImageSize roi,                         \
-                                                   const int32_t* channelOrder) {                               \
-    if (Check failed = check({src, srcStride}, {dst, dstStride}, roi, channelOrder)) return failed;             \
-    return reorder<Src, Dst>({src, srcStride}, {dst, dstStride}, roi, channelOrder, sizeof(*src));              \
-  }
-#define SWAP_C3C4(type)                                                                                        \
-  VEK_EXPORT vekiSwapChannels_##type##_C3C4R(const Pixel##type* src, int32_t srcStride, Pixel##type* dst,      \
-                                             int32_t dstStride, VekImageSize roi, const int32_t* channelOrder, \
-                                             Pixel##type fill) {                                               \
-    if (Check failed = checkSizeFirst({src, srcStride}, {dst, dstStride}, roi, channelOrder)) return failed;   \
-    return reorder<C3, C4>({src, srcStride}, {dst, dstStride}, roi, channelOrder, sizeof(*src), &fill);        \
-  }
-#define SWAP_ALL(type)                         \
-  SWAP(type, AC4, checkStridesFirst, AC4, AC4) \
-  SWAP(type, C4, checkStridesFirst, C4, C4)    \
-  SWAP(type, C4C3, checkSizeFirst, C4, C3)     \
-  SWAP_C3C4(type)
+#define SWAP(type, layout, Src, Dst, ...)                                                                     \
+  VEK_IMAGE_TO_IMAGE(vekiSwapChannels_##type##_##layout##R, Pixel##type, Pixel##type, Src, swapChannels<Dst>, \
+                     (const int32_t*, channelOrder) __VA_OPT__(,) __VA_ARGS__)
+#define SWAP_ALL(type)      \
+  SWAP(type, AC4, AC4, AC4) \
+  SWAP(type, C4, C4, C4)    \
+  SWAP(type, C4C3, C4, C3)  \
+  SWAP(type, C3C4, C3, C4, (Pixel##type, fill))
 SWAP_ALL(8u)
 SWAP_ALL(16u)
 SWAP_ALL(16s)
 SWAP_ALL(32s)
 SWAP_ALL(32f)
-SWAP(16u, C3, checkStridesFirst, C3, C3)
-SWAP(16s, C3, checkStridesFirst, C3, C3)
-SWAP(32s, C3, checkStridesFirst, C3, C3)
-SWAP(32f, C3, checkStridesFirst, C3, C3)
+SWAP(16u, C3, C3, C3)
+SWAP(16s, C3, C3, C3)
+SWAP(32s, C3, C3, C3)
+SWAP(32f, C3, C3, C3)
 
 // In place wherever the pointers are equal: the destination's stride then holds for both.
 VEK_EXPORT vekiSwapChannels_8u_C3R(const uint8_t* src, int32_t srcStride, uint8_t* dst, int32_t dstStride,

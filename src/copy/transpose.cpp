@@ -4,6 +4,7 @@
 
 #include "copy/pixels.h"
 #include "frame/exports.h"
+#include "frame/lane_moves.h"
 #include "vek/transpose.h"
 
 namespace vek {
@@ -15,13 +16,8 @@ namespace {
 __m128i readHalf(const uint8_t* p) { return _mm_loadl_epi64((const __m128i*)p); }
 
 // Twelve bytes: four pixels of three, or two of six.
-VEK_INLINE __m128i read12(const uint8_t* p) {
-  return _mm_unpacklo_epi64(readHalf(p), (__m128i)load<4>(p + 8).v);
-}
-VEK_INLINE void write12(uint8_t* p, __m128i x) {
-  _mm_storel_epi64((__m128i*)p, x);
-  store(p + 8, Lanes<uint8_t, 4>{(Vector<uint8_t>)_mm_unpackhi_epi64(x, x)});
-}
+VEK_INLINE __m128i read12(const uint8_t* p) { return (__m128i)loadThree((const float*)p).v; }
+VEK_INLINE void write12(uint8_t* p, __m128i x) { storeThree((float*)p, {(Vector<float>)x}); }
 
 struct Pair { __m128i low, high; };
 
@@ -102,13 +98,9 @@ struct Block<4> {
   // `read` gives four pixels in four bytes each, `write` takes them.
   VEK_INLINE static void transpose(const uint8_t* from, ptrdiff_t stride, uint8_t* to, ptrdiff_t toStride,
                                    auto read, auto write) {
-    const Pair top = interleave<4>(read(from), read(from + stride));
-    const Pair bottom = interleave<4>(read(from + 2 * stride), read(from + 3 * stride));
-    const Pair left = interleave<8>(top.low, bottom.low), right = interleave<8>(top.high, bottom.high);
-    write(to, left.low);
-    write(to + toStride, left.high);
-    write(to + 2 * toStride, right.low);
-    write(to + 3 * toStride, right.high);
+    __m128i pixels[4] = {read(from), read(from + stride), read(from + 2 * stride), read(from + 3 * stride)};
+    vek::transpose(pixels);
+    VEK_UNROLL for (int i = 0; i < 4; ++i) write(to + i * toStride, pixels[i]);
   }
   VEK_INLINE static void transpose(const uint8_t* from, ptrdiff_t stride, uint8_t* to, ptrdiff_t toStride) {
     transpose(from, stride, to, toStride, readRegister, writeRegister);
@@ -120,11 +112,9 @@ struct Block<3> {
   static constexpr int rows = 4, columns = 4;
 
   VEK_INLINE static void transpose(const uint8_t* from, ptrdiff_t stride, uint8_t* to, ptrdiff_t toStride) {
-    const __m128i apart = _mm_setr_epi8(0, 1, 2, -1, 3, 4, 5, -1, 6, 7, 8, -1, 9, 10, 11, -1);
-    const __m128i together = _mm_setr_epi8(0, 1, 2, 4, 5, 6, 8, 9, 10, 12, 13, 14, -1, -1, -1, -1);
     Block<4>::transpose(
-        from, stride, to, toStride, [=](const uint8_t* p) { return _mm_shuffle_epi8(read12(p), apart); },
-        [=](uint8_t* p, __m128i pixels) { write12(p, _mm_shuffle_epi8(pixels, together)); });
+        from, stride, to, toStride, [](const uint8_t* p) { return threeToFourBytes(read12(p)); },
+        [](uint8_t* p, __m128i pixels) { write12(p, fourToThreeBytes(pixels)); });
   }
 };
 
@@ -276,17 +266,15 @@ void transposeInPlace(Image<void> image, int32_t side) {
   }
 }
 
-VekStatus checkedTranspose(Image<void> image, VekImageSize roi, size_t pixelSize) {
-  if (Check check = Check().pointers(image.data).size(roi).require(roi.width == roi.height, vekStatusInvalidSize))
-    return check;
-  withPixelSize(pixelSize, [=](auto size) { transposeInPlace<size()>(image, roi.width); });
-  return vekStatusOk;
-}
-
-VekStatus checkedTranspose(Image<const void> src, Image<void> dst, VekImageSize roi, size_t pixelSize) {
-  if (src.data == dst.data && src.stride == dst.stride) return checkedTranspose(dst, roi, pixelSize);
-  if (Check check = Check().pointers(src.data, dst.data).size(roi)) return check;
-  transposeImage(src, dst, roi, pixelSize);
+template <class Layout, class T>
+VekStatus transposeImage(Layout, Image<const T> src, Image<T> dst, VekImageSize roi) {
+  constexpr int pixelSize = Layout::channels * sizeof(T);
+  const bool inPlace = src.data == dst.data && src.stride == dst.stride;
+  if (Check check = Check()
+                        .pointers(src.data, dst.data).size(roi)
+                        .require(!inPlace || roi.width == roi.height, vekStatusInvalidSize)) return check;
+  if (inPlace) transposeInPlace<pixelSize>({dst.data, dst.stride}, roi.width);
+  else transpose<pixelSize>({src.data, src.stride}, {dst.data, dst.stride}, roi);
   return vekStatusOk;
 }
 
@@ -300,17 +288,9 @@ void transposeImage(Image<const void> src, Image<void> dst, VekImageSize size, s
 
 using namespace vek;
 
-#define TRANSPOSE(type, layout)                                                                                      \
-  VEK_EXPORT vekiTranspose_##type##_##layout##R(const Pixel##type* src, int32_t srcStride, Pixel##type* dst,         \
-                                                int32_t dstStride, VekImageSize roi) {                               \
-    return checkedTranspose({src, srcStride}, {dst, dstStride}, roi, layout::channels * sizeof(Pixel##type));        \
-  }                                                                                                                  \
-  VEK_EXPORT vekiTranspose_##type##_##layout##IR(Pixel##type* srcDst, int32_t srcDstStride, VekImageSize roi) {      \
-    return checkedTranspose({srcDst, srcDstStride}, roi, layout::channels * sizeof(Pixel##type));                    \
-  }
-#define TRANSPOSE_ALL(type) TRANSPOSE(type, C1) TRANSPOSE(type, C3) TRANSPOSE(type, C4)
-TRANSPOSE_ALL(8u)
-TRANSPOSE_ALL(16u)
-TRANSPOSE_ALL(16s)
-TRANSPOSE_ALL(32s)
-TRANSPOSE_ALL(32f)
+#define TRANSPOSE(type, layout) VEK_ONE_IMAGE(Transpose, type, layout, , transposeImage)
+VEK_OPAQUE_LAYOUTS(TRANSPOSE, 8u)
+VEK_OPAQUE_LAYOUTS(TRANSPOSE, 16u)
+VEK_OPAQUE_LAYOUTS(TRANSPOSE, 16s)
+VEK_OPAQUE_LAYOUTS(TRANSPOSE, 32s)
+VEK_OPAQUE_LAYOUTS(TRANSPOSE, 32f)

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "frame/image.h"
-#include "frame/lanes.h"
+#include "frame/lane_moves.h"
 #include "vek/types.h"
 
 namespace vek {
@@ -101,14 +101,11 @@ template <int N>
 VEK_INLINE Complex<N> load(const Complex32f* from) {
   static_assert(N == 4);
   const auto z = load<8>(reinterpret_cast<const float*>(from));
-  return {{_mm_shuffle_ps(z.lo.v, z.hi.v, _MM_SHUFFLE(2, 0, 2, 0))},
-          {_mm_shuffle_ps(z.lo.v, z.hi.v, _MM_SHUFFLE(3, 1, 3, 1))}};
+  return {evenLanes(z), oddLanes(z)};
 }
 template <class Layout>
 VEK_INLINE void storePixels(Complex32f* to, const Complex<4>& z) {
-  float* const parts = reinterpret_cast<float*>(to);
-  store(parts, Lanes<float, 4>{_mm_unpacklo_ps(z.re.v, z.im.v)});
-  store(parts + 4, Lanes<float, 4>{_mm_unpackhi_ps(z.re.v, z.im.v)});
+  store(reinterpret_cast<float*>(to), interleaved(z.re, z.im));
 }
 
 }  // namespace vek

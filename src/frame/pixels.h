@@ -6,6 +6,7 @@
 // not fit the registers together, so it reads them part by part.
 #pragma once
 
+#include "frame/lane_moves.h"
 #include "frame/rows.h"
 
 namespace vek {
@@ -70,12 +71,9 @@ VEK_INLINE Mask<uint8_t, 16> zeroPixels(auto part, __m128i counted = _mm_set1_ep
       const auto four = [=](int i) { return allZero(_mm_and_si128(bytes(i), counted)); };
       pixels = {{four(0), four(1)}, {four(2), four(3)}};
     } else {
-      // Four bytes for each pixel.
-      const auto order = _mm_setr_epi8(0, 1, 2, -1, 3, 4, 5, -1, 6, 7, 8, -1, 9, 10, 11, -1);
-      const auto spread = [=](__m128i x) { return allZero(_mm_shuffle_epi8(x, order)); };
+      const auto four = [=](__m128i x) { return allZero(threeToFourBytes(x)); };
       const auto a = bytes(0), b = bytes(1), c = bytes(2);
-      pixels = {{spread(a), spread(_mm_alignr_epi8(b, a, 12))},
-                {spread(_mm_alignr_epi8(c, b, 8)), spread(_mm_srli_si128(c, 4))}};
+      pixels = {{four(a), four(_mm_alignr_epi8(b, a, 12))}, {four(_mm_alignr_epi8(c, b, 8)), four(_mm_srli_si128(c, 4))}};
     }
     return byteMask(pixels);
   }

@@ -1,6 +1,6 @@
 #include "frame/exports.h"
+#include "frame/fractions.h"
 #include "frame/rows.h"
-#include "logic/fractions.h"
 #include "vek/alpha.h"
 
 namespace vek {

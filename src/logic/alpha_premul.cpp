@@ -1,7 +1,7 @@
 #include "copy/copy.h"
 #include "frame/exports.h"
+#include "frame/fractions.h"
 #include "frame/rows.h"
-#include "logic/fractions.h"
 #include "vek/alpha.h"
 
 namespace vek {

@@ -19,7 +19,9 @@ VEK_INLINE uint32_t read(const Pixel24u* entry) {
 }
 
 template <class Layout, class S, class D>
-VekStatus palette(Image<const S> src, Image<D> dst, VekImageSize roi, const D* const* palettes, int32_t bitSize) {
+VekStatus lookUpPalette(Layout, Image<const S> src, Image<D> dst, VekImageSize roi, ConstantFor<Layout, const D*> each,
+                        int32_t bitSize) {
+  const D* const* const palettes = pointerTo<const D*>(each);
   const int64_t pixels = (int64_t)roi.width * Layout::channels;
   if (Check check = Check()
                         .pointers(src.data, dst.data, palettes)
@@ -38,33 +40,34 @@ VekStatus palette(Image<const S> src, Image<D> dst, VekImageSize roi, const D* c
   return vekStatusOk;
 }
 
+// Entries of three bytes.
+template <class S>
+VekStatus lookUpPixels(C1, Image<const S> src, Image<uint8_t> dst, VekImageSize roi, const uint8_t* palette,
+                       int32_t bitSize) {
+  return lookUpPalette(C1(), src, Image<Pixel24u>{reinterpret_cast<Pixel24u*>(dst.data), dst.stride}, roi,
+                       reinterpret_cast<const Pixel24u*>(palette), bitSize);
+}
+
 }  // namespace
 
 }  // namespace vek
 
 using namespace vek;
 
-#define PALETTE(name, S, D, layout)                                                                                    \
-  VEK_EXPORT vekiLUTPalette_##name##_##layout##R(const S* src, int32_t srcStride, D* dst, int32_t dstStride,           \
-                                                 VekImageSize roi, ConstantFor<layout, const D*> palette,              \
-                                                 int32_t bitSize) {                                                    \
-    return vek::palette<layout>(Image<const S>{src, srcStride}, Image<D>{dst, dstStride}, roi,                         \
-                                pointerTo<const D*>(palette), bitSize);                                                \
-  }
-#define PALETTES(type, layout) PALETTE(type, Pixel##type, Pixel##type, layout)
-VEK_LAYOUTS(PALETTES, 8u)
-VEK_LAYOUTS(PALETTES, 16u)
-PALETTE(8u32u, Pixel8u, Pixel32u, C1)
-PALETTE(16u32u, Pixel16u, Pixel32u, C1)
-PALETTE(16u8u, Pixel16u, Pixel8u, C1)
+#define PALETTE(name, S, D, layout, Palette)                                           \
+  VEK_IMAGE_TO_IMAGE(vekiLUTPalette_##name##_##layout##R, S, D, layout, lookUpPalette, \
+                     (Palette, palette), (int32_t, bitSize))
+#define COLOUR_PALETTES(type, layout) PALETTE(type, Pixel##type, Pixel##type, layout, const Pixel##type* const*)
+#define PALETTES(type) \
+  PALETTE(type, Pixel##type, Pixel##type, C1, const Pixel##type*) VEK_COLOUR_LAYOUTS(COLOUR_PALETTES, type)
+PALETTES(8u)
+PALETTES(16u)
+PALETTE(8u32u, Pixel8u, Pixel32u, C1, const Pixel32u*)
+PALETTE(16u32u, Pixel16u, Pixel32u, C1, const Pixel32u*)
+PALETTE(16u8u, Pixel16u, Pixel8u, C1, const Pixel8u*)
 
-#define PALETTE_OF_BYTES(type)                                                                                         \
-  VEK_EXPORT vekiLUTPalette_##type##24u_C1R(const Pixel##type* src, int32_t srcStride, uint8_t* dst,                   \
-                                            int32_t dstStride, VekImageSize roi, const uint8_t* palette,               \
-                                            int32_t bitSize) {                                                         \
-    const auto* const entries = reinterpret_cast<const Pixel24u*>(palette);                                            \
-    return vek::palette<C1>(Image<const Pixel##type>{src, srcStride},                                                  \
-                            Image<Pixel24u>{reinterpret_cast<Pixel24u*>(dst), dstStride}, roi, &entries, bitSize);     \
-  }
-PALETTE_OF_BYTES(8u)
-PALETTE_OF_BYTES(16u)
+#define PALETTE_OF_PIXELS(type)                                                              \
+  VEK_IMAGE_TO_IMAGE(vekiLUTPalette_##type##24u_C1R, Pixel##type, uint8_t, C1, lookUpPixels, \
+                     (const uint8_t*, palette), (int32_t, bitSize))
+PALETTE_OF_PIXELS(8u)
+PALETTE_OF_PIXELS(16u)

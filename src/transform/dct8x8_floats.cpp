@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "frame/exports.h"
-#include "frame/lanes.h"
+#include "frame/lane_moves.h"
 #include "vek/dct8x8.h"
 
 namespace vek {
@@ -74,7 +74,7 @@ VEK_INLINE Four transposed(const float* rows) {
     auto* const x = columns.x + 4 * half;
     VEK_UNROLL
     for (int i = 0; i < 4; ++i) x[i] = load<4>(rows + 8 * i + 4 * half);
-    _MM_TRANSPOSE4_PS(x[0].v, x[1].v, x[2].v, x[3].v);
+    transpose(x);
   }
   return columns;
 }
@@ -82,7 +82,7 @@ VEK_INLINE void storeTransposed(float* rows, Four columns) {
   VEK_UNROLL
   for (int half = 0; half < 2; ++half) {
     auto* const x = columns.x + 4 * half;
-    _MM_TRANSPOSE4_PS(x[0].v, x[1].v, x[2].v, x[3].v);
+    transpose(x);
     VEK_UNROLL
     for (int i = 0; i < 4; ++i) store(rows + 8 * i + 4 * half, x[i]);
   }

@@ -8,7 +8,6 @@
 
 #include "frame/exports.h"
 #include "frame/packed_spectrum.h"
-#include "transform/block_sizes.h"
 
 namespace vek {
 
@@ -218,6 +217,8 @@ VekStatus fftAxisBlocks(int32_t length, Values values, BlockSizes& sizes) {
   return vekStatusOk;
 }
 
+}  // namespace
+
 VekStatus getFftSize(int32_t orderX, int32_t orderY, Values values, VekTransformScaling scaling, int32_t* specSize,
                      int32_t* initBufferSize, int32_t* bufferSize) {
   if (Check check = Check()
@@ -253,6 +254,8 @@ VekStatus initFft(int32_t orderX, int32_t orderY, Values values, VekTransformSca
   initSpec(spec, values == Values::real ? realFftTag : complexFftTag, size, values, scaling, workSize);
   return vekStatusOk;
 }
+
+namespace {
 
 // --- DFT ----------------------------------------------------------------------------------------------------------
 

@@ -1,8 +1,8 @@
-// Two-dimensional Fourier transforms, for the families that are built on them. Sizes and initialisation are those of
-// the exported functions: spectra of real images come from a spec that vekiFFTInit_R_32f or vekiDFTInit_R_32f made.
+// Two-dimensional Fourier transforms, for the families that are built on them.
 #pragma once
 
 #include "frame/spec.h"
+#include "transform/block_sizes.h"
 #include "transform/image_axes.h"
 #include "vek/fourier.h"
 
@@ -21,6 +21,12 @@ struct FourierSpec {
 inline const FourierSpec& fourierSpec(const VekFftSpec* caller) { return *alignUp<const FourierSpec>(caller, 64); }
 inline const FourierSpec& fourierSpec(const VekDftSpec* caller) { return *alignUp<const FourierSpec>(caller, 64); }
 
+// Sizes and initialisation of the FFT, as exported.
+VekStatus getFftSize(int32_t orderX, int32_t orderY, Values values, VekTransformScaling scaling, int32_t* specSize,
+                     int32_t* initBufferSize, int32_t* bufferSize);
+VekStatus initFft(int32_t orderX, int32_t orderY, Values values, VekTransformScaling scaling, VekFftSpec* spec,
+                  const uint8_t* initBuffer);
+
 // A real image to its packed spectrum. Only rows of `dataRows` are read; the others count as zeros.
 template <class Layout>
 void forwardReal(const FourierSpec& spec, Image<const float> src, Image<float> dst, DataRows dataRows,
@@ -30,5 +36,11 @@ void forwardReal(const FourierSpec& spec, Image<const float> src, Image<float> d
 template <class Layout>
 void inverseReal(const FourierSpec& spec, Image<const float> src, Image<float> dst, DataRows wantedRows,
                  void* workBuffer);
+
+// Products of packed spectra, and of the first with the conjugate of the second, as exported.
+template <class Layout>
+VekStatus multiplySpectra(Layout, Image<const float> a, Image<const float> b, Image<float> dst, VekImageSize roi);
+template <class Layout>
+VekStatus multiplyByConjugate(Layout, Image<const float> a, Image<const float> b, Image<float> dst, VekImageSize roi);
 
 }  // namespace vek

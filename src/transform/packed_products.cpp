@@ -3,6 +3,7 @@
 #include "frame/exports.h"
 #include "frame/packed_spectrum.h"
 #include "frame/rows.h"
+#include "transform/fourier.h"
 #include "vek/spectrum.h"
 
 namespace vek {
@@ -53,7 +54,7 @@ void multiplyRow(Op op, const float* a, const float* b, float* dst, int32_t pair
 }
 
 template <class Layout, class Op>
-VekStatus multiplySpectra(Op op, Image<const float> a, Image<const float> b, Image<float> dst, VekImageSize roi) {
+VekStatus multiplyBy(Op op, Image<const float> a, Image<const float> b, Image<float> dst, VekImageSize roi) {
   if (Check check = Check().pointers(a.data, b.data, dst.data).strides(a.stride, b.stride, dst.stride).size(roi))
     return check;
   constexpr int c = Layout::channels;
@@ -75,21 +76,27 @@ VekStatus multiplySpectra(Op op, Image<const float> a, Image<const float> b, Ima
   return vekStatusOk;
 }
 
+}  // namespace
+
 template <class Layout>
-VekStatus mulPack(Layout, Image<const float> a, Image<const float> b, Image<float> dst, VekImageSize roi) {
-  return multiplySpectra<Layout>(Product(), a, b, dst, roi);
+VekStatus multiplySpectra(Layout, Image<const float> a, Image<const float> b, Image<float> dst, VekImageSize roi) {
+  return multiplyBy<Layout>(Product(), a, b, dst, roi);
 }
 template <class Layout>
-VekStatus mulPackConj(Layout, Image<const float> a, Image<const float> b, Image<float> dst, VekImageSize roi) {
-  return multiplySpectra<Layout>(ConjugateProduct(), a, b, dst, roi);
+VekStatus multiplyByConjugate(Layout, Image<const float> a, Image<const float> b, Image<float> dst, VekImageSize roi) {
+  return multiplyBy<Layout>(ConjugateProduct(), a, b, dst, roi);
 }
 
-}  // namespace
+#define INSTANCES(type, layout)                                                                                   \
+  template VekStatus multiplySpectra(layout, Image<const float>, Image<const float>, Image<float>, VekImageSize); \
+  template VekStatus multiplyByConjugate(layout, Image<const float>, Image<const float>, Image<float>, VekImageSize);
+VEK_LAYOUTS(INSTANCES, 32f)
 
 }  // namespace vek
 
 using namespace vek;
 
-#define MUL_PACK(type, layout) \
-  VEK_TWO_IMAGES(MulPack, type, layout, , mulPack) VEK_TWO_IMAGES(MulPackConj, type, layout, , mulPackConj)
+#define MUL_PACK(type, layout)                             \
+  VEK_TWO_IMAGES(MulPack, type, layout, , multiplySpectra) \
+  VEK_TWO_IMAGES(MulPackConj, type, layout, , multiplyByConjugate)
 VEK_LAYOUTS(MUL_PACK, 32f)

@@ -88,24 +88,26 @@ VekStatus pack(Image<const Complex32f> src, Image<float> dst, VekImageSize roi) 
 
 // --- Magnitude and phase ------------------------------------------------------------------------------------------
 
-VekStatus measuredRowSize(int32_t channels, VekImageSize roi, int32_t* size) {
-  if (Check check = Check()
-                        .pointers(size)
-                        .require(roi.width >= 1, vekStatusInvalidSize)
-                        .require(channels == 1 || channels == 3, vekStatusUnsupportedChannelCount))
-    return check;
-  return report((int64_t)roi.width * channels * sizeof(Complex32f) + 64, size, vekStatusInvalidSize);
+// The work buffer holds a row of complex numbers.
+int64_t workBufferSize(int32_t channels, VekImageSize roi) {
+  return (int64_t)roi.width * channels * sizeof(Complex32f) + 64;
 }
 
-template <class Layout, class Op>
-VekStatus measurePacked(Op op, Image<const float> src, Image<float> dst, VekImageSize roi, uint8_t* workBuffer) {
-  if (Check check =
-          Check().pointers(src.data, dst.data, workBuffer).size(roi).strides(src.stride, dst.stride))
+VekStatus getBufferSize(int32_t channels, VekImageSize roi, int32_t* size) {
+  if (Check check = Check().pointers(size).require(roi.width >= 1, vekStatusInvalidSize).channels(channels, 1, 3))
     return check;
-  Complex32f* const row = alignUp<Complex32f>(workBuffer, 64);
+  return report(workBufferSize(channels, roi), size, vekStatusInvalidSize);
+}
+
+template <class Op, class Layout>
+VekStatus measurePacked(Layout, Image<const float> src, Image<float> dst, VekImageSize roi, uint8_t* workBuffer) {
+  if (Check check = Check().pointers(src.data, dst.data, workBuffer).size(roi).strides(src.stride, dst.stride))
+    return check;
+  const size_t length = (size_t)roi.width * Layout::channels;
+  Complex32f* const row = WorkBuffer(workBuffer, workBufferSize(Layout::channels, roi)).take<Complex32f>(length, 64);
   for (int32_t y = 0; y < roi.height; ++y) {
     unpackRow<Layout::channels>(src, roi, y, row);
-    mapRow<Layout, 4>(op, dst.row(y), (size_t)roi.width * Layout::channels, RowSource<Complex32f>{row});
+    mapRow<Layout, 4>(Op(), dst.row(y), length, RowSource<Complex32f>{row});
   }
   return vekStatusOk;
 }
@@ -129,19 +131,17 @@ VEK_EXPORT vekiPackToCplxExtend_32f32fc_C1R(const float* src, VekImageSize roi, 
 TO_PACK(1)
 TO_PACK(3)
 
-#define MEASURE_PACKED(name, layout)                                                                                  \
-  VEK_EXPORT veki##name##Pack_32f_##layout##R(const float* src, int32_t srcStride, float* dst, int32_t dstStride,     \
-                                              VekImageSize roi, uint8_t* workBuffer) {                                \
-    return measurePacked<layout>(name(), {src, srcStride}, {dst, dstStride}, roi, workBuffer);                        \
-  }
+#define MEASURE_PACKED(name, layout)                                                              \
+  VEK_IMAGE_TO_IMAGE(veki##name##Pack_32f_##layout##R, float, float, layout, measurePacked<name>, \
+                     (uint8_t*, workBuffer))
 MEASURE_PACKED(Magnitude, C1)
 MEASURE_PACKED(Magnitude, C3)
 MEASURE_PACKED(Phase, C1)
 MEASURE_PACKED(Phase, C3)
 
 VEK_EXPORT vekiMagnitudePackGetBufferSize_32f(int32_t channelCount, VekImageSize roi, int32_t* bufferSize) {
-  return measuredRowSize(channelCount, roi, bufferSize);
+  return getBufferSize(channelCount, roi, bufferSize);
 }
 VEK_EXPORT vekiPhasePackGetBufferSize_32f(int32_t channelCount, VekImageSize roi, int32_t* bufferSize) {
-  return measuredRowSize(channelCount, roi, bufferSize);
+  return getBufferSize(channelCount, roi, bufferSize);
 }

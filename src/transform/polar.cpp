@@ -9,10 +9,10 @@ namespace vek {
 
 namespace {
 
-template <class Layout, class Op>
-VekStatus measure(Op op, Image<const Complex32f> src, Image<float> dst, VekImageSize roi) {
+template <class Op, class Layout>
+VekStatus measure(Layout, Image<const Vek32fc> src, Image<float> dst, VekImageSize roi) {
   if (Check check = Check().pointers(src.data, dst.data).size(roi).strides(src.stride, dst.stride)) return check;
-  mapImage<Layout>(op, roi, dst, src);
+  mapImage<Layout>(Op(), roi, dst, complexImage(src.data, src.stride));
   return vekStatusOk;
 }
 
@@ -31,18 +31,12 @@ VekStatus polarToCart(Image<const float> length, Image<const float> phase, Image
 
 using namespace vek;
 
-#define POLAR(layout)                                                                                                 \
-  VEK_EXPORT vekiMagnitude_32fc32f_##layout##R(const Vek32fc* src, int32_t srcStride, float* dst, int32_t dstStride,  \
-                                               VekImageSize roi) {                                                    \
-    return measure<layout>(Magnitude(), complexImage(src, srcStride), {dst, dstStride}, roi);                         \
-  }                                                                                                                   \
-  VEK_EXPORT vekiPhase_32fc32f_##layout##R(const Vek32fc* src, int32_t srcStride, float* dst, int32_t dstStride,      \
-                                           VekImageSize roi) {                                                        \
-    return measure<layout>(Phase(), complexImage(src, srcStride), {dst, dstStride}, roi);                             \
-  }                                                                                                                   \
-  VEK_EXPORT vekiPolarToCart_32fc_##layout##R(const float* magnitude, const float* phase, int32_t srcStride,          \
-                                              VekImageSize roi, Vek32fc* dst, int32_t dstStride) {                    \
-    return polarToCart<layout>({magnitude, srcStride}, {phase, srcStride}, complexImage(dst, dstStride), roi);        \
+#define POLAR(layout)                                                                                          \
+  VEK_IMAGE_TO_IMAGE(vekiMagnitude_32fc32f_##layout##R, Vek32fc, float, layout, measure<Magnitude>)            \
+  VEK_IMAGE_TO_IMAGE(vekiPhase_32fc32f_##layout##R, Vek32fc, float, layout, measure<Phase>)                    \
+  VEK_EXPORT vekiPolarToCart_32fc_##layout##R(const float* magnitude, const float* phase, int32_t srcStride,   \
+                                              VekImageSize roi, Vek32fc* dst, int32_t dstStride) {             \
+    return polarToCart<layout>({magnitude, srcStride}, {phase, srcStride}, complexImage(dst, dstStride), roi); \
   }
 POLAR(C1)
 POLAR(C3)

@@ -115,16 +115,16 @@ struct FourOfPairs : FourSequences<T> {
       const auto get = [&](int lane) { return (__m128i)load<2>(moved(this->start[lane], i * this->step)).v; };
       return (__m128)_mm_unpacklo_epi64(get(a), get(b));
     };
-    const __m128 low = two(0, 1), high = two(2, 3);
-    return {{_mm_shuffle_ps(low, high, 0x88)}, {_mm_shuffle_ps(low, high, 0xDD)}};
+    const Lanes<float, 8> pairs = {{two(0, 1)}, {two(2, 3)}};
+    return {evenLanes(pairs), oddLanes(pairs)};
   }
   VEK_INLINE void setPair(ptrdiff_t i, const Complex<4>& x) const {
-    const __m128 low = _mm_unpacklo_ps(x.re.v, x.im.v), high = _mm_unpackhi_ps(x.re.v, x.im.v);
+    const auto pairs = interleaved(x.re, x.im);
     const auto set = [&](int lane) { return (__m64*)moved(this->start[lane], i * this->step); };
-    _mm_storel_pi(set(0), low);
-    _mm_storeh_pi(set(1), low);
-    _mm_storel_pi(set(2), high);
-    _mm_storeh_pi(set(3), high);
+    _mm_storel_pi(set(0), pairs.lo.v);
+    _mm_storeh_pi(set(1), pairs.lo.v);
+    _mm_storel_pi(set(2), pairs.hi.v);
+    _mm_storeh_pi(set(3), pairs.hi.v);
   }
   FourOfPairs from(ptrdiff_t i) const { return {FourSequences<T>::from(i)}; }
 };
@@ -137,14 +137,10 @@ struct FourColumns {
   ptrdiff_t step;
 
   VEK_INLINE Complex<4> pair(ptrdiff_t i) const {
-    T* const at = moved(start, i * step);
-    const __m128 low = load<4>(at).v, high = load<4>(at + 4).v;
-    return {{_mm_shuffle_ps(low, high, 0x88)}, {_mm_shuffle_ps(low, high, 0xDD)}};
+    return load<4>(reinterpret_cast<const Complex32f*>(moved(start, i * step)));
   }
   VEK_INLINE void setPair(ptrdiff_t i, const Complex<4>& x) const {
-    T* const at = moved(start, i * step);
-    store(at, Lanes<float, 4>{_mm_unpacklo_ps(x.re.v, x.im.v)});
-    store(at + 4, Lanes<float, 4>{_mm_unpackhi_ps(x.re.v, x.im.v)});
+    storePixels<C1>(reinterpret_cast<Complex32f*>(moved(start, i * step)), x);
   }
 };
 

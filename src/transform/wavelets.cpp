@@ -1,9 +1,11 @@
 // One level of a wavelet transform, in strips as wide as the work buffer holds rows. Each result row needs the images
 // filtered down the columns first, into two rows of the buffer, and these are then filtered along.
+//
+// Callers rely on the sizes that they were told, and on the order of the additions, which is another for each way.
 #include <algorithm>
 
 #include "frame/exports.h"
-#include "frame/lanes.h"
+#include "frame/lane_moves.h"
 #include "frame/spec.h"
 #include "vek/wavelet.h"
 
@@ -153,9 +155,9 @@ void split(const float* pixels, size_t count, float* even, float* odd) {
   size_t i = 0;
   if constexpr (Channels == 1) {
     for (; i + 8 <= count; i += 8) {
-      const auto x = load<4>(pixels + i).v, y = load<4>(pixels + i + 4).v;
-      store(even + i / 2, Lanes<float, 4>{_mm_shuffle_ps(x, y, _MM_SHUFFLE(2, 0, 2, 0))});
-      store(odd + i / 2, Lanes<float, 4>{_mm_shuffle_ps(x, y, _MM_SHUFFLE(3, 1, 3, 1))});
+      const auto x = load<8>(pixels + i);
+      store(even + i / 2, evenLanes(x));
+      store(odd + i / 2, oddLanes(x));
     }
   }
   for (; i < count; ++i) copyPixel<Channels>(pixels + i * Channels, (i % 2 ? odd : even) + i / 2 * Channels);
@@ -164,19 +166,16 @@ template <int Channels>
 void join(const float* even, const float* odd, size_t count, float* pixels) {
   size_t i = 0;
   if constexpr (Channels == 1) {
-    for (; i + 8 <= count; i += 8) {
-      const auto x = load<4>(even + i / 2).v, y = load<4>(odd + i / 2).v;
-      store(pixels + i, Lanes<float, 4>{_mm_unpacklo_ps(x, y)});
-      store(pixels + i + 4, Lanes<float, 4>{_mm_unpackhi_ps(x, y)});
-    }
+    for (; i + 8 <= count; i += 8) store(pixels + i, interleaved(load<4>(even + i / 2), load<4>(odd + i / 2)));
   }
   for (; i < count; ++i) copyPixel<Channels>((i % 2 ? odd : even) + i / 2 * Channels, pixels + i * Channels);
 }
 
-// --- Forward ------------------------------------------------------------------------------------------------------
+// --- Sizes --------------------------------------------------------------------------------------------------------
+// Specs are smaller than callers are told.
 
-struct Bands {
-  Image<float> approx, vertDetail, horzDetail, diagDetail;
+struct Sizes {
+  int64_t spec, buffer;
 };
 
 // The columns of the image that a strip needs, and how many lie left of its first.
@@ -186,6 +185,33 @@ struct SourceColumns {
   SourceColumns(const Filter& low, const Filter& high, int32_t bandColumns)
       : left(std::max(low.before(), high.before())),
         all(left + 2 * bandColumns + std::max(low.anchor, high.anchor) - 1) {}
+};
+
+Sizes forwardSizes(int32_t channels, const Filter& low, const Filter& high) {
+  const auto specPart = [=](int64_t length) {
+    const int64_t alongRows = channels == 1 ? padded(4 * length, 16) + (length + 1) / 2 * 16 : padded(12 * length, 16);
+    return 16 + alongRows + 16 + 16 * length;
+  };
+  const int64_t row = SourceColumns(low, high, stripWidth).all * channels * 4;
+  return {specPart(low.length) + specPart(high.length) + 112, padded(row, 32) + row + 16};
+}
+
+Sizes inverseSizes(int32_t channels, const Filter& low, const Filter& high) {
+  const auto specPart = [=](int64_t length) {
+    const int64_t even = (length + 1) / 2, odd = length / 2;
+    const int64_t alongRows = channels == 1 ? 16 + 32 * even : 32 + padded(4 * even, 16) + padded(4 * odd, 16);
+    return alongRows + padded(4 * length, 16) + 32 + 16 * length;
+  };
+  const auto row = [=](const Filter& filter) {
+    return ((int64_t)filter.halfBefore() + filter.halfAfter() + stripWidth) * channels * 4;
+  };
+  return {specPart(low.length) + specPart(high.length) + 176, padded(row(low), 32) + row(high) + 16};
+}
+
+// --- Forward ------------------------------------------------------------------------------------------------------
+
+struct Bands {
+  Image<float> approx, vertDetail, horzDetail, diagDetail;
 };
 
 // A row of the image, filtered down the columns, with its even pixels together and its odd ones.
@@ -220,9 +246,9 @@ void analyseStrip(const WaveletSpec& spec, Image<const float> src, const Bands& 
                   int32_t height, uint8_t* workBuffer) {
   const Run low = allTaps(spec, spec.low), high = allTaps(spec, spec.high);
   const SourceColumns columns(spec.low, spec.high, width);
-  const size_t rowBytes = padded(SourceColumns(spec.low, spec.high, stripWidth).all * Channels * sizeof(float), 32);
-  SplitRow<Channels> lowRow(reinterpret_cast<float*>(workBuffer), columns.all);
-  SplitRow<Channels> highRow(reinterpret_cast<float*>(workBuffer + rowBytes), columns.all);
+  WorkBuffer buffer(workBuffer, forwardSizes(Channels, spec.low, spec.high).buffer);
+  SplitRow<Channels> lowRow(buffer.take<float>(columns.all * Channels, 16), columns.all);
+  SplitRow<Channels> highRow(buffer.take<float>(columns.all * Channels, 16), columns.all);
   for (int32_t y = 0; y < height; ++y) {
     const Image<const float> rows = {src.row((ptrdiff_t)2 * y) + (2 * x - columns.left) * Channels, src.stride};
     lowRow.fill(low, rows, columns.all);
@@ -263,9 +289,11 @@ void synthesiseStrip(const WaveletSpec& spec, const ConstBands& bands, Image<flo
                      int32_t height, uint8_t* workBuffer) {
   const Run low[] = {everySecondTap(spec, spec.low, 0), everySecondTap(spec, spec.low, 1)};
   const Run high[] = {everySecondTap(spec, spec.high, 0), everySecondTap(spec, spec.high, 1)};
-  const size_t lowRowSize = (size_t)spec.low.halfBefore() + spec.low.halfAfter() + stripWidth;
-  float* const lowRow = reinterpret_cast<float*>(workBuffer);
-  float* const highRow = reinterpret_cast<float*>(workBuffer + padded(lowRowSize * Channels * sizeof(float), 32));
+  WorkBuffer buffer(workBuffer, inverseSizes(Channels, spec.low, spec.high).buffer);
+  const auto takeRow = [&](const Filter& along) {
+    return buffer.take<float>(((size_t)along.halfBefore() + width + along.halfAfter()) * Channels, 16);
+  };
+  float *const lowRow = takeRow(spec.low), *const highRow = takeRow(spec.high);
   alignas(16) float even[stripWidth * Channels], odd[stripWidth * Channels];
   for (int32_t y = 0; y < height; ++y) {
     for (int result = 0; result < 2; ++result) {
@@ -336,40 +364,11 @@ VekStatus transformBack(const ConstBands& bands, VekImageSize bandSize, Image<fl
   return vekStatusOk;
 }
 
-// --- Sizes --------------------------------------------------------------------------------------------------------
-// Specs are smaller than callers are told; the sizes stay as they know them.
-
-struct Sizes {
-  int64_t spec, buffer;
-};
-
-Sizes forwardSizes(int32_t channels, const Filter& low, const Filter& high) {
-  const auto specPart = [=](int64_t length) {
-    const int64_t alongRows = channels == 1 ? padded(4 * length, 16) + (length + 1) / 2 * 16 : padded(12 * length, 16);
-    return 16 + alongRows + 16 + 16 * length;
-  };
-  const int64_t row = SourceColumns(low, high, stripWidth).all * channels * 4;
-  return {specPart(low.length) + specPart(high.length) + 112, padded(row, 32) + row + 16};
-}
-
-Sizes inverseSizes(int32_t channels, const Filter& low, const Filter& high) {
-  const auto specPart = [=](int64_t length) {
-    const int64_t even = (length + 1) / 2, odd = length / 2;
-    const int64_t alongRows = channels == 1 ? 16 + 32 * even : 32 + padded(4 * even, 16) + padded(4 * odd, 16);
-    return alongRows + padded(4 * length, 16) + 32 + 16 * length;
-  };
-  const auto row = [=](const Filter& filter) {
-    return ((int64_t)filter.halfBefore() + filter.halfAfter() + stripWidth) * channels * 4;
-  };
-  return {specPart(low.length) + specPart(high.length) + 176, padded(row(low), 32) + row(high) + 16};
-}
+// --- Size queries -------------------------------------------------------------------------------------------------
 
 VekStatus getSize(Sizes (*sizes)(int32_t, const Filter&, const Filter&), int32_t channels, Filter low, Filter high,
                   int32_t* specSize, int32_t* bufferSize) {
-  if (Check check = checkFilters(Check()
-                                     .pointers(specSize, bufferSize)
-                                     .require(channels == 1 || channels == 3, vekStatusUnsupportedChannelCount),
-                                 low, high))
+  if (Check check = checkFilters(Check().pointers(specSize, bufferSize).channels(channels, 1, 3), low, high))
     return check;
   const auto [spec, buffer] = sizes(channels, low, high);
   if (!isReportable(spec) || !isReportable(buffer)) return vekStatusInvalidSize;

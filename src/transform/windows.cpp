@@ -75,6 +75,11 @@ float* sideWindow(WorkBuffer& buffer, int32_t length) {
   return weights;
 }
 
+int64_t workBufferSize(VekImageSize roi) {
+  const auto side = [](int32_t length) { return padded((int64_t)length * sizeof(float), 16); };
+  return side(roi.width) + side(roi.height) + 64;
+}
+
 // --- On images ----------------------------------------------------------------------------------------------------
 
 // Integers are rounded in the caller's mode.
@@ -108,7 +113,7 @@ Check checkWindow(const void* src, const void* dst, const void* workBuffer, VekI
 template <class Window, class T>
 VekStatus separable(Image<const T> src, Image<T> dst, VekImageSize roi, uint8_t* workBuffer) {
   if (Check check = checkWindow(src.data, dst.data, workBuffer, roi, src.stride, dst.stride)) return check;
-  WorkBuffer buffer(alignUp<void>(workBuffer, 64));
+  WorkBuffer buffer(workBuffer, workBufferSize(roi));
   const float* const columns = sideWindow<Window>(buffer, roi.width);
   const float* const rows = sideWindow<Window>(buffer, roi.height);
   for (int32_t y = 0; y < roi.height; ++y) weighRow(WeightedTwice<T>{rows[y]}, src, dst, y, roi.width, columns);
@@ -133,7 +138,7 @@ template <class Window>
 template <class Window, class T>
 VekStatus elliptic(Image<const T> src, Image<T> dst, VekImageSize roi, uint8_t* workBuffer) {
   if (Check check = checkWindow(src.data, dst.data, workBuffer, roi, src.stride, dst.stride)) return check;
-  WorkBuffer buffer(alignUp<void>(workBuffer, 64));
+  WorkBuffer buffer(workBuffer, workBufferSize(roi));
   float* const weights = sideWindow<Window>(buffer, roi.width);
   const float* const rows = sideWindow<Window>(buffer, roi.height);
   const int32_t middle = roi.height / 2;
@@ -149,15 +154,14 @@ VekStatus elliptic(Image<const T> src, Image<T> dst, VekImageSize roi, uint8_t* 
   return vekStatusOk;
 }
 
-VekStatus workBufferSize(VekElementType type, VekImageSize roi, int32_t* size) {
+VekStatus getBufferSize(VekElementType type, VekImageSize roi, int32_t* size) {
   if (Check check = Check()
                         .pointers(size)
                         .require(roi.width >= 3 && roi.height >= 3, vekStatusInvalidSize)
-                        .require(type == vekElement8u || type == vekElement16u || type == vekElement32f,
+                        .require(isOneOf(type, vekElement8u, vekElement16u, vekElement32f),
                                  vekStatusUnsupportedDataType))
     return check;
-  const auto side = [](int32_t length) { return padded((int64_t)length * sizeof(float), 16); };
-  return report(side(roi.width) + side(roi.height) + 64, size, vekStatusInvalidSize);
+  return report(workBufferSize(roi), size, vekStatusInvalidSize);
 }
 
 #define WINDOW(name, f)                                                                                  \
@@ -187,7 +191,7 @@ WINDOWS(32f)
 
 #define GET_BUFFER_SIZE(name)                                                                                 \
   VEK_EXPORT veki##name##GetBufferSize(VekElementType elementType, VekImageSize roi, int32_t* bufferSize) {   \
-    return workBufferSize(elementType, roi, bufferSize);                                                      \
+    return getBufferSize(elementType, roi, bufferSize);                                                       \
   }
 GET_BUFFER_SIZE(WinBartlett)
 GET_BUFFER_SIZE(WinBartlettSep)

@@ -1,5 +1,4 @@
-// Arithmetic on fractions of an element type's full scale, in which 1 is the largest value (1.0 for floats), with the
-// roundings of the alpha operations. Fractions<T> has
+// Arithmetic on fractions of an element type's full scale, in which 1 is the largest value (1.0 for floats). Fractions<T> has
 //   lanes                   how many elements are worked on together
 //   widen(a)                elements as the lanes that the others take
 //   product(a, b)           a * b
@@ -33,10 +32,10 @@ struct Fractions<uint8_t> : IntegerFractions<Fractions<uint8_t>> {
 
   template <int N>
   VEK_INLINE static auto widen(const Lanes<uint8_t, N>& a) { return bitsAs<int16_t>(vek::widen(a)); }
-  // x / 255 is (x + 1) * 257 / 65536.
+  // For these products p, p / 255 is exactly (p + 1) * 257 >> 16.
   template <int N>
   VEK_INLINE static Lanes<int16_t, N> product(const Lanes<int16_t, N>& a, const Lanes<int16_t, N>& b) {
-    return eachRegister<int16_t>([](auto x) { return _mm_mulhi_epu16((__m128i)x, _mm_set1_epi16(257)); }, a * b + 1);
+    return bitsAs<int16_t>(highProduct(bitsAs<uint16_t>(a * b + 1), broadcast<N>(uint16_t(257))));
   }
   VEK_INLINE static auto rest(auto a) { return broadcast<lanes>((int16_t)one) - a; }
   VEK_INLINE static auto narrow(auto a, bool) { return vek::narrow<uint8_t>(a); }
@@ -49,14 +48,11 @@ struct Fractions<uint16_t> : IntegerFractions<Fractions<uint16_t>> {
   using IntegerFractions::product;
 
   VEK_INLINE static auto widen(auto a) { return a; }
-  // The upper half of the product, and one more where both halves together come to 65535.
+  // p / 65535 is (p + (p >> 16) + 1) >> 16: the upper half, and one more where both halves together come to 65535.
   template <int N>
   VEK_INLINE static Lanes<uint16_t, N> product(const Lanes<uint16_t, N>& a, const Lanes<uint16_t, N>& b) {
-    return eachRegister<uint16_t>([](auto xt, auto yt) {
-      const auto x = (__m128i)xt, y = (__m128i)yt;
-      const auto high = _mm_mulhi_epu16(x, y), sum = _mm_adds_epu16(_mm_mullo_epi16(x, y), high);
-      return _mm_add_epi16(high, _mm_subs_epu16(sum, _mm_set1_epi16((int16_t)0xFFFE)));
-    }, a, b);
+    const auto high = highProduct(a, b);
+    return high - bitsAs<uint16_t>(addSaturated(a * b, high) == 65535);
   }
   VEK_INLINE static auto rest(auto a) { return ~a; }
   VEK_INLINE static auto sum(auto a, auto b) { return addSaturated(a, b); }

@@ -1,0 +1,61 @@
+// Elements that change places within registers and between them, and masks as bits.
+#pragma once
+
+#include "frame/lanes.h"
+
+namespace vek {
+
+// The first ones and the second ones of pairs side by side, and the pairs again. Lanes have 32 bits.
+template <class T>
+VEK_INLINE Lanes<T, 4> evenLanes(const Lanes<T, 8>& x) {
+  return {(Vector<T>)_mm_shuffle_ps((__m128)x.lo.v, (__m128)x.hi.v, 0x88)};
+}
+template <class T>
+VEK_INLINE Lanes<T, 4> oddLanes(const Lanes<T, 8>& x) {
+  return {(Vector<T>)_mm_shuffle_ps((__m128)x.lo.v, (__m128)x.hi.v, 0xDD)};
+}
+template <class T>
+VEK_INLINE Lanes<T, 8> interleaved(const Lanes<T, 4>& even, const Lanes<T, 4>& odd) {
+  return {{(Vector<T>)_mm_unpacklo_ps((__m128)even.v, (__m128)odd.v)},
+          {(Vector<T>)_mm_unpackhi_ps((__m128)even.v, (__m128)odd.v)}};
+}
+
+// Four registers of four lanes of 32 bits, as rows that become columns. Integers and floats each have instructions of
+// their own, and lose time in the others'.
+VEK_INLINE void transpose(Lanes<float, 4>* rows) {
+  _MM_TRANSPOSE4_PS(rows[0].v, rows[1].v, rows[2].v, rows[3].v);
+}
+VEK_INLINE void transpose(__m128i* rows) {
+  const __m128i a = _mm_unpacklo_epi32(rows[0], rows[1]), b = _mm_unpacklo_epi32(rows[2], rows[3]);
+  const __m128i c = _mm_unpackhi_epi32(rows[0], rows[1]), d = _mm_unpackhi_epi32(rows[2], rows[3]);
+  rows[0] = _mm_unpacklo_epi64(a, b);
+  rows[1] = _mm_unpackhi_epi64(a, b);
+  rows[2] = _mm_unpacklo_epi64(c, d);
+  rows[3] = _mm_unpackhi_epi64(c, d);
+}
+
+// Four pixels of three bytes get a fourth one, which is 0, or lose it.
+VEK_INLINE __m128i threeToFourBytes(__m128i pixels) {
+  return _mm_shuffle_epi8(pixels, _mm_setr_epi8(0, 1, 2, -1, 3, 4, 5, -1, 6, 7, 8, -1, 9, 10, 11, -1));
+}
+VEK_INLINE __m128i fourToThreeBytes(__m128i pixels) {
+  return _mm_shuffle_epi8(pixels, _mm_setr_epi8(0, 1, 2, 4, 5, 6, 8, 9, 10, 12, 13, 14, -1, -1, -1, -1));
+}
+
+// A mask as a number: lane i is bit i.
+template <class T, int N>
+VEK_INLINE uint32_t laneBits(const Lanes<T, N>& mask) {
+  if constexpr (!oneRegister<T, N>) {
+    return laneBits(mask.lo) | laneBits(mask.hi) << N / 2;
+  } else {
+    const auto x = (__m128i)mask.v;
+    uint32_t bits;
+    if constexpr (sizeof(T) == 8) bits = _mm_movemask_pd((__m128d)x);
+    else if constexpr (sizeof(T) == 4) bits = _mm_movemask_ps((__m128)x);
+    else if constexpr (sizeof(T) == 2) bits = _mm_movemask_epi8(_mm_packs_epi16(x, x));
+    else bits = _mm_movemask_epi8(x);
+    return bits & ((1u << N) - 1);
+  }
+}
+
+}  // namespace vek
