@@ -49,8 +49,8 @@ class Blocks {
     auto* const init = buffer.take<uint8_t>(plan.initSize);
     work_ = buffer.take<uint8_t>(plan.workSize + between);
     const auto stride = (ptrdiff_t)(size_.width * Layout::channels * sizeof(float));
-    kernel_ = {buffer.take<float>(plan.area() * Layout::channels), stride};
     image_ = {buffer.take<float>(plan.area() * Layout::channels), stride};
+    kernel_ = {buffer.take<float>(plan.area() * Layout::channels), stride};
     auto* const fourier = reinterpret_cast<VekFftSpec*>(spec);
     initFft(plan.orderX, plan.orderY, Values::real, vekScaleInverseByN, fourier, init);
     spec_ = &fourierSpec(fourier);

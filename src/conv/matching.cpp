@@ -97,6 +97,13 @@ struct Plain {
   VEK_INLINE auto operator()(const auto& products, const auto&, const auto&) const { return toFloat(products); }
 };
 
+// The same where infinities and NaNs were left out of the products: those of a window are in its squares.
+struct PlainWithGaps {
+  VEK_INLINE auto operator()(const auto& products, const auto&, const auto& squares) const {
+    return toFloat(products) + toFloat(squares * 0.0);
+  }
+};
+
 struct Normalized {
   float norm;  // of the template
   VEK_INLINE auto operator()(const auto& products, const auto&, const auto& squares) const {
@@ -148,8 +155,8 @@ class Matching {
   Matching(const MatchPlan& plan, Image<const T> image, Image<const T> window, Image<D> dst, int32_t scaleShift,
            void* workBuffer)
       : plan_(plan), image_{image, plan.image}, template_{window, plan.window}, dst_(dst), scaleShift_(scaleShift),
-        blocks_(plan.blocks, workBuffer, plan.spare), columns_(static_cast<double*>(blocks_.work())) {
-    WindowSums<T> whole(template_, plan.window, 0, 0, 1, columns_);
+        blocks_(plan.blocks, workBuffer, plan.spare), memory_(static_cast<double*>(blocks_.work())) {
+    WindowSums<T> whole(template_, plan.window, 0, 0, 1, Wanted::both, memory_);
     whole.nextRow([&](int32_t, int32_t, const double* sum, const double* squares) {
       sum_ = *sum;
       squares_ = *squares;
@@ -162,7 +169,7 @@ class Matching {
     if (normalizationOf(plan_.mode) == vekCorrZeroMean) takeMean();
     if (std::is_same_v<T, float> && isSmall()) return matchFloats();
     if (!std::is_same_v<T, float> || !filter()) matchBlocks(rows);
-    if (std::is_same_v<D, float> && !plan_.isPlainCorrelation()) compareWaiting();
+    if (std::is_same_v<D, float> && (!plan_.isPlainCorrelation() || hasGaps_)) compareWaiting();
   }
 
  private:
@@ -172,7 +179,7 @@ class Matching {
 
   // How many windows of a row can be compared at a time, if their sums have so much memory.
   int32_t columnsFor(int64_t memory, int32_t most) const {
-    return (int32_t)std::min<int64_t>(WindowSums<T>::countFor(memory, plan_.window.width), most);
+    return (int32_t)std::min<int64_t>(WindowSums<T>::countFor(memory, plan_.window), most);
   }
   int64_t memorySize() const { return plan_.blocks.workSize + plan_.spare; }
   // With that of the blocks.
@@ -183,7 +190,7 @@ class Matching {
     blocks_.transformKernel(rowsOfTemplate);
     forEachTile(plan_.result, blocks.tile, [&](int32_t x, int32_t y, VekImageSize tile) {
       const int64_t column = (int64_t)x - plan_.anchor.width, row = (int64_t)y - plan_.anchor.height;
-      blocks_.correlate(blocks_.fill(blocks_.image(), image_, column, row, blocks.size()), {0, tile.height});
+      correlate(column, row, tile.height);
       const Image<float> products = blocks_.image();
       if (std::is_same_v<D, float> || plan_.isPlainCorrelation()) {
         for (int32_t i = 0; i < tile.height; ++i)
@@ -197,8 +204,28 @@ class Matching {
     });
   }
 
+  // The block of the image from (x, y) on becomes the sums of products of the windows that begin there.
+  void correlate(int64_t x, int64_t y, int32_t rowCount, bool closesGaps = false) {
+    constexpr bool canHaveGaps = std::is_same_v<T, float>;
+    const Image<float> block = blocks_.image();
+    const VekImageSize size = plan_.blocks.size();
+    const DataRows rows = blocks_.fill(block, image_, x, y, size);
+    if (canHaveGaps && closesGaps)
+      for (int32_t i = rows.first; i < rows.end; ++i)
+        mapRow<C1, 4>([](const auto& pixel) {
+          const auto isFinite = (bitsAs<int32_t>(pixel) & 0x7F800000) < 0x7F800000;
+          return pixel & bitsAs<float>(isFinite);
+        }, block.row(i), size.width, RowSource<float>{block.row(i)});
+    blocks_.correlate(rows, {0, rowCount});
+    // An infinity or a NaN has spread over the whole block: once more, with zeros in their place.
+    if (canHaveGaps && !closesGaps && !std::isfinite(*block.data)) {
+      hasGaps_ = true;
+      correlate(x, y, rowCount, true);
+    }
+  }
+
   // Small templates are faster by the general filter, where the image has all pixels that it needs. Its kernel takes
-  // the place of the image's block. False if it can't be used.
+  // the place of the template's block. False if it can't be used.
   bool filter() {
     if constexpr (std::is_same_v<T, float>) {
       const VekImageSize window = plan_.window;
@@ -208,7 +235,7 @@ class Matching {
       float coefficients[100];
       for (int32_t y = 0; y < window.height; ++y)
         std::copy_n(blocks_.kernel().row(y), window.width, coefficients + y * window.width);
-      GeneralKernel& kernel = *alignUp<GeneralKernel>(blocks_.image().data, 64);
+      GeneralKernel& kernel = *alignUp<GeneralKernel>(blocks_.kernel().data, 64);
       prepareKernel(kernel, coefficients, window, vekElement32f, 1, vekRoundNearestEven);
       const Reach reach = reachOf(window);
       const Image<const T> src = {image_.image.row(reach.top) + reach.left, image_.image.stride};
@@ -218,15 +245,17 @@ class Matching {
     return false;
   }
 
-  // Products that wait in the destination are compared across tiles. Sums of floats begin anew now and then, since what
-  // has left them leaves an error.
+  // Products that wait in the destination are compared across tiles.
   void compareWaiting() {
     if constexpr (std::is_same_v<D, float>) {
-      const int32_t height = std::max(256, 4 * std::min(plan_.window.height, INT32_MAX / 4));
-      forEachTile(plan_.result, {columnsFor(wholeMemorySize(), 960), height},
-                  [&](int32_t x, int32_t y, VekImageSize part) {
-                    compare(x, y, part, [&](int32_t i) { return dst_.row(y + i) + x; });
-                  });
+      // The buffer of a small template has room for few windows.
+      alignas(16) double local[4096];
+      int64_t size = wholeMemorySize();
+      if (size < (int64_t)sizeof(local)) size = sizeof(local), memory_ = local;
+      const VekImageSize strip = {columnsFor(size, 960), plan_.result.height};
+      forEachTile(plan_.result, strip, [&](int32_t x, int32_t, VekImageSize part) {
+        compare(x, 0, part, [&](int32_t y) { return dst_.row(y) + x; });
+      });
     }
   }
 
@@ -267,7 +296,7 @@ class Matching {
     if constexpr (std::is_same_v<T, float>) {
       const Windows<T> windows = {image_, blocks_.kernel(), plan_.window, false, false};
       float sums[64];
-      const VekImageSize strip = {columnsFor(memorySize(), 64), plan_.result.height};
+      const VekImageSize strip = {columnsFor(memorySize() + 4 * plan_.blocks.area(), 64), plan_.result.height};
       forEachTile(plan_.result, strip, [&](int32_t x, int32_t, VekImageSize part) {
         compare(x, 0, part, [&](int32_t y) {
           sumProducts<MatchingOrder>(windows, x, y, part.width, sums);
@@ -282,12 +311,14 @@ class Matching {
   // Rows of results from (x, y) on. `products` gives the sums of products of row i.
   template <class F>
   void compare(int32_t x, int32_t y, VekImageSize size, F products) {
-    if (plan_.isPlainCorrelation()) {
+    if (plan_.isPlainCorrelation() && !hasGaps_) {
       for (int32_t i = 0; i < size.height; ++i)
         writeRow(Plain(), products(i), nullptr, nullptr, dst_.row(y + i) + x, size.width);
       return;
     }
-    WindowSums<T> windows(image_, plan_.window, x - plan_.anchor.width, y - plan_.anchor.height, size.width, columns_);
+    const Wanted wanted = normalizationOf(plan_.mode) == vekCorrZeroMean ? Wanted::both : Wanted::squares;
+    WindowSums<T> windows(image_, plan_.window, x - plan_.anchor.width, y - plan_.anchor.height, size.width, wanted,
+                          memory_);
     for (int32_t i = 0; i < size.height; ++i) {
       const auto* const row = products(i);
       windows.nextRow([&](int32_t first, int32_t n, const double* sums, const double* squares) {
@@ -301,7 +332,9 @@ class Matching {
     const auto run = [=, this](auto operation) { writeRow(operation, products, sums, squares, dst, n); };
     const float factor = std::is_same_v<D, float> ? 1.0f : powerOfTwo(scaleShift_);
     const float norm = factor * (float)std::max(std::sqrt(squares_), 0x1p-23);
-    if (plan_.measure == Measure::distance) {
+    if (plan_.isPlainCorrelation()) {
+      run(PlainWithGaps());
+    } else if (plan_.measure == Measure::distance) {
       if (plan_.isPlain()) run(Distance{squares_});
       else run(NormalizedDistance{{squares_}, norm});
     } else if (normalizationOf(plan_.mode) == vekCorrNormalized) {
@@ -356,9 +389,10 @@ class Matching {
   Image<D> dst_;
   int32_t scaleShift_;
   Blocks<C1> blocks_;
-  double* columns_;
+  double* memory_;        // for sums of windows
   double sum_, squares_;  // of the template
   double mean_ = 0;       // what of it is still in the sums of products
+  bool hasGaps_ = false;  // infinities or NaNs were left out of the products
 };
 
 // --- Checks ---------------------------------------------------------------------------------------------------------

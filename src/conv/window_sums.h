@@ -1,21 +1,27 @@
-// Sums of the pixels under windows and of their squares, in doubles: exact for integers.
+// Sums of the pixels under windows and of their squares, in doubles.
 #pragma once
 
 #include "conv/windows.h"
+#include "frame/row_window.h"
 #include "frame/spec.h"
 
 namespace vek {
 
-// Goes from one row of windows to the next, with a sum for each column of the image that is under them.
+// Where only squares are wanted, the sums of the pixels may be anything.
+enum class Wanted { squares, both };
+
+// Goes from one row of windows to the next. Integers have a sum for each column of the image that is under the windows,
+// which gains a pixel and loses one: that is exact.
 template <class T>
 class WindowSums {
  public:
-  // How many windows a row can have if `bytes` of memory hold the sums of their columns.
-  static constexpr int64_t countFor(int64_t bytes, int32_t width) { return bytes / 64 * 4 - (width - 1); }
+  // How many windows a row can have with so much memory.
+  static constexpr int64_t countFor(int64_t bytes, VekImageSize size) { return bytes / 64 * 4 - (size.width - 1); }
 
   // The first window of each row has its left edge in column x; the first row's top edge is in row y. All may lie
   // outside the image.
-  WindowSums(const ZeroBordered<T>& image, VekImageSize size, int32_t x, int32_t y, int32_t count, double* memory)
+  WindowSums(const ZeroBordered<T>& image, VekImageSize size, int32_t x, int32_t y, int32_t count, Wanted,
+             double* memory)
       : image_(image), size_(size), x_(x), y_(y), count_(count), columns_(count + size.width - 1), sums_(memory),
         squares_(memory + padded(columns_, 4)) {
     std::fill_n(memory, 2 * padded(columns_, 4), 0.0);
@@ -72,6 +78,97 @@ class WindowSums {
   int32_t x_, y_, count_, columns_;
   double *sums_, *squares_;
   int32_t leaving_ = none;  // the row above the next windows, if they are not the first
+};
+
+// Floats are only added: nothing of a large value, an infinity or a NaN stays behind where a window has left it. They
+// are summed as if a pixel and its square were two channels, or the square the only one.
+template <>
+class WindowSums<float> {
+ public:
+  static constexpr int64_t countFor(int64_t bytes, VekImageSize size) {
+    return (bytes / 16 - (size.width + 1)) / (Rows::placesFor(size.height) + 1);
+  }
+
+  WindowSums(const ZeroBordered<float>& image, VekImageSize size, int32_t x, int32_t y, int32_t count, Wanted wanted,
+             double* memory)
+      : image_(image), size_(size), x_(x), y_(y), count_(count), columns_(count + size.width - 1), wanted_(wanted),
+        terms_(memory), rows_(memory + 2 * (columns_ + 2), rowLength(), size.height) {
+    for (int32_t row = 0; row < size.height - 1; ++row) enter();
+  }
+
+  template <class F>
+  void nextRow(F f) {
+    enter();
+    double *const sums = terms_, *const squares = sums + padded(count_, 2);  // the terms are no longer needed
+    const bool both = wanted_ == Wanted::both;
+    std::visit([=, this](const auto& rows) {
+      if (both) separate(rows, count_, sums, squares);
+      else writeRow<C1>(squares, count_, rows, Unchanged());
+    }, rows_.rows());
+    f(0, count_, both ? sums : squares, squares);
+  }
+
+ private:
+  using Rows = RowWindow<double, Plus>;
+  static constexpr int32_t piece = 240;
+
+  size_t rowLength() const { return wanted_ == Wanted::squares ? padded(count_, 2) : 2 * (size_t)count_; }
+
+  void enter() {
+    double* const sums = rows_.entering();
+    const int32_t row = y_++;
+    if (row < 0 || row >= image_.size.height) return (void)std::fill_n(sums, rowLength(), 0.0);
+    float pixels[piece];
+    double* to = terms_;
+    for (int32_t first = 0; first < columns_; first += piece) {
+      const int32_t n = std::min(piece, columns_ - first);
+      image_.read((int64_t)x_ + first, row, n, pixels);
+      if (n % 2 != 0) pixels[n] = 0;
+      to = wanted_ == Wanted::squares ? putSquares(pixels, n, to) : putBoth(pixels, n, to);
+    }
+    if (wanted_ == Wanted::squares) {
+      store(to, Lanes<double, 2>{});  // may be read
+      sumWindows<1>(terms_, sums, count_, size_.width);
+    } else {
+      sumWindows<2>(terms_, sums, 2 * (size_t)count_, size_.width);
+    }
+  }
+
+  // Both return the end of what they wrote.
+  static double* putSquares(const float* pixels, int32_t n, double* to) {
+    for (const float* from = pixels; from < pixels + n; from += 2, to += 2) {
+      const auto x = toDouble(load<2>(from));
+      store(to, x * x);
+    }
+    return to;
+  }
+  static double* putBoth(const float* pixels, int32_t n, double* to) {
+    for (const float* from = pixels; from < pixels + n; from += 2, to += 4) {
+      const auto x = toDouble(load<2>(from)), square = x * x;
+      store(to, Lanes<double, 2>{_mm_unpacklo_pd(x.v, square.v)});
+      store(to + 2, Lanes<double, 2>{_mm_unpackhi_pd(x.v, square.v)});
+    }
+    return to;
+  }
+
+  static void separate(const auto& rows, size_t n, double* sums, double* squares) {
+    for (size_t i = 0; i + 2 <= n; i += 2) {
+      const auto first = rows.template at<2>(2 * i), second = rows.template at<2>(2 * i + 2);
+      store(sums + i, Lanes<double, 2>{_mm_unpacklo_pd(first.v, second.v)});
+      store(squares + i, Lanes<double, 2>{_mm_unpackhi_pd(first.v, second.v)});
+    }
+    if (n % 2 == 0) return;
+    const auto last = rows.template at<2>(2 * n - 2);
+    sums[n - 1] = last.v[0];
+    squares[n - 1] = last.v[1];
+  }
+
+  ZeroBordered<float> image_;
+  VekImageSize size_;
+  int32_t x_, y_, count_, columns_;
+  Wanted wanted_;
+  double* terms_;  // of a row of the image
+  Rows rows_;
 };
 
 }  // namespace vek

@@ -4,10 +4,10 @@
 #include <variant>
 
 #include "filter/box_means.h"
-#include "filter/row_window.h"
 #include "frame/bordered_rows.h"
 #include "frame/exports.h"
 #include "frame/fp_control.h"
+#include "frame/row_window.h"
 #include "frame/rows.h"
 #include "frame/spec.h"
 #include "frame/window_sums.h"
@@ -18,12 +18,6 @@ namespace vek {
 namespace {
 
 // --- Sums over the mask's height: N of them from element i on ---------------------------------------------------
-
-struct Plus {
-  template <class T>
-  static constexpr T nothing = 0;
-  VEK_INLINE auto operator()(const auto& a, const auto& b) const { return a + b; }
-};
 
 // `Total` is the type of sums over the whole mask, which may need a wider one than those of a row.
 template <class Sum, class Total>

@@ -4,8 +4,8 @@
 #include <cmath>
 #include <limits>
 
-#include "filter/row_window.h"
 #include "frame/exports.h"
+#include "frame/row_window.h"
 #include "frame/source_rows.h"
 #include "frame/spec.h"
 #include "stats/extremes.h"

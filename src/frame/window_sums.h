@@ -114,7 +114,7 @@ void sumMany(const T* row, Sum* sums, size_t n, int width) {
 // the steps in blocks as long as the window. A window is the end of one block and the beginning of the next.
 template <int Channels, class T>
 void sumMany(const T* row, double* sums, size_t n, int width) {
-  constexpr int pixels = Channels == 1 ? 2 : 1, N = Channels == 1 ? 2 : 4;
+  constexpr int pixels = Channels == 1 ? 2 : 1, N = Channels <= 2 ? 2 : 4;
   constexpr size_t step = pixels * Channels;
   const size_t block = width / pixels * step;
   const auto at = [row](size_t i) { return loadDoubles<N>(row + i); };

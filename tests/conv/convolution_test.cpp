@@ -51,7 +51,7 @@ Picture<T> convolve(const Convolution<T>& convolution, const Picture<T>& a, cons
   int32_t workSize = 0;
   EXPECT_EQ(vekiConvGetBufferSize(a.shape().size(), b.shape().size(), convolution.type, convolution.channels, mode,
                                   &workSize), vekStatusOk);
-  const GuardedMemory work(workSize, a.shape().edge);
+  const kit::CallerMemory work(workSize);
   EXPECT_EQ(convolution.run(a, b, dst.data(), dst.stride(), divisor, mode, work.begin()), vekStatusOk);
   auto gaps = before;
   gaps.forEach([&](int x, int y, int c, T& value) { value = dst(x, y, c); });

@@ -1,8 +1,7 @@
-#include <immintrin.h>
-
 #include <cmath>
 #include <vector>
 
+#include "kit/exceptions.h"
 #include "kit/picture.h"
 #include "vek/convolution.h"
 #include "vek/fourier.h"
@@ -50,7 +49,7 @@ Picture<D> match(Query query, const Picture<T>& image, const Picture<T>& window,
   auto dst = before, gaps = before;
   int32_t workSize = 0;
   EXPECT_EQ(query(image.shape().size(), window.shape().size(), mode, &workSize), vekStatusOk);
-  const GuardedMemory work(workSize, image.shape().edge);
+  const kit::CallerMemory work(workSize);
   EXPECT_EQ(run(dst.data(), dst.stride(), work.begin()), vekStatusOk);
   gaps.forEach([&](int x, int y, int c, D& value) { value = dst(x, y, c); });
   EXPECT_EQ(gaps, dst) << "something else was written";
@@ -244,21 +243,41 @@ TEST(Matching, GuardsItsDivisors) {
   }
 }
 
-// A caller may let floating-point exceptions trap; templates of integers raise none.
-TEST(Matching, IntegersRaiseNoFloatingPointExceptions) {
-  const Picture<uint8_t> image = Picture<uint8_t>::random({40, 20, 0, ends}, 1, 1);
-  const Picture<uint8_t> window = Picture<uint8_t>::random({7, 5, 0, ends}, 1, 2);
-  const unsigned before = _mm_getcsr(), noneYet = before & ~_MM_EXCEPT_MASK;
-  for (const Family* family : {&correlation, &distance}) {
-    std::vector<uint8_t> work(1 << 20);
-    std::vector<float> dst(46 * 24);
-    _mm_setcsr(noneYet);
-    family->run8u(image.data(), image.stride(), image.shape().size(), window.data(), window.stride(),
-                  window.shape().size(), dst.data(), 46 * 4, vekCorrNormalized, work.data());
-    const unsigned after = _mm_getcsr();
-    _mm_setcsr(before);
-    EXPECT_EQ(after, noneYet);
-  }
+// --- Missing pixels -----------------------------------------------------------------------------------------------
+
+TEST(Matching, BadPixelsSpoilOnlyTheirWindows) {
+  const kit::MaskedExceptions masked;
+  const std::pair<const Family*, int32_t> forms[] = {{&correlation, vekCorrPlain}, {&correlation, vekCorrNormalized},
+                                                     {&correlation, vekCorrZeroMean}, {&distance, vekCorrPlain},
+                                                     {&distance, vekCorrNormalized}};
+  const struct { int width, height, side; VekImagePoint bad; } cases[] = {
+      {600, 8, 8, {0, 0}}, {600, 40, 8, {320, 20}}, {50, 60, 12, {20, 9}}, {300, 60, 20, {100, 21}}};
+  for (const auto& c : cases)
+    for (const float bad : {NAN, INFINITY, 1e9f}) {
+      // A Fourier transform rounds all of a block as coarsely as its largest pixel.
+      const int block = bad == 1e9f ? 128 : 0;
+      for (const auto& [family, normalization] : forms) {
+        const VekAlgorithmMode mode = vekShapeValid | normalization;
+        SCOPED_TRACE(testing::Message() << (family == &distance ? "distance" : "correlation") << ", mode " << std::hex
+                                        << mode << ", " << bad << std::dec << " in " << c.width << " x " << c.height);
+        auto image = Picture<float>::random({c.width, c.height, 0, ends}, 1, 1);
+        Picture<float> window({c.side, c.side, 0, ends}, 1);
+        const int x0 = c.width / 2, y0 = c.height - c.side;
+        window.forEach([&](int x, int y, int, float& value) { value = image(x0 + x, y0 + y); });
+        image.set(c.bad.x, c.bad.y, 0, 0);
+        const auto expected = match(*family, image, window, mode);
+        image.set(c.bad.x, c.bad.y, 0, bad);
+        auto dst = match(*family, image, window, mode);
+        dst.forEach([&](int x, int y, int, float& value) {
+          const bool isUnder = x <= c.bad.x && x + c.side > c.bad.x && y <= c.bad.y && y + c.side > c.bad.y;
+          if (!isUnder && std::abs(x - c.bad.x) >= block) {
+            ASSERT_EQ(value, expected(x, y)) << x << ", " << y;
+          } else if (normalization == vekCorrPlain && block == 0) {
+            ASSERT_FALSE(std::isfinite(value)) << x << ", " << y;
+          }
+        });
+      }
+    }
 }
 
 // --- Sizes and statuses -------------------------------------------------------------------------------------------

@@ -1,7 +1,5 @@
 #include "vek/bilateral.h"
 
-#include <immintrin.h>
-
 #include <array>
 #include <cmath>
 

@@ -1,5 +1,3 @@
-#include <immintrin.h>
-
 #include <algorithm>
 #include <cmath>
 #include <complex>
@@ -93,12 +91,6 @@ std::vector<std::complex<double>> transform(const std::vector<std::complex<doubl
   return to;
 }
 
-template <class Spec>
-struct Block {
-  std::vector<uint8_t> memory;
-  Spec* spec() { return reinterpret_cast<Spec*>(memory.data()); }
-};
-
 TEST(DeconvFft, DividesBySpectrum) {
   const int order = 4, side = 16, size = 3;
   const float threshold = 1e-3f;
@@ -108,14 +100,14 @@ TEST(DeconvFft, DividesBySpectrum) {
     for (int c = 0; c < channels; ++c) planes.push_back(unevenKernel(size, c));
     int32_t specSize = 0;
     ASSERT_EQ(vekiDeconvFFTGetSize_32f(channels, size, order, &specSize), vekStatusOk);
-    Block<VekDeconvFftSpec> block{std::vector<uint8_t>(specSize)};
+    const kit::CallerMemory block(specSize);
     const auto init = channels == 1 ? vekiDeconvFFTInit_32f_C1R : vekiDeconvFFTInit_32f_C3R;
     const auto deconvolve = channels == 1 ? vekiDeconvFFT_32f_C1R : vekiDeconvFFT_32f_C3R;
-    ASSERT_EQ(init(block.spec(), sideBySide(planes).data(), size, order, threshold), vekStatusOk);
+    ASSERT_EQ(init(block.as<VekDeconvFftSpec>(), sideBySide(planes).data(), size, order, threshold), vekStatusOk);
 
     const auto src = kit::Picture<float>::random(shape, channels, 1);
     auto dst = kit::Picture<float>::random(shape, channels, 2);
-    ASSERT_EQ(deconvolve(src.data(), src.stride(), dst.data(), dst.stride(), shape.size(), block.spec()), vekStatusOk);
+    ASSERT_EQ(deconvolve(src.data(), src.stride(), dst.data(), dst.stride(), shape.size(), block.as<VekDeconvFftSpec>()), vekStatusOk);
     for (int c = 0; c < channels; ++c) {
       Grid grid = extend(src, c, planes[c], size, threshold);
       std::vector<std::complex<double>> image(side * side), kernel(side * side);
@@ -144,20 +136,16 @@ TEST(DeconvLr, CorrectsWithTheAdjointOfTheBlur) {
       const VekImageSize maxRoi = {shape.width + size - 1, shape.height + size + 2};
       int32_t specSize = 0;
       ASSERT_EQ(vekiDeconvLRGetSize_32f(channels, size, maxRoi, &specSize), vekStatusOk);
-      Block<VekDeconvLrSpec> block{std::vector<uint8_t>(specSize)};
+      const kit::CallerMemory block(specSize);
       const auto init = channels == 1 ? vekiDeconvLRInit_32f_C1R : vekiDeconvLRInit_32f_C3R;
       const auto deconvolve = channels == 1 ? vekiDeconvLR_32f_C1R : vekiDeconvLR_32f_C3R;
-      ASSERT_EQ(init(block.spec(), sideBySide(planes).data(), size, maxRoi, threshold), vekStatusOk);
+      ASSERT_EQ(init(block.as<VekDeconvLrSpec>(), sideBySide(planes).data(), size, maxRoi, threshold), vekStatusOk);
 
       auto image = kit::Picture<float>::random(shape, channels, 1);
       image.forEach([](int, int, int, float& value) { value = std::abs(value) + 1; });
       const auto src = image;
-      const unsigned before = _mm_getcsr();
-      _mm_setcsr(before & ~_MM_EXCEPT_MASK);
-      ASSERT_EQ(deconvolve(image.data(), image.stride(), image.data(), image.stride(), shape.size(), 5, block.spec()),
+      ASSERT_EQ(deconvolve(image.data(), image.stride(), image.data(), image.stride(), shape.size(), 5, block.as<VekDeconvLrSpec>()),
                 vekStatusOk);
-      EXPECT_EQ(_mm_getcsr() & (_MM_EXCEPT_INVALID | _MM_EXCEPT_DIV_ZERO), 0u);  // a caller may let these trap
-      _mm_setcsr(before);
       for (int c = 0; c < channels; ++c) {
         const Grid observed = extend(src, c, planes[c], size, threshold);
         const int behind = (size - 1) / 2, before = size - 1 - behind;
@@ -204,23 +192,23 @@ TEST(Deconvolution, RefusesInOrder) {
   const float kernel[3] = {2, 2, 2}, src[9] = {1, 2, 3};
   float dst[9] = {};
   ASSERT_EQ(vekiDeconvFFTGetSize_32f(3, 1, 2, &size), vekStatusOk);
-  Block<VekDeconvFftSpec> fft{std::vector<uint8_t>(size)};
-  EXPECT_EQ(vekiDeconvFFTInit_32f_C3R(fft.spec(), kernel, 1, 2, -1), vekStatusInvalidArgument);
-  EXPECT_EQ(vekiDeconvFFT_32f_C3R(src, 12, dst, 12, {1, 1}, fft.spec()), vekStatusSpecMismatch);
-  ASSERT_EQ(vekiDeconvFFTInit_32f_C3R(fft.spec(), kernel, 1, 2, 0), vekStatusOk);
-  EXPECT_EQ(vekiDeconvFFT_32f_C1R(src, 4, dst, 4, {1, 1}, fft.spec()), vekStatusSpecMismatch);
-  EXPECT_EQ(vekiDeconvFFT_32f_C3R(src, 0, dst, 12, {5, 1}, fft.spec()), vekStatusInvalidSize);
-  EXPECT_EQ(vekiDeconvFFT_32f_C3R(src, 11, dst, 12, {1, 1}, fft.spec()), vekStatusInvalidStep);
-  EXPECT_EQ(vekiDeconvFFT_32f_C3R(src, 13, dst, 12, {1, 1}, fft.spec()), vekStatusMisalignedStep);
-  EXPECT_EQ(vekiDeconvFFT_32f_C3R(src, 12, dst, 12, {1, 1}, fft.spec()), vekStatusOk);
+  const kit::CallerMemory fft(size);
+  EXPECT_EQ(vekiDeconvFFTInit_32f_C3R(fft.as<VekDeconvFftSpec>(), kernel, 1, 2, -1), vekStatusInvalidArgument);
+  EXPECT_EQ(vekiDeconvFFT_32f_C3R(src, 12, dst, 12, {1, 1}, fft.as<VekDeconvFftSpec>()), vekStatusSpecMismatch);
+  ASSERT_EQ(vekiDeconvFFTInit_32f_C3R(fft.as<VekDeconvFftSpec>(), kernel, 1, 2, 0), vekStatusOk);
+  EXPECT_EQ(vekiDeconvFFT_32f_C1R(src, 4, dst, 4, {1, 1}, fft.as<VekDeconvFftSpec>()), vekStatusSpecMismatch);
+  EXPECT_EQ(vekiDeconvFFT_32f_C3R(src, 0, dst, 12, {5, 1}, fft.as<VekDeconvFftSpec>()), vekStatusInvalidSize);
+  EXPECT_EQ(vekiDeconvFFT_32f_C3R(src, 11, dst, 12, {1, 1}, fft.as<VekDeconvFftSpec>()), vekStatusInvalidStep);
+  EXPECT_EQ(vekiDeconvFFT_32f_C3R(src, 13, dst, 12, {1, 1}, fft.as<VekDeconvFftSpec>()), vekStatusMisalignedStep);
+  EXPECT_EQ(vekiDeconvFFT_32f_C3R(src, 12, dst, 12, {1, 1}, fft.as<VekDeconvFftSpec>()), vekStatusOk);
   for (int c = 0; c < 3; ++c) EXPECT_FLOAT_EQ(dst[c], src[c] / 2);
 
   ASSERT_EQ(vekiDeconvLRGetSize_32f(1, 1, {2, 2}, &size), vekStatusOk);
-  Block<VekDeconvLrSpec> lr{std::vector<uint8_t>(size)};
-  ASSERT_EQ(vekiDeconvLRInit_32f_C1R(lr.spec(), kernel, 1, {2, 2}, 0), vekStatusOk);
-  EXPECT_EQ(vekiDeconvLR_32f_C3R(src, 12, dst, 12, {1, 1}, 1, lr.spec()), vekStatusSpecMismatch);
-  EXPECT_EQ(vekiDeconvLR_32f_C1R(src, 12, dst, 12, {3, 1}, 0, lr.spec()), vekStatusInvalidSize);
-  EXPECT_EQ(vekiDeconvLR_32f_C1R(src, 8, dst, 8, {2, 1}, 0, lr.spec()), vekStatusInvalidArgument);
+  const kit::CallerMemory lr(size);
+  ASSERT_EQ(vekiDeconvLRInit_32f_C1R(lr.as<VekDeconvLrSpec>(), kernel, 1, {2, 2}, 0), vekStatusOk);
+  EXPECT_EQ(vekiDeconvLR_32f_C3R(src, 12, dst, 12, {1, 1}, 1, lr.as<VekDeconvLrSpec>()), vekStatusSpecMismatch);
+  EXPECT_EQ(vekiDeconvLR_32f_C1R(src, 12, dst, 12, {3, 1}, 0, lr.as<VekDeconvLrSpec>()), vekStatusInvalidSize);
+  EXPECT_EQ(vekiDeconvLR_32f_C1R(src, 8, dst, 8, {2, 1}, 0, lr.as<VekDeconvLrSpec>()), vekStatusInvalidArgument);
 }
 
 }  // namespace

@@ -4,6 +4,8 @@
 
 #include <cmath>
 
+#include "kit/exceptions.h"
+
 namespace {
 
 using vek::exponential;
@@ -21,6 +23,7 @@ float exponentialAmongOthers(float x, int lane) {
 }
 
 TEST(Exponential, IsRightForAllFloats) {
+  const kit::MaskedExceptions masked;
   int lane = 0;
   for (float x = -110; x < 90; x += 0.0371f) {
     const float result = exponentialAmongOthers(x, lane = (lane + 1) % 4), expected = (float)std::exp((double)x);

@@ -27,10 +27,10 @@ TEST(Filter64f, ConvolvesWithAnyKernel) {
         auto dst = kit::Picture<double>::random(shape, 1, 2), expected = dst;
         int32_t size = -1;
         ASSERT_EQ(vekiFilterGetBufSize_64f_C1R({kernelWidth, kernelHeight}, width, &size), vekStatusOk);
-        std::vector<uint8_t> buffer(size + 1);
+        const kit::CallerMemory buffer(size);
         const int left = kernelWidth - 1 - anchor.x, above = kernelHeight - 1 - anchor.y;
         ASSERT_EQ(vekiFilter_64f_C1R(src.data(left, above), src.stride(), dst.data(), dst.stride(), shape.size(),
-                                     kernel.data(), {kernelWidth, kernelHeight}, anchor, buffer.data()), vekStatusOk);
+                                     kernel.data(), {kernelWidth, kernelHeight}, anchor, buffer.begin()), vekStatusOk);
         expected.forEach([&](int x, int y, int, double& value) {
           value = 0;
           for (int j = 0; j < kernelHeight; ++j)

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <limits>
 
+#include "kit/exceptions.h"
 #include "kit/picture.h"
 
 namespace {
@@ -49,7 +50,7 @@ VekStatus filter(const Form<T>& form, const kit::Picture<T>& src, const kit::Pic
                  float* noise) {
   int32_t size = 0;
   vekiFilterWienerGetBufferSize(dst.shape().size(), window.size, form.channels, &size);
-  const kit::GuardedMemory work(size, kit::GuardedMemory::endsAtGuard);
+  const kit::CallerMemory work(size);
   return form.filter(firstPixel(src, window), src.stride(), dst.data(), dst.stride(), dst.shape().size(), window.size,
                      window.anchor, noise, work.begin());
 }
@@ -187,6 +188,7 @@ TEST(Wiener, LargeWindows) {
 }
 
 TEST(Wiener, NaNsStayWithTheirWindows) {
+  const kit::MaskedExceptions masked;
   const Window window = {{3, 3}, {1, 1}};
   const kit::Shape shape = {40, 9, 0, kit::GuardedMemory::endsAtGuard};
   auto src = sourceFor<float>(shape, 1, window), dst = kit::Picture<float>(shape, 1), expected = dst;
@@ -222,6 +224,7 @@ TEST(Wiener, BufferSizes) {
 }
 
 TEST(Wiener, RefusesInOrder) {
+  const kit::MaskedExceptions masked;
   const uint8_t src[27] = {};
   uint8_t dst[3] = {7, 7, 7}, work[200];
   const auto run = [&](VekImageSize roi, VekImageSize mask, VekImagePoint anchor, int stride, float level,

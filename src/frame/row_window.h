@@ -20,6 +20,12 @@
 
 namespace vek {
 
+struct Plus {
+  template <class T>
+  static constexpr T nothing = 0;
+  VEK_INLINE auto operator()(const auto& a, const auto& b) const { return a + b; }
+};
+
 template <class T, class Op, int Rows>
 struct CombinedRows {
   const T* rows[Rows];
