@@ -156,7 +156,7 @@ class Matching {
            void* workBuffer)
       : plan_(plan), image_{image, plan.image}, template_{window, plan.window}, dst_(dst), scaleShift_(scaleShift),
         blocks_(plan.blocks, workBuffer, plan.spare), memory_(static_cast<double*>(blocks_.work())) {
-    WindowSums<T> whole(template_, plan.window, 0, 0, 1, Wanted::both, memory_);
+    WindowSums<T> whole(template_, plan.window, 0, 0, 1, Wanted::both, WorkBuffer(memory_));
     whole.nextRow([&](int32_t, int32_t, const double* sum, const double* squares) {
       sum_ = *sum;
       squares_ = *squares;
@@ -318,7 +318,7 @@ class Matching {
     }
     const Wanted wanted = normalizationOf(plan_.mode) == vekCorrZeroMean ? Wanted::both : Wanted::squares;
     WindowSums<T> windows(image_, plan_.window, x - plan_.anchor.width, y - plan_.anchor.height, size.width, wanted,
-                          memory_);
+                          WorkBuffer(memory_));
     for (int32_t i = 0; i < size.height; ++i) {
       const auto* const row = products(i);
       windows.nextRow([&](int32_t first, int32_t n, const double* sums, const double* squares) {

@@ -21,10 +21,11 @@ class WindowSums {
   // The first window of each row has its left edge in column x; the first row's top edge is in row y. All may lie
   // outside the image.
   WindowSums(const ZeroBordered<T>& image, VekImageSize size, int32_t x, int32_t y, int32_t count, Wanted,
-             double* memory)
-      : image_(image), size_(size), x_(x), y_(y), count_(count), columns_(count + size.width - 1), sums_(memory),
-        squares_(memory + padded(columns_, 4)) {
-    std::fill_n(memory, 2 * padded(columns_, 4), 0.0);
+             WorkBuffer memory)
+      : image_(image), size_(size), x_(x), y_(y), count_(count), columns_(count + size.width - 1),
+        sums_(memory.take<double>(padded(columns_, 4))), squares_(memory.take<double>(padded(columns_, 4))) {
+    std::fill_n(sums_, columns_, 0.0);
+    std::fill_n(squares_, columns_, 0.0);
     for (int32_t row = 0; row < size.height - 1; ++row) slide(y + row, none);
   }
 
@@ -86,13 +87,13 @@ template <>
 class WindowSums<float> {
  public:
   static constexpr int64_t countFor(int64_t bytes, VekImageSize size) {
-    return (bytes / 16 - (size.width + 1)) / (Rows::placesFor(size.height) + 1);
+    return (bytes / 16 - (size.width + 1)) / ((int64_t)Rows::placesFor(size.height) + 1);
   }
 
   WindowSums(const ZeroBordered<float>& image, VekImageSize size, int32_t x, int32_t y, int32_t count, Wanted wanted,
-             double* memory)
+             WorkBuffer memory)
       : image_(image), size_(size), x_(x), y_(y), count_(count), columns_(count + size.width - 1), wanted_(wanted),
-        terms_(memory), rows_(memory + 2 * (columns_ + 2), rowLength(), size.height) {
+        terms_(memory.take<double>(2 * ((size_t)columns_ + 2))), rows_(memory, rowLength(), size.height) {
     for (int32_t row = 0; row < size.height - 1; ++row) enter();
   }
 

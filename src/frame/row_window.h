@@ -84,11 +84,13 @@ template <class Row, class T, class Source, class Op>
 template <class T, class Op>
 class RowWindow {
  public:
-  // Takes memory for the rows, and from four on for one more. Each has `pitch` elements, a multiple of 16 bytes.
+  // Takes memory for placesFor(height) rows of `pitch` elements, a multiple of 16 bytes.
   RowWindow(WorkBuffer& memory, size_t pitch, int32_t height)
-      : places_(memory.take<T>((height > 3 ? height + 1 : height) * pitch, 16)), pitch_(pitch), height_(height) {
+      : places_(memory.take<T>(placesFor(height) * pitch, 16)), pitch_(pitch), height_(height) {
     VEK_ASSERT(pitch * sizeof(T) % 16 == 0);
   }
+
+  static constexpr size_t placesFor(int32_t height) { return height > 3 ? height + 1 : height; }
 
   // The place for the next row, which takes that of the oldest.
   T* entering() { return place(++newest_); }
