@@ -180,7 +180,7 @@ struct Samplers {
   VekElementType elementType;
   int channels, elementSize;
   MapSampler<float> nearest, linear, lagrange, catmullRom;
-  SamplePoints *unrounded, *affineNearest, *affineLinear;
+  SamplePoints<> *unrounded, *affineNearest, *affineLinear;
   Steps affineLinearSteps;
 };
 
@@ -194,7 +194,7 @@ struct RowsWithHalvesUp {
 };
 
 template <class T, int channels>
-constexpr SamplePoints* affineLinear() {
+constexpr SamplePoints<>* affineLinear() {
   if constexpr (sizeof(T) == 1 && channels > 1) return sampleMappedLinear8u<channels, 1 << 19, double>;
   else if constexpr (channels > 1) return sampleLinearInner<T, channels, RowsFirst>;
   else if constexpr (sizeof(T) == 1) return sampleLinearInner<T, 1, RowsWithHalvesUp>;
@@ -219,13 +219,13 @@ constexpr Samplers samplers = {
 // Makes the pixels of blocks of points.
 class BlockSampler {
  public:
-  BlockSampler(SamplePoints* sample, const SampledImage& src) : sample_(sample), src_(src) {}
+  BlockSampler(SamplePoints<>* sample, const SampledImage& src) : sample_(sample), src_(src) {}
   BlockSampler(const PointMapping<float>& mapping, bool isInside, double shift = 0)
       : mapping_(&mapping), isInside_(isInside), shift_(shift) {}
 
-  void operator()(const PointBlock& points, int count, uint8_t* dst) const {
+  void operator()(const PointBlock<>& points, int count, uint8_t* dst) const {
     if (sample_) return sample_(src_, points.x, points.y, count, dst);
-    float x[PointBlock::size + 4], y[PointBlock::size + 4];
+    PointBlock<float> floats;
     const Window w = mapping_->region;
     const auto convert = [&](const double* from, int32_t low, int32_t high, float* to) {
       for (int i = 0; i < count; i += 4) {
@@ -234,15 +234,15 @@ class BlockSampler {
         store(to + i, p);
       }
     };
-    convert(points.x, w.x0, w.x1, x);
-    convert(points.y, w.y0, w.y1, y);
+    convert(points.x, w.x0, w.x1, floats.x);
+    convert(points.y, w.y0, w.y1, floats.y);
     const MapSampler<float>& sampler = mapping_->sampler;
-    if (isInside_ && !sampler.sampleEdge) sampler.sample(mapping_->src, x, y, count, dst);
-    else (*mapping_)(x, y, count, dst);
+    if (isInside_ && !sampler.sampleEdge) sampler.sample(mapping_->src, floats.x, floats.y, count, dst);
+    else (*mapping_)(floats.x, floats.y, count, dst);
   }
 
  private:
-  SamplePoints* sample_ = nullptr;
+  SamplePoints<>* sample_ = nullptr;
   SampledImage src_ = {};
   const PointMapping<float>* mapping_ = nullptr;
   bool isInside_ = false;  // but for what rounding does
@@ -306,7 +306,7 @@ void make(const Warp& warp, const Cover& cover, Points points, const BlockSample
     for (bool isDone = false; !isDone;) {
       isDone = true;
       for (int i = 0; i < height; ++i) {
-        PointBlock block;
+        PointBlock<> block;
         const int count = band[i].run.next(block);
         if (count == 0) continue;
         sample(block, count, band[i].to);

@@ -24,11 +24,6 @@ struct RowPoint {
   }
 };
 
-struct PointBlock {
-  static constexpr int size = pointBlock;
-  double x[size + 4], y[size + 4];  // some samplers read on
-};
-
 // Neighbouring columns, block by block. All but the last are whole; with Steps::foursInMiddle the first may be short.
 class PointRun {
  public:
@@ -38,7 +33,7 @@ class PointRun {
   int32_t left() const { return left_; }
 
   // Returns how many there are.
-  int next(PointBlock& block);
+  int next(PointBlock<>& block);
 
  private:
   using Four = Lanes<double, 4>;
@@ -54,9 +49,9 @@ class PointRun {
     void shorten() { next.hi = next.lo + broadcast<2>(two); }  // for the last few columns
   };
 
-  void affine(PointBlock& block, int count);
+  void affine(PointBlock<>& block, int count);
   void affineInMiddle(Sum& from, double* to, int count);
-  void perspective(PointBlock& block, int count);
+  void perspective(PointBlock<>& block, int count);
 
   Sum x_, y_, w_;
   int32_t left_ = 0;

@@ -190,11 +190,11 @@ void TileWalk::writeBlock(Row& row) const {
     else
       row.points.startPerspective(spec_.toSrc, row.start, row.column, row.end - row.column, sampler.offset);
   }
-  PointBlock block;
+  PointBlock<> block;
   const int count = row.points.next(block);
   for (int i = 0; i < count;) {
     const int part = std::min(count - i, row.stretchEnd() - row.column);
-    SamplePoints* const sample = row.isInner() ? sampler.inner : isConstant() ? sampler.bordered : sampler.clamped;
+    SamplePoints<>* const sample = row.isInner() ? sampler.inner : isConstant() ? sampler.bordered : sampler.clamped;
     sample(src_, block.x + i, block.y + i, part, row.to);
     i += part;
     row.column += part;
