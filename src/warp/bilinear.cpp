@@ -48,12 +48,7 @@ struct Outline {
   Quad quad;
   RowRange rows;
 
-  RowRange cover(VekImageRect dstRoi, RowSpan* spans) const {
-    const Box area = boxOf(dstRoi);
-    Polygon polygon(quad);
-    polygon.clip(area);
-    return coveredRows(polygon, isClockwise(quad), area, spans);
-  }
+  RowRange cover(VekImageRect dstRoi, RowSpan* spans) const { return coveredRows(quad, boxOf(dstRoi), spans); }
   VekStatus place(const Quad& where, VekImageRect dstRoi) {
     quad = where;
     if (!isConvex(quad)) return vekStatusSingularTransform;
@@ -289,32 +284,26 @@ Cover coverOf(const Warp& warp, const Outline& outline) {
 // `points` are the source points of the cover's rows.
 template <class Points>
 void make(const Warp& warp, const Cover& cover, Points points, const BlockSampler& sample) {
-  // Rows go on together, block by block: where the source is turned, they share what they read.
-  constexpr int bandHeight = 16;
+  struct Row {
+    typename Points::Run run;
+    uint8_t* to;
+  };
   const int pixelSize = warp.pixelSize();
-  for (int32_t y = cover.rows.first; y <= cover.rows.last;) {
-    struct {
-      typename Points::Run run;
-      uint8_t* to;
-    } band[bandHeight];
-    int height = 0;
-    for (; height < bandHeight && y <= cover.rows.last; ++height, ++y, points.advance()) {
-      const RowSpan span = cover.of(y);
-      band[height].run = points.start(span.first, std::max(span.last - span.first + 1, 0));
-      band[height].to = warp.dst.row(y) + (ptrdiff_t)span.first * pixelSize;
-    }
-    for (bool isDone = false; !isDone;) {
-      isDone = true;
-      for (int i = 0; i < height; ++i) {
-        PointBlock<> block;
-        const int count = band[i].run.next(block);
-        if (count == 0) continue;
-        sample(block, count, band[i].to);
-        band[i].to += count * pixelSize;
-        isDone = false;
-      }
-    }
-  }
+  const auto start = [&](int32_t y) {
+    const RowSpan span = cover.of(y);
+    const Row row = {points.start(span.first, std::max(span.last - span.first + 1, 0)),
+                     warp.dst.row(y) + (ptrdiff_t)span.first * pixelSize};
+    points.advance();
+    return row;
+  };
+  makeInBands<Row>(cover.rows, start, [&](Row& row) {
+    PointBlock<> block;
+    const int count = row.run.next(block);
+    if (count == 0) return false;
+    sample(block, count, row.to);
+    row.to += count * pixelSize;
+    return true;
+  });
 }
 
 // The same with the method's usual sampler. Where `isInside`, all points lie in the source's region, but for rounding.

@@ -102,8 +102,6 @@ class TileWalk {
     bool isInner() const { return innerFirst <= column && column < innerEnd; }
     int32_t stretchEnd() const { return column < innerFirst ? innerFirst : column < innerEnd ? innerEnd : end; }
   };
-  // A band of rows goes on together, block by block: where the source is turned, rows share what they read.
-  static constexpr int bandHeight = 16;
 
   bool isCubic() const { return op_.interpolation == vekInterpCubic; }
   bool isConstant() const { return spec_.mode() == vekBorderConstant; }
@@ -114,7 +112,7 @@ class TileWalk {
     return dst_.row(row - place_.y) + (ptrdiff_t)(column - place_.x) * pixelSize_;
   }
   void fill(int32_t column, int32_t end, int32_t row, const void* pixel) const;
-  Row start(const RowPoint& point, int32_t row, const SpanTable* table) const;
+  Row startRow(const RowPoint& point, int32_t row, const SpanTable* table) const;
   void writeBlock(Row& row) const;
 
   const WarpSpec& spec_;
@@ -163,7 +161,7 @@ VekStatus TileWalk::copyShifted() {
   return isWhole || isWritten ? vekStatusOk : vekStatusNoDestinationOverlapWarning;
 }
 
-TileWalk::Row TileWalk::start(const RowPoint& point, int32_t y, const SpanTable* table) const {
+TileWalk::Row TileWalk::startRow(const RowPoint& point, int32_t y, const SpanTable* table) const {
   Row row = {point, {}, nullptr, place_.x, right(), 0, 0};
   if (table) {
     const RowSpan span = table->at(spec_, y);
@@ -215,25 +213,21 @@ VekStatus TileWalk::sample() {
       if (y < rows.first || y > rows.last) fill(place_.x, right(), y, border_);
   bool isWritten = false;
   RowPoint point(spec_.toSrc, rows.first);
-  for (int32_t y = rows.first; y <= rows.last;) {
-    Row band[bandHeight];
-    int height = 0;
-    for (; height < bandHeight && y <= rows.last; ++height, ++y, point.advance(spec_.toSrc)) {
-      Row& row = band[height] = start(point, y, table);
-      isWritten |= row.column < row.end;
-      if (!fills) continue;
+  const auto start = [&](int32_t y) {
+    const Row row = startRow(point, y, table);
+    point.advance(spec_.toSrc);
+    isWritten |= row.column < row.end;
+    if (fills) {
       fill(place_.x, row.column, y, border_);
       fill(row.end, right(), y, border_);
     }
-    for (bool isDone = false; !isDone;) {
-      isDone = true;
-      for (int i = 0; i < height; ++i) {
-        if (band[i].column == band[i].end) continue;
-        writeBlock(band[i]);
-        isDone = false;
-      }
-    }
-  }
+    return row;
+  };
+  makeInBands<Row>(rows, start, [&](Row& row) {
+    if (row.column == row.end) return false;
+    writeBlock(row);
+    return true;
+  });
   return isWritten || isConstant() || mode == vekBorderReplicate ? vekStatusOk : vekStatusNoDestinationOverlapWarning;
 }
 
