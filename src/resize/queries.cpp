@@ -4,6 +4,7 @@
 #include "frame/exports.h"
 #include "frame/fp_control.h"
 #include "resize/spec.h"
+#include "sampling/tile.h"
 
 namespace vek {
 
@@ -127,7 +128,7 @@ VekStatus getBufferSize(uint32_t tag, const VekResizeSpec* caller, VekImageSize 
   const int64_t size = workSize(spec, tile, channels);
   if (!isReportable(size)) return vekStatusInvalidSize;
   *bufferSize = (int32_t)size;
-  return clippedStatus(spec, tile);
+  return clippedStatus(spec.dstSize(), tile);
 }
 
 VekStatus getSrcOffset(uint32_t tag, const VekResizeSpec* caller, VekImagePoint dstOffset, VekImagePoint* offset) {
@@ -135,7 +136,7 @@ VekStatus getSrcOffset(uint32_t tag, const VekResizeSpec* caller, VekImagePoint 
   const ResizeSpec& spec = resizeSpec(caller);
   if (Check check = Check()
                         .require(spec.tag == tag, vekStatusSpecMismatch)
-                        .require(isInDestination(spec, dstOffset), vekStatusNotWithinLimits))
+                        .require(contains(spec.dstSize(), dstOffset), vekStatusNotWithinLimits))
     return check;
   *offset = {srcOffset(spec, spec.x, dstOffset.x), srcOffset(spec, spec.y, dstOffset.y)};
   return vekStatusOk;
@@ -148,7 +149,7 @@ VekStatus getSrcRoi(uint32_t tag, const VekResizeSpec* caller, VekImageRect roi,
   const ResizeSpec& spec = resizeSpec(caller);
   *size = {srcLength(spec, spec.x, roi.x, std::min(roi.width, spec.x.dstLength - roi.x)),
            srcLength(spec, spec.y, roi.y, std::min(roi.height, spec.y.dstLength - roi.y))};
-  return clippedStatus(spec, {roi.width, roi.height});
+  return clippedStatus(spec.dstSize(), {roi.width, roi.height});
 }
 
 }  // namespace

@@ -29,6 +29,8 @@ struct ResizeSpec {
   int32_t halfWidthX, halfWidthY;  // half the number of taps
   VekBorderWidths borders;
   ResizeAxis y, x;
+
+  VekImageSize dstSize() const { return {x.dstLength, y.dstLength}; }
 };
 
 inline ResizeSpec& resizeSpec(VekResizeSpec* caller) { return *alignUp<ResizeSpec>(caller, 64); }
@@ -57,16 +59,6 @@ inline bool isSized(VekImageSize size) { return size.width != 0 && size.height !
 template <class... P>
 Check checkSizes(VekImageSize src, VekImageSize dst, const P*... memory) {
   return Check().pointers(memory...).require(isSized(src) && isSized(dst), vekStatusEmptyRegionWarning).size(src, dst);
-}
-
-inline bool isInDestination(const ResizeSpec& spec, VekImagePoint p) {
-  return p.x >= 0 && p.y >= 0 && p.x < spec.x.dstLength && p.y < spec.y.dstLength;
-}
-
-// Of a tile that is larger than the destination, only the part inside counts.
-inline VekStatus clippedStatus(const ResizeSpec& spec, VekImageSize tile) {
-  const bool larger = tile.width > spec.x.dstLength || tile.height > spec.y.dstLength;
-  return larger ? vekStatusRegionClippedWarning : vekStatusOk;
 }
 
 inline ResizeAxis makeAxis(int32_t srcLength, int32_t dstLength) {

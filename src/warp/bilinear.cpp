@@ -8,6 +8,7 @@
 #include "frame/exports.h"
 #include "frame/fp_control.h"
 #include "frame/spec.h"
+#include "sampling/tile.h"
 #include "warp/bilinear_map.h"
 #include "warp/map_samplers.h"
 #include "warp/smooth_edge.h"
@@ -358,7 +359,7 @@ void makeRectangle(const Warp& warp, VekImageRect area, const BilinearMap& toSrc
 void smoothEdge(const Warp& warp, const Quad& edge) {
   if (warp.interpolation >= 0) return;  // without the flag
   const VekImageRect r = warp.regions.dstRoi;
-  const Image<uint8_t> first = {warp.dst.row(r.y) + (ptrdiff_t)r.x * warp.pixelSize(), warp.dst.stride};
+  const Image<uint8_t> first = imageFrom<uint8_t>(warp.dst, r.x, r.y, warp.pixelSize());
   smoothEdge({first, r, warp.samplers.elementType, warp.samplers.channels}, edge, [](Pixel2, Pixel2) { return true; },
              true);
 }

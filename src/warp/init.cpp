@@ -269,7 +269,7 @@ VekStatus getBufferSize(const VekWarpSpec* caller, VekImageSize tile, int32_t* b
   else if (spec.scaling) size = scalingWorkSize(spec, tile);
   if (!isReportable(size)) return vekStatusInvalidSize;
   *bufferSize = (int32_t)size;
-  return tile.width > spec.dst.width || tile.height > spec.dst.height ? vekStatusRegionClippedWarning : vekStatusOk;
+  return clippedStatus(spec.dst, tile);
 }
 
 }  // namespace

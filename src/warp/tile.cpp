@@ -25,15 +25,13 @@ Check checkTile(const WarpTile& tile, const WarpOperation& op) {
   if (op.kind == vekWarpKindPerspective) check.size(tile.size);
   const WarpSpec& spec = warpSpec(tile.spec);
   const int element = elementSize(op.elementType);
-  const VekImagePoint offset = tile.offset;
   return check
       .require(spec.interpolation == op.interpolation && (spec.kind == vekWarpKindAffine || spec.kind == op.kind) &&
                    spec.elementType == op.elementType && spec.channels == op.channels,
                vekStatusSpecMismatch)
       .size(tile.size)
       .require(tile.src.stride % element == 0 && tile.dst.stride % element == 0, vekStatusInvalidStep)
-      .require(offset.x >= 0 && offset.y >= 0 && offset.x < spec.dst.width && offset.y < spec.dst.height,
-               vekStatusNotWithinLimits);
+      .require(contains(spec.dst, tile.offset), vekStatusNotWithinLimits);
 }
 
 // --- Pixels of any type ---------------------------------------------------------------------------------------
@@ -72,8 +70,7 @@ class TileWalk {
   TileWalk(const WarpSpec& spec, const WarpOperation& op, Image<const void> src, Image<uint8_t> dst, VekImageRect place)
       : spec_(spec), op_(op), pixelSize_(op.channels * elementSize(op.elementType)), place_(place), dst_(dst),
         weights_(spec_.cubicB, spec_.cubicC), weights64f_(spec_.cubicB, spec_.cubicC) {
-    const uintptr_t before = (uintptr_t)(spec_.roi.y * src.stride + (ptrdiff_t)spec_.roi.x * pixelSize_);
-    src_.pixels = {reinterpret_cast<const uint8_t*>((uintptr_t)src.data - before), src.stride};
+    src_.pixels = imageFrom<const uint8_t>(src, -spec_.roi.x, -spec_.roi.y, pixelSize_);
     src_.window = {0, 0, spec_.src.width - 1, spec_.src.height - 1};
     if (isCubic()) {
       src_.window.x0 -= (spec_.border & vekBorderLeftFromMemory) != 0;
@@ -262,13 +259,12 @@ VekStatus warpPart(TileWalk&& walk, const WarpSpec& spec) {
 }
 
 [[gnu::noinline]] VekStatus makeTile(const WarpTile& tile, const WarpSpec& spec, const WarpOperation& op) {
-  const VekImageRect whole = {tile.offset.x, tile.offset.y, std::min(tile.size.width, spec.dst.width - tile.offset.x),
-                              std::min(tile.size.height, spec.dst.height - tile.offset.y)};
+  const VekImageSize size = tile.sizeIn(spec.dst);
+  const VekImageRect whole = {tile.offset.x, tile.offset.y, size.width, size.height};
   const bool isClipped = whole.width < tile.size.width || whole.height < tile.size.height;
-  const Image<uint8_t> dst = {static_cast<uint8_t*>(tile.dst.data), tile.dst.stride};
-  const auto from = [&](VekImageRect part) -> Image<uint8_t> {
-    const ptrdiff_t column = part.x - whole.x;
-    return {dst.row(part.y - whole.y) + column * op.channels * elementSize(op.elementType), dst.stride};
+  const auto from = [&](VekImageRect part) {
+    return imageFrom<uint8_t>(tile.dst, part.x - whole.x, part.y - whole.y,
+                              op.channels * elementSize(op.elementType));
   };
   const auto warp = [&](VekImageRect part) -> VekStatus {
     if (part.width <= 0 || part.height <= 0) return vekStatusOk;
@@ -280,7 +276,7 @@ VekStatus warpPart(TileWalk&& walk, const WarpSpec& spec) {
     // The bands beside the part have its outermost columns too, if there are any.
     const int32_t right = scaled.x + scaled.width - 1, bottom = scaled.y + scaled.height;
     const int32_t leftOver = whole.x + whole.width - 1 - right;
-    scalePart(spec, *op.scaling, scaled, tile.src, {from(scaled).data, dst.stride}, tile.workBuffer);
+    scalePart(spec, *op.scaling, scaled, tile.src, {from(scaled).data, tile.dst.stride}, tile.workBuffer);
     warp({whole.x, whole.y, whole.width, scaled.y - whole.y});
     if (scaled.x > whole.x) warp({whole.x, scaled.y, scaled.x - whole.x + 1, scaled.height});
     if (leftOver > 0) warp({right, scaled.y, leftOver + 1, scaled.height});
