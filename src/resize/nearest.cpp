@@ -14,8 +14,9 @@ VekStatus nearest(const ResizeTile& tile, int elementSize) {
   const ResizeSpec& spec = resizeSpec(tile.spec);
   const VekImageSize size = tile.sizeIn(spec.dstSize());
   const int32_t* const y = spec.y.index.in(spec) + tile.offset.y;
+  const size_t orders = PixelSize <= 2 ? size.width * PixelSize : 0;  // that the gather needs
   const Gather<PixelSize> gather(spec.x.index.in(spec) + tile.offset.x, size.width, ratio(spec.x),
-                                 alignUp<uint8_t>(tile.workBuffer, 16), PixelSize);
+                                 workBufferOf(tile, 1).take<uint8_t>(orders, 16), PixelSize);
   const Image<const uint8_t> src = wholeSource(tile, PixelSize);
   const Image<uint8_t> dst{static_cast<uint8_t*>(tile.dst.data), tile.dst.stride};
   for (int32_t i = 0; i < size.height; ++i) {

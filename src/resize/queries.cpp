@@ -100,6 +100,8 @@ int64_t superSamplingWorkSize(const ResizeSpec& spec, int32_t width, int32_t cha
   return 4 * channels * padded(columns, 32) * period + 4 * period + 4 * periodPairs(spec.y) + 32;
 }
 
+}  // namespace
+
 int64_t workSize(const ResizeSpec& spec, VekImageSize tile, int32_t channels) {
   const int64_t width = std::min(tile.width, spec.x.dstLength), height = std::min(tile.height, spec.y.dstLength);
   if (spec.tag == resize64fTag)
@@ -115,6 +117,8 @@ int64_t workSize(const ResizeSpec& spec, VekImageSize tile, int32_t channels) {
   }
 }
 
+namespace {
+
 VekStatus getBufferSize(uint32_t tag, const VekResizeSpec* caller, VekImageSize tile, int32_t channels,
                         int32_t* bufferSize) {
   if (Check check = Check().pointers(caller, bufferSize).require(isSized(tile), vekStatusEmptyRegionWarning))
@@ -122,12 +126,10 @@ VekStatus getBufferSize(uint32_t tag, const VekResizeSpec* caller, VekImageSize 
   const ResizeSpec& spec = resizeSpec(caller);
   if (Check check = Check()
                         .require(spec.tag == tag, vekStatusSpecMismatch)
-                        .require(channels == 1 || channels == 3 || channels == 4, vekStatusUnsupportedChannelCount)
+                        .channels(channels, 1, 3, 4)
                         .size(tile))
     return check;
-  const int64_t size = workSize(spec, tile, channels);
-  if (!isReportable(size)) return vekStatusInvalidSize;
-  *bufferSize = (int32_t)size;
+  if (Check check = report(workSize(spec, tile, channels), bufferSize, vekStatusInvalidSize)) return check;
   return clippedStatus(spec.dstSize(), tile);
 }
 

@@ -84,6 +84,9 @@ inline Coverage coverage(const ResizeSpec& spec, const ResizeAxis& axis) {
 // operation may have asked in another, so this is the same in all.
 int32_t srcOffset(const ResizeSpec& spec, const ResizeAxis& axis, int32_t position);
 
+// The work buffer for a tile, as callers are told.
+int64_t workSize(const ResizeSpec& spec, VekImageSize tile, int32_t channels);
+
 // From there to the source position of the tile's last position.
 inline int32_t srcLength(const ResizeSpec& spec, const ResizeAxis& axis, int32_t first, int32_t count) {
   const int32_t last = first + count - 1;

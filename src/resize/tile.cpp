@@ -44,7 +44,7 @@ VekStatus resizeTile(const ResizeTile& tile, VekBorderMode mode, const TileMetho
                      flags & vekBorderRightFromMemory),
             tilePart(spec, spec.y, tile.offset.y, size.height, method.y.weightSize, flags & vekBorderTopFromMemory,
                      flags & vekBorderBottomFromMemory),
-            tile.workBuffer);
+            workBufferOf(tile, method.channels));
   return clippedStatus(spec.dstSize(), tile.size);
 }
 

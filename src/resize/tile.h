@@ -31,6 +31,11 @@ inline Image<const uint8_t> wholeSource(const ResizeTile& tile, int pixelSize) {
                                   -srcOffset(spec, spec.y, tile.offset.y), pixelSize);
 }
 
+// `channels` are those of a pixel.
+inline WorkBuffer workBufferOf(const ResizeTile& tile, int channels) {
+  return WorkBuffer(tile.workBuffer, workSize(resizeSpec(tile.spec), tile.size, channels));
+}
+
 // The positions of a tile in one direction. Taps beyond the source take its outermost pixel, or are read from memory.
 AxisTables tilePart(const ResizeSpec& spec, const ResizeAxis& axis, int32_t offset, int32_t count, int weightSize,
                     bool lowFromMemory, bool highFromMemory);

@@ -80,6 +80,7 @@ struct Tile420 : Tile<VekResizeYuv420Spec> {
   Image<void> dstUv;
 
   Check check(VekInterpolationMethod method) const { return yuv420.checkTile(*this, method, srcUv.data, dstUv.data); }
+  WorkBuffer work() const { return WorkBuffer(workBuffer, workSize(yuv420.specOf(spec), yuv420.whole(size))); }
 };
 
 // f(layout, source from its first pixel on, destination, offset, size, lumaPixels) for both planes: a pixel stands for
@@ -110,7 +111,7 @@ VekStatus lanczos420(const Tile420& tile, VekBorderMode mode) {
                       mode != vekBorderReplicate);
     };
     scaleTile(method, {src.data, src.stride}, {dst.data, dst.stride}, part(spec.x, offset.x, size.width),
-              part(spec.y, offset.y, size.height), tile.workBuffer);
+              part(spec.y, offset.y, size.height), tile.work());
   };
   return forBothPlanes(tile, plane);
 }
@@ -121,7 +122,7 @@ VekStatus super420(const Tile420& tile) {
   const auto plane = [&]<class Layout>(Layout, Image<const uint8_t> src, Image<uint8_t> dst, VekImagePoint offset,
                                        VekImageSize size, int) {
     averageAreas<uint8_t, Layout::channels>(src, dst, coverage(spec, spec.x), coverage(spec, spec.y), offset, size,
-                                            tile.workBuffer);
+                                            tile.work());
   };
   return forBothPlanes(tile, plane);
 }

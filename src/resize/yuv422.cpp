@@ -97,7 +97,7 @@ VekStatus linear422(const Tile422& t, VekBorderMode mode) {
   };
   const auto rows = part(spec.y, spec.y.srcLength, t.offset.y, size.height, fromMemory);
   const auto scale = [&](const TileMethod& method, const AxisTables& columns) {
-    scaleTile(method, {src.data, src.stride}, t.dst, columns, rows, t.workBuffer);
+    scaleTile(method, {src.data, src.stride}, t.dst, columns, rows, WorkBuffer(t.workBuffer, workSize(spec, t.size)));
   };
   if (size.width == 0) return yuv422.tileStatus(spec, t.size);
   const auto luma = part(spec.x, spec.x.srcLength, t.offset.x, size.width, fromMemory);

@@ -127,7 +127,7 @@ bool isMethod(VekInterpolationMethod method, bool hasCatmullRom = false) {
          (method == vekInterpCubic && hasCatmullRom);
 }
 
-// Callers know these sizes; the spans alone are needed.
+// Callers know these sizes. The spans alone are needed, and all queries have room for them.
 int64_t coordinates(int64_t width) { return 8 * width; }
 int64_t spansAndSlack(RowRange rows) { return ((8 * (rows.count() - 1) + 55) & ~(int64_t)31) + 64; }
 
@@ -278,7 +278,8 @@ struct Cover {
 };
 
 Cover coverOf(const Warp& warp, const Outline& outline) {
-  RowSpan* const spans = WorkBuffer(warp.workBuffer).take<RowSpan>(outline.rows.count());
+  WorkBuffer work(warp.workBuffer, spansAndSlack(outline.rows));
+  RowSpan* const spans = work.take<RowSpan>(outline.rows.count());
   return {outline.cover(warp.regions.dstRoi, spans), spans};
 }
 

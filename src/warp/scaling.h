@@ -21,6 +21,6 @@ VekImageRect scaledPart(const WarpSpec& spec, VekImageRect tile);
 
 // `src` is the source's first pixel, `dst` the part's.
 void scalePart(const WarpSpec& spec, const TileMethod& method, VekImageRect part, Image<const void> src,
-               Image<void> dst, void* workBuffer);
+               Image<void> dst, WorkBuffer work);
 
 }  // namespace vek

@@ -276,7 +276,8 @@ VekStatus warpPart(TileWalk&& walk, const WarpSpec& spec) {
     // The bands beside the part have its outermost columns too, if there are any.
     const int32_t right = scaled.x + scaled.width - 1, bottom = scaled.y + scaled.height;
     const int32_t leftOver = whole.x + whole.width - 1 - right;
-    scalePart(spec, *op.scaling, scaled, tile.src, {from(scaled).data, tile.dst.stride}, tile.workBuffer);
+    scalePart(spec, *op.scaling, scaled, tile.src, {from(scaled).data, tile.dst.stride},
+              WorkBuffer(tile.workBuffer, scalingWorkSize(spec, tile.size)));
     warp({whole.x, whole.y, whole.width, scaled.y - whole.y});
     if (scaled.x > whole.x) warp({whole.x, scaled.y, scaled.x - whole.x + 1, scaled.height});
     if (leftOver > 0) warp({right, scaled.y, leftOver + 1, scaled.height});
