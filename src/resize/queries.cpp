@@ -24,6 +24,8 @@ int32_t srcOffset(const ResizeSpec& spec, const ResizeAxis& axis, int32_t positi
 
 namespace {
 
+// --- Sizes, as callers are told. They stay, whatever specs and operations take of them. ------------------------
+
 constexpr int64_t slack = 64;  // lets a block be used from the next multiple of 64 bytes
 
 // How many pixels a filter of so many taps covers where the image shrinks.
@@ -132,6 +134,8 @@ VekStatus getBufferSize(uint32_t tag, const VekResizeSpec* caller, VekImageSize 
   if (Check check = report(workSize(spec, tile, channels), bufferSize, vekStatusInvalidSize)) return check;
   return clippedStatus(spec.dstSize(), tile);
 }
+
+// --- Places ----------------------------------------------------------------------------------------------------
 
 VekStatus getSrcOffset(uint32_t tag, const VekResizeSpec* caller, VekImagePoint dstOffset, VekImagePoint* offset) {
   if (Check check = Check().pointers(caller, offset)) return check;

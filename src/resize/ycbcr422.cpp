@@ -17,6 +17,7 @@ bool isKnown(VekInterpolationMethod method) {
          method == vekInterpCubic || method == vekInterpLanczos;
 }
 
+// The work buffer, as callers are told.
 int64_t workSize(VekImageSize dst, VekInterpolationMethod method) {
   const int64_t d = dst.width & ~1, pairs = d / 2, h = dst.height;
   const auto a16 = [](int64_t n) { return padded(n, 16); };

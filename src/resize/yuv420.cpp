@@ -62,6 +62,7 @@ VekStatus initSuper420(VekImageSize src, VekImageSize dst, VekResizeYuv420Spec* 
   return yuv420.sizesStatus(src, dst);
 }
 
+// The work buffer, as callers are told.
 int64_t workSize(const ResizeSpec& spec, VekImageSize tile) {
   const int64_t w = std::min(spec.x.dstLength, tile.width), h = std::min(spec.y.dstLength, tile.height);
   if (spec.interpolation == vekInterpSuperSampling) {

@@ -48,6 +48,7 @@ VekStatus initLinear422(VekImageSize src, VekImageSize dst, VekResizeYuv422Spec*
   return yuv422.sizesStatus(src, dst);
 }
 
+// The work buffer, as callers are told.
 int64_t workSize(const ResizeSpec& spec, VekImageSize tile) {
   const int64_t w = tile.width, h = tile.height, pairs = w / 2;
   const int64_t size = 4 * (padded(w, 32) + padded(h, 32) + padded(pairs, 32)) + 64;

@@ -26,6 +26,7 @@ class Region {
         step_((std::abs((double)x.index[x.count - 1] - x.index[0]) + 1) / x.count),
         rowBytes_((size_t)filteredRowBytes(method, x.count)),
         workBuffer_(work.take<uint8_t>(regionWorkSize(method, x.count), 16)) {
+    VEK_ASSERT(method.x.weightSize != 16 || (uintptr_t)x.weights % 16 == 0);
     clearBehindRows(work);
     if (!method.inPlace) return;
     if (filter.plan && !falling_) {
@@ -218,6 +219,7 @@ void scaleRegion(const TileMethod& method, const RowFilter& filter, Image<const 
 
 InnerRange innerRange(const AxisTables& axis, int taps) {
   const int32_t *const begin = axis.index, *const end = begin + axis.count;
+  VEK_ASSERT(std::is_sorted(begin, end));
   const int64_t first = (int64_t)axis.firstTap + taps / 2 - 1, last = (int64_t)axis.lastTap - taps / 2;
   return {(int32_t)(std::partition_point(begin, end, [=](int32_t i) { return i < first; }) - begin),
           (int32_t)(std::partition_point(begin, end, [=](int32_t i) { return i <= last; }) - begin)};

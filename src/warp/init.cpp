@@ -65,7 +65,7 @@ Check checkPixels(const WarpRequest& r, const void* initBuffer) {
   return Check()
       .require(isBorder(r.border), vekStatusBadBorderType)
       .require(!r.isBorder(vekBorderConstant) || r.borderValue, vekStatusNullPointer)
-      .require(isChannelCount(r.channels), vekStatusUnsupportedChannelCount)
+      .channels(r.channels, 1, 3, 4)
       .require(!r.smoothEdge || (!r.isBorder(vekBorderConstant) && !r.isBorder(vekBorderReplicate)),
                vekStatusCombinationNotImplemented)
       .pointers(initBuffer)

@@ -98,7 +98,7 @@ VekStatus initQuad(const WarpRequest& r, const double srcQuad[4][2], const doubl
                         .size(r.src, r.dst)
                         .require(isElementOf(kind, r.elementType), vekStatusUnsupportedDataType)
                         .require(isPlainBorder(r.border), vekStatusBadBorderType)
-                        .require(isChannelCount(r.channels), vekStatusUnsupportedChannelCount)
+                        .channels(r.channels, 1, 3, 4)
                         .require(isKind(kind), vekStatusUnknownTransformKind)
                         .require(isSourceHeight(r.src.height, r.elementType), vekStatusInvalidSize)
                         .pointers(initBuffer)
