@@ -8,7 +8,7 @@ namespace vek {
 namespace {
 
 template <class T, class Layout>
-VekStatus antialiasing(const Tile& tile, VekBorderMode mode) {
+VekStatus antialiasing(const ResizeTile& tile, VekBorderMode mode) {
   if (Check check = checkTile(tile, {antialiasingSpec}, sizeof(T))) return check;
   if (Check check = checkBorderMode(mode)) return check;
   constexpr int C = Layout::channels;

@@ -154,11 +154,11 @@ void addRows(Image<const T> src, const int32_t* index, const float* weights, int
   }
 }
 
-// The tile at (x0, y0). `src` is the whole source; the work buffer has room for the covered pixels of a row in floats,
+// The tile at `offset`. `src` is the whole source; the work buffer has room for the covered pixels of a row in floats,
 // and 32 bytes.
 template <class T, int Channels>
 void averageAreas(Image<const T> src, Image<T> dst, const Coverage& x, const Coverage& y, VekImagePoint offset,
-                  VekImageSize size, void* workBuffer) {
+                  VekImageSize size, WorkBuffer work) {
   const int32_t first = x.first(offset.x);
   const size_t covered = (size_t)(x.last(offset.x + size.width - 1) - first + 1) * Channels;
   const size_t length = (size_t)size.width * Channels;
@@ -177,7 +177,7 @@ void averageAreas(Image<const T> src, Image<T> dst, const Coverage& x, const Cov
       return;
     }
   }
-  float* const row = alignUp<float>(workBuffer, 16);
+  float* const row = work.take<float>(covered + 4, 16);
   std::fill_n(row + covered, 4, 0.0f);  // loads of whole registers go so far
   const float scale = ((float)x.dstPeriod / (float)x.srcPeriod) * ((float)y.dstPeriod / (float)y.srcPeriod);
   const RowSums<Channels> sumColumns(x, y.isScaled());

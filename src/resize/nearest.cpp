@@ -9,20 +9,21 @@ namespace vek {
 namespace {
 
 template <int PixelSize>
-VekStatus nearest(const Tile& tile, int elementSize) {
+VekStatus nearest(const ResizeTile& tile, int elementSize) {
   if (Check check = checkTile(tile, {vekInterpNearest}, elementSize)) return check;
   const ResizeSpec& spec = resizeSpec(tile.spec);
-  const VekImageSize size = clippedSize(tile);
-  const int32_t* const y = spec.y.index.in(spec) + tile.dstOffset.y;
-  const Gather<PixelSize> gather(spec.x.index.in(spec) + tile.dstOffset.x, size.width, ratio(spec.x),
-                                 alignUp<uint8_t>(tile.workBuffer, 16), PixelSize);
+  const VekImageSize size = tile.sizeIn(spec.dstSize());
+  const int32_t* const y = spec.y.index.in(spec) + tile.offset.y;
+  const size_t orders = PixelSize <= 2 ? size.width * PixelSize : 0;  // that the gather needs
+  const Gather<PixelSize> gather(spec.x.index.in(spec) + tile.offset.x, size.width, ratio(spec.x),
+                                 workBufferOf(tile, 1).take<uint8_t>(orders, 16), PixelSize);
   const Image<const uint8_t> src = wholeSource(tile, PixelSize);
   const Image<uint8_t> dst{static_cast<uint8_t*>(tile.dst.data), tile.dst.stride};
   for (int32_t i = 0; i < size.height; ++i) {
     if (i > 0 && y[i] == y[i - 1]) copyBytes(dst.row(i - 1), dst.row(i), (size_t)size.width * PixelSize);
     else gather.row(src.row(y[i]), dst.row(i));
   }
-  return clippedStatus(spec, tile.dstSize);
+  return clippedStatus(spec.dstSize(), tile.size);
 }
 
 }  // namespace

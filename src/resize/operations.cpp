@@ -9,7 +9,7 @@ namespace vek {
 namespace {
 
 template <class T, class Layout>
-VekStatus linear(const Tile& tile, VekBorderMode mode) {
+VekStatus linear(const ResizeTile& tile, VekBorderMode mode) {
   constexpr uint32_t tag = sizeof(T) == 8 ? resize64fTag : resizeTag;
   constexpr auto weights = sizeof(T) == 1 ? LinearWeights::fixed : LinearWeights::floating;
   if (Check check = checkTile(tile, {vekInterpLinear, tag, weights}, sizeof(T))) return check;
@@ -20,14 +20,14 @@ VekStatus linear(const Tile& tile, VekBorderMode mode) {
 }
 
 template <class T, class Layout>
-VekStatus cubic(const Tile& tile, VekBorderMode mode) {
+VekStatus cubic(const ResizeTile& tile, VekBorderMode mode) {
   if (Check check = checkTile(tile, {vekInterpCubic}, sizeof(T))) return check;
   if (Check check = checkBorderMode(mode)) return check;
   return resizeTile(tile, mode, floatRows<4, T, Layout>);
 }
 
 template <class T, class Layout>
-VekStatus lanczos(const Tile& tile, VekBorderMode mode) {
+VekStatus lanczos(const ResizeTile& tile, VekBorderMode mode) {
   if (Check check = checkTile(tile, {vekInterpLanczos}, sizeof(T))) return check;
   if (Check check = checkBorderMode(mode)) return check;
   const bool threeLobes = resizeSpec(tile.spec).halfWidthX == 3;

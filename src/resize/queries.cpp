@@ -4,6 +4,7 @@
 #include "frame/exports.h"
 #include "frame/fp_control.h"
 #include "resize/spec.h"
+#include "sampling/tile.h"
 
 namespace vek {
 
@@ -22,6 +23,8 @@ int32_t srcOffset(const ResizeSpec& spec, const ResizeAxis& axis, int32_t positi
 }
 
 namespace {
+
+// --- Sizes, as callers are told. They stay, whatever specs and operations take of them. ------------------------
 
 constexpr int64_t slack = 64;  // lets a block be used from the next multiple of 64 bytes
 
@@ -99,6 +102,8 @@ int64_t superSamplingWorkSize(const ResizeSpec& spec, int32_t width, int32_t cha
   return 4 * channels * padded(columns, 32) * period + 4 * period + 4 * periodPairs(spec.y) + 32;
 }
 
+}  // namespace
+
 int64_t workSize(const ResizeSpec& spec, VekImageSize tile, int32_t channels) {
   const int64_t width = std::min(tile.width, spec.x.dstLength), height = std::min(tile.height, spec.y.dstLength);
   if (spec.tag == resize64fTag)
@@ -114,6 +119,8 @@ int64_t workSize(const ResizeSpec& spec, VekImageSize tile, int32_t channels) {
   }
 }
 
+namespace {
+
 VekStatus getBufferSize(uint32_t tag, const VekResizeSpec* caller, VekImageSize tile, int32_t channels,
                         int32_t* bufferSize) {
   if (Check check = Check().pointers(caller, bufferSize).require(isSized(tile), vekStatusEmptyRegionWarning))
@@ -121,21 +128,21 @@ VekStatus getBufferSize(uint32_t tag, const VekResizeSpec* caller, VekImageSize 
   const ResizeSpec& spec = resizeSpec(caller);
   if (Check check = Check()
                         .require(spec.tag == tag, vekStatusSpecMismatch)
-                        .require(channels == 1 || channels == 3 || channels == 4, vekStatusUnsupportedChannelCount)
+                        .channels(channels, 1, 3, 4)
                         .size(tile))
     return check;
-  const int64_t size = workSize(spec, tile, channels);
-  if (!isReportable(size)) return vekStatusInvalidSize;
-  *bufferSize = (int32_t)size;
-  return clippedStatus(spec, tile);
+  if (Check check = report(workSize(spec, tile, channels), bufferSize, vekStatusInvalidSize)) return check;
+  return clippedStatus(spec.dstSize(), tile);
 }
+
+// --- Places ----------------------------------------------------------------------------------------------------
 
 VekStatus getSrcOffset(uint32_t tag, const VekResizeSpec* caller, VekImagePoint dstOffset, VekImagePoint* offset) {
   if (Check check = Check().pointers(caller, offset)) return check;
   const ResizeSpec& spec = resizeSpec(caller);
   if (Check check = Check()
                         .require(spec.tag == tag, vekStatusSpecMismatch)
-                        .require(isInDestination(spec, dstOffset), vekStatusNotWithinLimits))
+                        .require(contains(spec.dstSize(), dstOffset), vekStatusNotWithinLimits))
     return check;
   *offset = {srcOffset(spec, spec.x, dstOffset.x), srcOffset(spec, spec.y, dstOffset.y)};
   return vekStatusOk;
@@ -148,7 +155,7 @@ VekStatus getSrcRoi(uint32_t tag, const VekResizeSpec* caller, VekImageRect roi,
   const ResizeSpec& spec = resizeSpec(caller);
   *size = {srcLength(spec, spec.x, roi.x, std::min(roi.width, spec.x.dstLength - roi.x)),
            srcLength(spec, spec.y, roi.y, std::min(roi.height, spec.y.dstLength - roi.y))};
-  return clippedStatus(spec, {roi.width, roi.height});
+  return clippedStatus(spec.dstSize(), {roi.width, roi.height});
 }
 
 }  // namespace

@@ -29,6 +29,8 @@ struct ResizeSpec {
   int32_t halfWidthX, halfWidthY;  // half the number of taps
   VekBorderWidths borders;
   ResizeAxis y, x;
+
+  VekImageSize dstSize() const { return {x.dstLength, y.dstLength}; }
 };
 
 inline ResizeSpec& resizeSpec(VekResizeSpec* caller) { return *alignUp<ResizeSpec>(caller, 64); }
@@ -59,16 +61,6 @@ Check checkSizes(VekImageSize src, VekImageSize dst, const P*... memory) {
   return Check().pointers(memory...).require(isSized(src) && isSized(dst), vekStatusEmptyRegionWarning).size(src, dst);
 }
 
-inline bool isInDestination(const ResizeSpec& spec, VekImagePoint p) {
-  return p.x >= 0 && p.y >= 0 && p.x < spec.x.dstLength && p.y < spec.y.dstLength;
-}
-
-// Of a tile that is larger than the destination, only the part inside counts.
-inline VekStatus clippedStatus(const ResizeSpec& spec, VekImageSize tile) {
-  const bool larger = tile.width > spec.x.dstLength || tile.height > spec.y.dstLength;
-  return larger ? vekStatusRegionClippedWarning : vekStatusOk;
-}
-
 inline ResizeAxis makeAxis(int32_t srcLength, int32_t dstLength) {
   const auto divisor = (uint32_t)std::gcd(srcLength, dstLength);
   return {srcLength, dstLength, srcLength / divisor, dstLength / divisor, 0, 0, {}, {}};
@@ -91,6 +83,9 @@ inline Coverage coverage(const ResizeSpec& spec, const ResizeAxis& axis) {
 // Where in the source a tile begins that has its first pixel at `position`. Callers who set a rounding mode for the
 // operation may have asked in another, so this is the same in all.
 int32_t srcOffset(const ResizeSpec& spec, const ResizeAxis& axis, int32_t position);
+
+// The work buffer for a tile, as callers are told.
+int64_t workSize(const ResizeSpec& spec, VekImageSize tile, int32_t channels);
 
 // From there to the source position of the tile's last position.
 inline int32_t srcLength(const ResizeSpec& spec, const ResizeAxis& axis, int32_t first, int32_t count) {

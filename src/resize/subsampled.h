@@ -60,16 +60,15 @@ struct Subsampling {
 
   // --- Operations --------------------------------------------------------------------------------------------------
 
-  template <class... P>
-  Check checkTile(VekImagePoint offset, VekImageSize size, VekInterpolationMethod method, const void* caller,
-                  const P*... memory) const {
+  template <class Spec, class... P>
+  Check checkTile(const Tile<Spec>& tile, VekInterpolationMethod method, const P*... otherPlanes) const {
     if (Check check = Check()
-                          .require(isSized(size), vekStatusEmptyRegionWarning)
-                          .require(holdsPixel(size), vekStatusInvalidSize)
-                          .pointers(caller, memory...))
+                          .require(isSized(tile.size), vekStatusEmptyRegionWarning)
+                          .require(holdsPixel(tile.size), vekStatusInvalidSize)
+                          .pointers(tile.spec, tile.src.data, tile.dst.data, tile.workBuffer, otherPlanes...))
       return check;
-    const ResizeSpec& spec = specOf(caller);
-    return checkSpec(spec, spec.interpolation == method, offset);
+    const ResizeSpec& spec = specOf(tile.spec);
+    return checkSpec(spec, spec.interpolation == method, tile.offset);
   }
   // There are no flags for single sides.
   static Check checkBorder(VekBorderMode mode) {
@@ -80,12 +79,10 @@ struct Subsampling {
   VekImagePoint srcOffsetOf(const ResizeSpec& spec, VekImagePoint dst) const {
     return whole(VekImagePoint{srcOffset(spec, spec.x, dst.x), srcOffset(spec, spec.y, dst.y)});
   }
-  VekImageSize clipped(const ResizeSpec& spec, VekImagePoint offset, VekImageSize tile) const {
-    return whole(VekImageSize{std::min(tile.width, spec.x.dstLength - offset.x),
-                              std::min(tile.height, spec.y.dstLength - offset.y)});
-  }
+  template <class Spec>
+  VekImageSize clipped(const Tile<Spec>& tile) const { return whole(tile.sizeIn(specOf(tile.spec).dstSize())); }
   VekStatus tileStatus(const ResizeSpec& spec, VekImageSize tile) const {
-    return isWhole(tile) ? clippedStatus(spec, tile) : vekStatusRegionClippedWarning;
+    return isWhole(tile) ? clippedStatus(spec.dstSize(), tile) : vekStatusRegionClippedWarning;
   }
 
  private:
@@ -94,7 +91,7 @@ struct Subsampling {
   Check checkSpec(const ResizeSpec& spec, bool isExpected, VekImagePoint offset) const {
     return Check()
         .require(spec.tag == tag && isExpected, vekStatusSpecMismatch)
-        .require(isInDestination(spec, offset), vekStatusNotWithinLimits)
+        .require(contains(spec.dstSize(), offset), vekStatusNotWithinLimits)
         .require(offset.x % 2 == 0 && offset.y % rows == 0, vekStatusOffsetNotEven);
   }
 };

@@ -8,16 +8,16 @@ namespace vek {
 namespace {
 
 template <class T, class Layout>
-VekStatus super(const Tile& tile) {
+VekStatus super(const ResizeTile& tile) {
   if (Check check = checkTile(tile, {vekInterpSuperSampling}, sizeof(T))) return check;
   const ResizeSpec& spec = resizeSpec(tile.spec);
   const Coverage x = coverage(spec, spec.x), y = coverage(spec, spec.y);
   const Image<const uint8_t> src = wholeSource(tile, Layout::channels * sizeof(T));
   averageAreas<T, Layout::channels>({reinterpret_cast<const T*>(src.data), src.stride},
-                                    {static_cast<T*>(tile.dst.data), tile.dst.stride}, x, y, tile.dstOffset,
-                                    clippedSize(tile), tile.workBuffer);
+                                    {static_cast<T*>(tile.dst.data), tile.dst.stride}, x, y, tile.offset,
+                                    tile.sizeIn(spec.dstSize()), workBufferOf(tile, Layout::channels));
   // A copy has no warnings.
-  return x.isScaled() || y.isScaled() ? clippedStatus(spec, tile.dstSize) : vekStatusOk;
+  return x.isScaled() || y.isScaled() ? clippedStatus(spec.dstSize(), tile.size) : vekStatusOk;
 }
 
 }  // namespace

@@ -5,18 +5,11 @@
 #include "frame/image.h"
 #include "resize/spec.h"
 #include "sampling/region.h"
+#include "sampling/tile.h"
 
 namespace vek {
 
-// A tile as the caller describes it.
-struct Tile {
-  Image<const void> src;  // from the pixel that srcOffset() names
-  Image<void> dst;
-  VekImagePoint dstOffset;
-  VekImageSize dstSize;
-  const VekResizeSpec* spec;
-  void* workBuffer;
-};
+using ResizeTile = Tile<VekResizeSpec>;  // whose source begins at the pixel that srcOffset() names
 
 // The spec that an operation accepts.
 struct ExpectedSpec {
@@ -28,25 +21,26 @@ struct ExpectedSpec {
 // Antialiasing takes any spec of its own, whatever the filter.
 inline constexpr VekInterpolationMethod antialiasingSpec = -1;
 
-VekStatus checkTile(const Tile& tile, ExpectedSpec expected, int elementSize);
+VekStatus checkTile(const ResizeTile& tile, ExpectedSpec expected, int elementSize);
 VekStatus checkBorderMode(VekBorderMode mode);
 
 // The source from its first pixel on.
-inline Image<const uint8_t> wholeSource(const Tile& tile, int pixelSize) {
+inline Image<const uint8_t> wholeSource(const ResizeTile& tile, int pixelSize) {
   const ResizeSpec& spec = resizeSpec(tile.spec);
-  const ptrdiff_t before = srcOffset(spec, spec.y, tile.dstOffset.y) * tile.src.stride +
-                           srcOffset(spec, spec.x, tile.dstOffset.x) * pixelSize;
-  return {reinterpret_cast<const uint8_t*>((uintptr_t)tile.src.data - (uintptr_t)before), tile.src.stride};
+  return imageFrom<const uint8_t>(tile.src, -srcOffset(spec, spec.x, tile.offset.x),
+                                  -srcOffset(spec, spec.y, tile.offset.y), pixelSize);
 }
 
-// The part of the tile inside the destination.
-VekImageSize clippedSize(const Tile& tile);
+// `channels` are those of a pixel.
+inline WorkBuffer workBufferOf(const ResizeTile& tile, int channels) {
+  return WorkBuffer(tile.workBuffer, workSize(resizeSpec(tile.spec), tile.size, channels));
+}
 
 // The positions of a tile in one direction. Taps beyond the source take its outermost pixel, or are read from memory.
 AxisTables tilePart(const ResizeSpec& spec, const ResizeAxis& axis, int32_t offset, int32_t count, int weightSize,
                     bool lowFromMemory, bool highFromMemory);
 
 // After the checks.
-VekStatus resizeTile(const Tile& tile, VekBorderMode mode, const TileMethod& method);
+VekStatus resizeTile(const ResizeTile& tile, VekBorderMode mode, const TileMethod& method);
 
 }  // namespace vek

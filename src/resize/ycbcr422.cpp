@@ -17,6 +17,25 @@ bool isKnown(VekInterpolationMethod method) {
          method == vekInterpCubic || method == vekInterpLanczos;
 }
 
+// The work buffer, as callers are told.
+int64_t workSize(VekImageSize dst, VekInterpolationMethod method) {
+  const int64_t d = dst.width & ~1, pairs = d / 2, h = dst.height;
+  const auto a16 = [](int64_t n) { return padded(n, 16); };
+  const auto down = [](int64_t n, int64_t unit) { return n / unit * unit; };
+  const int64_t positions = 4 * (a16(pairs) + a16(d) + a16(h)) + 64;
+  switch (method) {
+    case vekInterpNearest: return positions;
+    case vekInterpLinear:
+      return positions + down(8 * d + 252, 128) + 4 * a16(d) + 8 * padded(d, 32) + 4 * a16(h) + 4 * a16(pairs);
+    case vekInterpLanczos:
+      return positions + 4 * (2 * down(6 * d + 191, 32) + 3 * down(3 * d + 95, 32) + a16(d) + a16(pairs) +
+                              down(6 * h + 191, 32) + a16(h));
+    default:
+      return positions + 2 * down(16 * d + 508, 128) + 3 * down(8 * d + 252, 128) + 4 * a16(d) + 4 * a16(pairs) +
+             down(16 * h + 508, 128) + 4 * a16(h);
+  }
+}
+
 VekStatus getBufferSize(VekImageRect roi, VekImageSize dst, VekInterpolationMethod method, int32_t* bufferSize) {
   if (Check check = Check()
                         .require(roi.width >= 2 && dst.width >= 2 && roi.height >= 1 && dst.height >= 1,
@@ -24,25 +43,7 @@ VekStatus getBufferSize(VekImageRect roi, VekImageSize dst, VekInterpolationMeth
                         .require(isKnown(method), vekStatusUnsupportedInterpolation)
                         .pointers(bufferSize))
     return check;
-  const int64_t d = dst.width & ~1, pairs = d / 2, h = dst.height;
-  const auto a16 = [](int64_t n) { return padded(n, 16); };
-  const auto down = [](int64_t n, int64_t unit) { return n / unit * unit; };
-  int64_t size = 4 * (a16(pairs) + a16(d) + a16(h)) + 64;
-  switch (method) {
-    case vekInterpNearest: break;
-    case vekInterpLinear:
-      size += down(8 * d + 252, 128) + 4 * a16(d) + 8 * padded(d, 32) + 4 * a16(h) + 4 * a16(pairs);
-      break;
-    case vekInterpLanczos:
-      size += 4 * (2 * down(6 * d + 191, 32) + 3 * down(3 * d + 95, 32) + a16(d) + a16(pairs) + down(6 * h + 191, 32) +
-                   a16(h));
-      break;
-    default:
-      size += 2 * down(16 * d + 508, 128) + 3 * down(8 * d + 252, 128) + 4 * a16(d) + 4 * a16(pairs) +
-              down(16 * h + 508, 128) + 4 * a16(h);
-  }
-  if (!isReportable(size)) return vekStatusInvalidSize;
-  *bufferSize = (int32_t)size;
+  if (Check check = report(workSize(dst, method), bufferSize, vekStatusInvalidSize)) return check;
   return (roi.x | roi.width | dst.width) & 1 ? vekStatusOddSizeWarning : vekStatusOk;
 }
 
@@ -85,14 +86,12 @@ struct Positions {
   int32_t length;
   double start, step;
 
-  // Hands out memory from `at` on.
   template <class F>
-  Positions(uint8_t*& at, double start, double step, int32_t count, int32_t length, F weigh)
+  Positions(WorkBuffer& work, double start, double step, int32_t count, int32_t length, F weigh)
       : length(length), start(start), step(step) {
     constexpr int each = weightsFor(Taps);
-    float* const weights = alignUp<float>(at, 16);
-    int32_t* const index = reinterpret_cast<int32_t*>(weights + (size_t)count * each);
-    at = reinterpret_cast<uint8_t*>(index + count);
+    float* const weights = work.take<float>((size_t)count * each, 16);
+    int32_t* const index = work.take<int32_t>(count);
     for (int32_t i = 0; i < count; ++i) {
       const double position = this->position(i), whole = std::floor(position);
       index[i] = (int32_t)std::clamp<double>(whole, -1, length - 1);
@@ -117,15 +116,14 @@ struct Positions {
 };
 
 template <int Taps, class F>
-void resizeFiltered(const Call& call, F weigh, void* workBuffer) {
+void resizeFiltered(const Call& call, F weigh, WorkBuffer work) {
   constexpr int half = Taps / 2;
   const int32_t width = call.dstWidth(), pairs = width / 2, height = call.dstSize.height;
   const int32_t evenWidth = call.srcSize.width & ~1, srcPairs = evenWidth / 2;
   const double stepX = (double)(call.roi.width & ~1) / width, stepY = (double)call.roi.height / height;
-  uint8_t* at = static_cast<uint8_t*>(workBuffer);
-  const Positions<Taps> y(at, call.roi.y, stepY, height, call.srcSize.height, weigh);
-  const Positions<Taps> luma(at, call.firstColumn(), stepX, width, call.srcSize.width, weigh);
-  const Positions<Taps> chroma(at, call.firstColumn() / 2, stepX, pairs, srcPairs, weigh);
+  const Positions<Taps> y(work, call.roi.y, stepY, height, call.srcSize.height, weigh);
+  const Positions<Taps> luma(work, call.firstColumn(), stepX, width, call.srcSize.width, weigh);
+  const Positions<Taps> chroma(work, call.firstColumn() / 2, stepX, pairs, srcPairs, weigh);
   // Pairs are made as a whole, and rounded as border where the luma or the chroma of any of them has taps outside.
   const int32_t left = std::max(luma.below(0, pairs, half - 1), chroma.below(0, pairs, half - 1));
   const int32_t right = std::max(luma.above(pairs, width, evenWidth - half), chroma.above(0, pairs, srcPairs - half));
@@ -133,9 +131,9 @@ void resizeFiltered(const Call& call, F weigh, void* workBuffer) {
   const Image<const void> src{call.src.data, call.src.stride};
   const Image<void> dst{call.dst.data, call.dst.stride};
   scaleBands(interleavedBytes<Taps, lumaByte, RoundedUp>, src, dst, luma.tables, y.tables,
-             {2 * left, width - 2 * right}, rows, at);
+             {2 * left, width - 2 * right}, rows, work);
   scaleBands(interleavedBytes<Taps, chromaByte, RoundedUp>, src, dst, chroma.tables, y.tables, {left, pairs - right},
-             rows, at);
+             rows, work);
   if constexpr (Taps == 2)
     blendLumaAtEdges<RoundedUp>(call.src, call.dst, luma.tables, y.tables, innerRange(luma.tables, 2),
                                 {left, pairs - right}, rows);
@@ -155,14 +153,15 @@ VekStatus resize(Call call, VekInterpolationMethod method, void* workBuffer) {
     return check;
   roi.width = (int32_t)std::min<int64_t>((int64_t)size.width - roi.x, roi.width);
   roi.height = (int32_t)std::min<int64_t>((int64_t)size.height - roi.y, roi.height);
+  const WorkBuffer work(workBuffer, workSize(call.dstSize, method));
   switch (method) {
     case vekInterpNearest: resizeNearest(call); break;
     case vekInterpLinear:
-      resizeFiltered<2>(call, [](float fraction) { return std::array{fraction}; }, workBuffer);
+      resizeFiltered<2>(call, [](float fraction) { return std::array{fraction}; }, work);
       break;
-    case vekInterpCubicLagrange: resizeFiltered<4>(call, cubicWeightsLagrange, workBuffer); break;
-    case vekInterpCubic: resizeFiltered<4>(call, cubicCoeffsCatmullRom, workBuffer); break;
-    default: resizeFiltered<6>(call, lanczosWeights3Lobe, workBuffer);
+    case vekInterpCubicLagrange: resizeFiltered<4>(call, cubicWeightsLagrange, work); break;
+    case vekInterpCubic: resizeFiltered<4>(call, cubicCoeffsCatmullRom, work); break;
+    default: resizeFiltered<6>(call, lanczosWeights3Lobe, work);
   }
   return (roi.x | size.width | roi.width | call.dstSize.width) & 1 ? vekStatusOddSizeWarning : vekStatusOk;
 }

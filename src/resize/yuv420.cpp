@@ -62,6 +62,7 @@ VekStatus initSuper420(VekImageSize src, VekImageSize dst, VekResizeYuv420Spec* 
   return yuv420.sizesStatus(src, dst);
 }
 
+// The work buffer, as callers are told.
 int64_t workSize(const ResizeSpec& spec, VekImageSize tile) {
   const int64_t w = std::min(spec.x.dstLength, tile.width), h = std::min(spec.y.dstLength, tile.height);
   if (spec.interpolation == vekInterpSuperSampling) {
@@ -74,37 +75,34 @@ int64_t workSize(const ResizeSpec& spec, VekImageSize tile) {
   return 64 + 4 * (padded(h, 32) + padded(w, 32) + row);
 }
 
-struct Planes {
-  Image<const uint8_t> srcY, srcUv;
-  Image<uint8_t> dstY, dstUv;
-};
+// Of luma; that of chroma has half the size.
+struct Tile420 : Tile<VekResizeYuv420Spec> {
+  Image<const void> srcUv;
+  Image<void> dstUv;
 
-Check checkPlanes(const Planes& planes, VekImagePoint offset, VekImageSize size, const VekResizeYuv420Spec* caller,
-                  const void* workBuffer, VekInterpolationMethod method) {
-  return yuv420.checkTile(offset, size, method, caller, planes.srcY.data, planes.srcUv.data, planes.dstY.data,
-                          planes.dstUv.data, workBuffer);
-}
+  Check check(VekInterpolationMethod method) const { return yuv420.checkTile(*this, method, srcUv.data, dstUv.data); }
+  WorkBuffer work() const { return WorkBuffer(workBuffer, workSize(yuv420.specOf(spec), yuv420.whole(size))); }
+};
 
 // f(layout, source from its first pixel on, destination, offset, size, lumaPixels) for both planes: a pixel stands for
 // so many of luma in each direction.
 template <class F>
-VekStatus forBothPlanes(const ResizeSpec& spec, const Planes& planes, VekImagePoint offset, VekImageSize tile, F f) {
-  const VekImageSize size = yuv420.clipped(spec, offset, tile);
-  const VekImagePoint start = yuv420.srcOffsetOf(spec, offset);
-  const auto whole = [](Image<const uint8_t> src, int32_t x, int32_t y) {
-    return Image<const uint8_t>{src.row(-(ptrdiff_t)y) - x, src.stride};
-  };
-  f(C1(), whole(planes.srcY, start.x, start.y), planes.dstY, offset, size, 1);
-  f(ChromaPair(), whole(planes.srcUv, start.x, start.y / 2), planes.dstUv, VekImagePoint{offset.x / 2, offset.y / 2},
+VekStatus forBothPlanes(const Tile420& tile, F f) {
+  const ResizeSpec& spec = yuv420.specOf(tile.spec);
+  const VekImageSize size = yuv420.clipped(tile);
+  const VekImagePoint offset = tile.offset, start = yuv420.srcOffsetOf(spec, offset);
+  f(C1(), imageFrom<const uint8_t>(tile.src, -start.x, -start.y, 1), imageFrom<uint8_t>(tile.dst, 0, 0, 1), offset,
+    size, 1);
+  f(ChromaPair(), imageFrom<const uint8_t>(tile.srcUv, -start.x / 2, -start.y / 2, 2),
+    imageFrom<uint8_t>(tile.dstUv, 0, 0, 2), VekImagePoint{offset.x / 2, offset.y / 2},
     VekImageSize{size.width / 2, size.height / 2}, 2);
-  return yuv420.tileStatus(spec, tile);
+  return yuv420.tileStatus(spec, tile.size);
 }
 
-VekStatus lanczos420(const Planes& planes, VekImagePoint offset, VekImageSize tile, VekBorderMode mode,
-                     const VekResizeYuv420Spec* caller, void* workBuffer) {
-  if (Check check = checkPlanes(planes, offset, tile, caller, workBuffer, vekInterpLanczos)) return check;
+VekStatus lanczos420(const Tile420& tile, VekBorderMode mode) {
+  if (Check check = tile.check(vekInterpLanczos)) return check;
   if (Check check = yuv420.checkBorder(mode)) return check;
-  const ResizeSpec& spec = yuv420.specOf(caller);
+  const ResizeSpec& spec = yuv420.specOf(tile.spec);
   const auto plane = [&]<class Layout>(Layout, Image<const uint8_t> src, Image<uint8_t> dst, VekImagePoint offset,
                                        VekImageSize size, int lumaPixels) {
     const TileMethod& method = spec.halfWidthX == 3 ? floatRows<6, uint8_t, Layout> : floatRows<4, uint8_t, Layout>;
@@ -114,21 +112,20 @@ VekStatus lanczos420(const Planes& planes, VekImagePoint offset, VekImageSize ti
                       mode != vekBorderReplicate);
     };
     scaleTile(method, {src.data, src.stride}, {dst.data, dst.stride}, part(spec.x, offset.x, size.width),
-              part(spec.y, offset.y, size.height), workBuffer);
+              part(spec.y, offset.y, size.height), tile.work());
   };
-  return forBothPlanes(spec, planes, offset, tile, plane);
+  return forBothPlanes(tile, plane);
 }
 
-VekStatus super420(const Planes& planes, VekImagePoint offset, VekImageSize tile, const VekResizeYuv420Spec* caller,
-                   void* workBuffer) {
-  if (Check check = checkPlanes(planes, offset, tile, caller, workBuffer, vekInterpSuperSampling)) return check;
-  const ResizeSpec& spec = yuv420.specOf(caller);
+VekStatus super420(const Tile420& tile) {
+  if (Check check = tile.check(vekInterpSuperSampling)) return check;
+  const ResizeSpec& spec = yuv420.specOf(tile.spec);
   const auto plane = [&]<class Layout>(Layout, Image<const uint8_t> src, Image<uint8_t> dst, VekImagePoint offset,
                                        VekImageSize size, int) {
     averageAreas<uint8_t, Layout::channels>(src, dst, coverage(spec, spec.x), coverage(spec, spec.y), offset, size,
-                                            workBuffer);
+                                            tile.work());
   };
-  return forBothPlanes(spec, planes, offset, tile, plane);
+  return forBothPlanes(tile, plane);
 }
 
 }  // namespace
@@ -165,13 +162,13 @@ VEK_EXPORT vekiResizeYUV420Lanczos_8u_P2R(const uint8_t* srcY, int32_t srcYStrid
                                           int32_t dstUVStride, VekImagePoint dstOffset, VekImageSize dstSize,
                                           VekBorderMode borderMode, const uint8_t*, const VekResizeYuv420Spec* spec,
                                           uint8_t* workBuffer) {
-  return lanczos420({{srcY, srcYStride}, {srcUV, srcUVStride}, {dstY, dstYStride}, {dstUV, dstUVStride}}, dstOffset,
-                    dstSize, borderMode, spec, workBuffer);
+  return lanczos420({{{srcY, srcYStride}, {dstY, dstYStride}, dstOffset, dstSize, spec, workBuffer},
+                     {srcUV, srcUVStride}, {dstUV, dstUVStride}}, borderMode);
 }
 VEK_EXPORT vekiResizeYUV420Super_8u_P2R(const uint8_t* srcY, int32_t srcYStride, const uint8_t* srcUV,
                                         int32_t srcUVStride, uint8_t* dstY, int32_t dstYStride, uint8_t* dstUV,
                                         int32_t dstUVStride, VekImagePoint dstOffset, VekImageSize dstSize,
                                         const VekResizeYuv420Spec* spec, uint8_t* workBuffer) {
-  return super420({{srcY, srcYStride}, {srcUV, srcUVStride}, {dstY, dstYStride}, {dstUV, dstUVStride}}, dstOffset,
-                  dstSize, spec, workBuffer);
+  return super420({{{srcY, srcYStride}, {dstY, dstYStride}, dstOffset, dstSize, spec, workBuffer},
+                   {srcUV, srcUVStride}, {dstUV, dstUVStride}});
 }

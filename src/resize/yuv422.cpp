@@ -48,42 +48,32 @@ VekStatus initLinear422(VekImageSize src, VekImageSize dst, VekResizeYuv422Spec*
   return yuv422.sizesStatus(src, dst);
 }
 
+// The work buffer, as callers are told.
 int64_t workSize(const ResizeSpec& spec, VekImageSize tile) {
   const int64_t w = tile.width, h = tile.height, pairs = w / 2;
   const int64_t size = 4 * (padded(w, 32) + padded(h, 32) + padded(pairs, 32)) + 64;
   return spec.interpolation == vekInterpLinear ? size + 4 * ((2 * w + 63) & ~31) + 8 * ((2 * pairs + 63) & ~31) : size;
 }
 
-struct Tile422 {
-  Image<const uint8_t> src;
-  Image<uint8_t> dst;
-  VekImagePoint offset;
-  VekImageSize size;
-  const VekResizeYuv422Spec* caller;
-  void* workBuffer;
+using Tile422 = Tile<VekResizeYuv422Spec>;
 
-  Check check(VekInterpolationMethod method) const {
-    return yuv422.checkTile(offset, size, method, caller, src.data, dst.data, workBuffer);
-  }
-  const ResizeSpec& spec() const { return yuv422.specOf(caller); }
-  // From its first pixel on.
-  Image<const uint8_t> source() const {
-    const VekImagePoint start = yuv422.srcOffsetOf(spec(), offset);
-    return {src.row(-(ptrdiff_t)start.y) - 2 * start.x, src.stride};
-  }
-};
+// From its first pixel on.
+Image<const uint8_t> sourceOf(const Tile422& tile) {
+  const VekImagePoint start = yuv422.srcOffsetOf(yuv422.specOf(tile.spec), tile.offset);
+  return imageFrom<const uint8_t>(tile.src, -start.x, -start.y, 2);
+}
 
 VekStatus nearest422(const Tile422& t) {
-  if (Check check = t.check(vekInterpNearest)) return check;
-  const ResizeSpec& spec = t.spec();
-  const VekImageSize size = yuv422.clipped(spec, t.offset, t.size);
-  const Image<const uint8_t> src = t.source();
+  if (Check check = yuv422.checkTile(t, vekInterpNearest)) return check;
+  const ResizeSpec& spec = yuv422.specOf(t.spec);
+  const VekImageSize size = yuv422.clipped(t);
+  const Image<const uint8_t> src = sourceOf(t);
   const int32_t *const columns = spec.x.index.in(spec), *const luma = columns + t.offset.x,
                 *const chroma = columns + t.offset.x / 2;
   const int32_t lastPair = spec.x.srcLength / 2 - 1;
   for (int32_t y = 0; y < size.height; ++y) {
     const uint8_t* const from = src.row(spec.y.index.in(spec)[t.offset.y + y]);
-    uint8_t* to = t.dst.row(y);
+    uint8_t* to = static_cast<uint8_t*>(t.dst.row(y));
     for (int32_t i = 0; i < size.width / 2; ++i, to += 4) {
       const uint8_t* const pair = from + 4 * std::min(chroma[i], lastPair);
       to[0] = from[2 * luma[2 * i]];
@@ -96,11 +86,11 @@ VekStatus nearest422(const Tile422& t) {
 }
 
 VekStatus linear422(const Tile422& t, VekBorderMode mode) {
-  if (Check check = t.check(vekInterpLinear)) return check;
+  if (Check check = yuv422.checkTile(t, vekInterpLinear)) return check;
   if (Check check = yuv422.checkBorder(mode)) return check;
-  const ResizeSpec& spec = t.spec();
-  const VekImageSize size = yuv422.clipped(spec, t.offset, t.size);
-  const Image<const uint8_t> src = t.source();
+  const ResizeSpec& spec = yuv422.specOf(t.spec);
+  const VekImageSize size = yuv422.clipped(t);
+  const Image<const uint8_t> src = sourceOf(t);
   const bool fromMemory = mode == vekBorderFromMemory;
   const auto part = [&](ResizeAxis axis, int32_t srcLength, int32_t offset, int32_t count, bool highFromMemory) {
     axis.srcLength = srcLength;
@@ -108,7 +98,7 @@ VekStatus linear422(const Tile422& t, VekBorderMode mode) {
   };
   const auto rows = part(spec.y, spec.y.srcLength, t.offset.y, size.height, fromMemory);
   const auto scale = [&](const TileMethod& method, const AxisTables& columns) {
-    scaleTile(method, {src.data, src.stride}, {t.dst.data, t.dst.stride}, columns, rows, t.workBuffer);
+    scaleTile(method, {src.data, src.stride}, t.dst, columns, rows, WorkBuffer(t.workBuffer, workSize(spec, t.size)));
   };
   if (size.width == 0) return yuv422.tileStatus(spec, t.size);
   const auto luma = part(spec.x, spec.x.srcLength, t.offset.x, size.width, fromMemory);
@@ -118,7 +108,8 @@ VekStatus linear422(const Tile422& t, VekBorderMode mode) {
   scale(interleavedBytes<2, lumaByte>, luma);
   scale(interleavedBytes<2, chromaByte>, chroma);
   if (!fromMemory)
-    blendLumaAtEdges<Rounded>(src, t.dst, luma, rows, innerRange(luma, 2), innerRange(chroma, 2), innerRange(rows, 2));
+    blendLumaAtEdges<Rounded>(src, {static_cast<uint8_t*>(t.dst.data), t.dst.stride}, luma, rows, innerRange(luma, 2),
+                              innerRange(chroma, 2), innerRange(rows, 2));
   return yuv422.tileStatus(spec, t.size);
 }
 

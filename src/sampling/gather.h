@@ -18,6 +18,7 @@ class Gather {
   // column, PixelSize at least. They may be those of the indices from the second on.
   Gather(const int32_t* index, int32_t width, double ratio, void* orders, int32_t pitch)
       : index_(index), width_(width) {
+    VEK_ASSERT(std::is_sorted(index, index + width));
     constexpr int pixels = (loadSize + PixelSize - 1) / PixelSize;
     wide_ = (int32_t)(std::upper_bound(index, index + width, index[width - 1] + 1 - pixels) - index);
     if (PixelSize > 2 || ratio > 2) return;

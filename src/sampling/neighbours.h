@@ -16,19 +16,36 @@ VEK_INLINE int loadPair(const T* from) {
   return (int)both;
 }
 
-// The voxels at four places, and those behind them.
+// Elements as they are subtracted: integers have room for every difference.
 template <class T>
-VEK_INLINE void loadNeighbours(const T* a, const T* b, const T* c, const T* d, Lanes<float, 4>& left,
-                               Lanes<float, 4>& right) {
+using Minuend = std::conditional_t<std::is_same_v<T, float>, float, int32_t>;
+
+// The elements at four places, and those behind them.
+template <class T>
+VEK_INLINE void loadNeighbours(const T* a, const T* b, const T* c, const T* d, Lanes<Minuend<T>, 4>& left,
+                               Lanes<Minuend<T>, 4>& right) {
   if constexpr (std::is_same_v<T, float>) {
     const __m128 first = loadPairs(a, b), second = loadPairs(c, d);
     left = {_mm_shuffle_ps(first, second, 0x88)};
     right = {_mm_shuffle_ps(first, second, 0xDD)};
   } else {
-    const __m128i pairs = _mm_setr_epi32(loadPair(a), loadPair(b), loadPair(c), loadPair(d));
+    Lanes<int32_t, 4> pairs;
+    if constexpr (sizeof(T) == 1) {
+      auto words = _mm_cvtsi32_si128(loadPair(a));
+      words = _mm_insert_epi16(words, loadPair(b), 2);
+      words = _mm_insert_epi16(words, loadPair(c), 4);
+      pairs = {(Vector<int32_t>)_mm_insert_epi16(words, loadPair(d), 6)};
+    } else {
+      pairs = {(Vector<int32_t>)_mm_setr_epi32(loadPair(a), loadPair(b), loadPair(c), loadPair(d))};
+    }
     constexpr int bits = 8 * sizeof(T);
-    left = {_mm_cvtepi32_ps(_mm_and_si128(pairs, _mm_set1_epi32((1 << bits) - 1)))};
-    right = {_mm_cvtepi32_ps(_mm_srli_epi32(pairs, bits))};
+    if constexpr (std::is_signed_v<T>) {
+      left = (pairs << bits) >> bits;
+      right = pairs >> bits;
+    } else {
+      left = pairs & ((1 << bits) - 1);
+      right = bitsAs<int32_t>(bitsAs<uint32_t>(pairs) >> bits);
+    }
   }
 }
 

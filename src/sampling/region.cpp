@@ -3,7 +3,6 @@
 #include <cstring>
 
 #include "frame/lanes.h"
-#include "frame/spec.h"
 
 namespace vek {
 
@@ -18,20 +17,24 @@ void* at(const void* p, ptrdiff_t bytes) {
 class Region {
  public:
   Region(const TileMethod& method, const RowFilter& filter, const RowFilter& sides, InnerRange inner,
-         Image<const void> src, const AxisTables& x, void* workBuffer)
+         Image<const void> src, const AxisTables& x, WorkBuffer work)
       : method_(method), filter_(filter), sides_(sides), inner_(inner), src_(src), x_(x),
         srcPixel_(method.elementSize * method.channels), stagedPixel_(method.stagedSize * method.channels),
         filteredPixel_(method.filteredSize * method.channels), before_(method.x.count / 2 - 1),
         falling_(x.index[x.count - 1] < x.index[0]),
         stagedSteps_(stagedBytes / stagedPixel_ - method.x.count),
         step_((std::abs((double)x.index[x.count - 1] - x.index[0]) + 1) / x.count),
-        rowBytes_((size_t)filteredRowBytes(method, x.count)), workBuffer_(alignUp<void>(workBuffer, 16)) {
-    clearBehindRows();
+        rowBytes_((size_t)filteredRowBytes(method, x.count)),
+        workBuffer_(work.take<uint8_t>(regionWorkSize(method, x.count), 16)) {
+    VEK_ASSERT(method.x.weightSize != 16 || (uintptr_t)x.weights % 16 == 0);
+    clearBehindRows(work);
     if (!method.inPlace) return;
     if (filter.plan && !falling_) {
       chooseInPlace(0);
-      void* const plan = at(workBuffer_, method_.y.count * rowBytes_);
-      if (inPlace_ < inPlaceEnd_ && filter.plan(columns(inPlace_, inPlaceEnd_, nullptr), plan)) plan_ = plan;
+      if (inPlace_ < inPlaceEnd_) {
+        void* const plan = work.take<uint8_t>(planSize(method, inPlaceEnd_ - inPlace_));
+        if (filter.plan(columns(inPlace_, inPlaceEnd_, nullptr), plan)) plan_ = plan;
+      }
     }
     if (!plan_) chooseInPlace((readSlack + srcPixel_ - 1) / srcPixel_);
   }
@@ -48,13 +51,14 @@ class Region {
 
   // What the caller's memory holds there may raise floating-point exceptions. The sides may start anywhere: their last
   // register reaches into the next row, which may not have been filtered yet.
-  void clearBehindRows() const {
+  void clearBehindRows(WorkBuffer behind) const {
     const __m128i zero = _mm_setzero_si128();
     for (int32_t i = 1; i <= method_.y.count; ++i) {
       void* const end = at(workBuffer_, (ptrdiff_t)(i * rowBytes_));
       writeRegister(at(end, -16), zero);
       if (sides_.combine != filter_.combine) writeRegister(at(end, -4), zero);
     }
+    if (sides_.combine != filter_.combine) behind.take<uint8_t>(12);  // a plan may take their place
   }
 
   // Rows start where vectors do, so all columns go through the inner filter, and the sides once more through theirs.
@@ -208,26 +212,27 @@ class Region {
 }  // namespace
 
 void scaleRegion(const TileMethod& method, const RowFilter& filter, Image<const void> src, Image<void> dst,
-                 const AxisTables& x, const AxisTables& y, void* workBuffer) {
+                 const AxisTables& x, const AxisTables& y, WorkBuffer work) {
   if (x.count <= 0 || y.count <= 0) return;
-  Region(method, filter, filter, {0, x.count}, src, x, workBuffer).makeRows(y, 0, y.count, dst);
+  Region(method, filter, filter, {0, x.count}, src, x, work).makeRows(y, 0, y.count, dst);
 }
 
 InnerRange innerRange(const AxisTables& axis, int taps) {
   const int32_t *const begin = axis.index, *const end = begin + axis.count;
+  VEK_ASSERT(std::is_sorted(begin, end));
   const int64_t first = (int64_t)axis.firstTap + taps / 2 - 1, last = (int64_t)axis.lastTap - taps / 2;
   return {(int32_t)(std::partition_point(begin, end, [=](int32_t i) { return i < first; }) - begin),
           (int32_t)(std::partition_point(begin, end, [=](int32_t i) { return i <= last; }) - begin)};
 }
 
 void scaleBands(const TileMethod& method, Image<const void> src, Image<void> dst, const AxisTables& x,
-                const AxisTables& y, InnerRange innerX, InnerRange innerY, void* workBuffer) {
+                const AxisTables& y, InnerRange innerX, InnerRange innerY, WorkBuffer work) {
   if (x.count <= 0) return;
   if (innerX.first >= innerX.end || innerY.first >= innerY.end)
-    return scaleRegion(method, method.bands, src, dst, x, y, workBuffer);
+    return scaleRegion(method, method.bands, src, dst, x, y, work);
   const auto rows = [&](const RowFilter& filter, int32_t first, int32_t end) {
     if (first < end)
-      Region(method, filter, method.bands, innerX, src, x, workBuffer).makeRows(y, first, end, dst);
+      Region(method, filter, method.bands, innerX, src, x, work).makeRows(y, first, end, dst);
   };
   rows(method.bands, 0, innerY.first);
   rows(method.inner, innerY.first, innerY.end);
@@ -235,9 +240,9 @@ void scaleBands(const TileMethod& method, Image<const void> src, Image<void> dst
 }
 
 void scaleTile(const TileMethod& method, Image<const void> src, Image<void> dst, const AxisTables& x,
-               const AxisTables& y, void* workBuffer) {
-  if (method.bands == method.inner) scaleRegion(method, method.inner, src, dst, x, y, workBuffer);
-  else scaleBands(method, src, dst, x, y, innerRange(x, method.x.count), innerRange(y, method.y.count), workBuffer);
+               const AxisTables& y, WorkBuffer work) {
+  if (method.bands == method.inner) scaleRegion(method, method.inner, src, dst, x, y, work);
+  else scaleBands(method, src, dst, x, y, innerRange(x, method.x.count), innerRange(y, method.y.count), work);
 }
 
 }  // namespace vek

@@ -11,6 +11,7 @@
 #pragma once
 
 #include "frame/image.h"
+#include "frame/spec.h"
 #include "sampling/row_filter.h"
 
 namespace vek {
@@ -23,9 +24,9 @@ struct AxisTables {
 };
 
 // The work buffer has room for regionWorkSize() bytes from its next multiple of 16 on. Where the filter makes a plan,
-// another 16 bytes for each column and 16 more follow; with one channel, 4 for each column and 28 more.
+// planSize() bytes follow.
 void scaleRegion(const TileMethod& method, const RowFilter& filter, Image<const void> src, Image<void> dst,
-                 const AxisTables& x, const AxisTables& y, void* workBuffer);
+                 const AxisTables& x, const AxisTables& y, WorkBuffer work);
 
 // The same by two filters: `inner` for the positions from first to end - 1 in both directions, `bands` around them.
 // These may use another 12 bytes of the work buffer.
@@ -33,20 +34,23 @@ struct InnerRange {
   int32_t first, end;
 };
 void scaleBands(const TileMethod& method, Image<const void> src, Image<void> dst, const AxisTables& x,
-                const AxisTables& y, InnerRange innerX, InnerRange innerY, void* workBuffer);
+                const AxisTables& y, InnerRange innerX, InnerRange innerY, WorkBuffer work);
 
 // The positions whose taps all lie from firstTap to lastTap. Indices rise.
 InnerRange innerRange(const AxisTables& axis, int taps);
 
 // The same where `bands` are the pixels with taps beyond firstTap or lastTap. Indices rise.
 void scaleTile(const TileMethod& method, Image<const void> src, Image<void> dst, const AxisTables& x,
-               const AxisTables& y, void* workBuffer);
+               const AxisTables& y, WorkBuffer work);
 
 constexpr int64_t filteredRowBytes(const TileMethod& method, int32_t columns) {
   return (((int64_t)columns * method.channels + method.filteredSlack) * method.filteredSize + 15) & ~(int64_t)15;
 }
 constexpr int64_t regionWorkSize(const TileMethod& method, int32_t columns) {
   return method.y.count * filteredRowBytes(method, columns);
+}
+constexpr int64_t planSize(const TileMethod& method, int32_t columns) {
+  return method.channels == 1 ? 4 * (int64_t)columns + 28 : 16 * (int64_t)columns + 16;
 }
 
 }  // namespace vek

@@ -199,17 +199,21 @@ void divideStrip(const float* sums, int n, Division, const Divisor& by, int16_t*
 
 // --- The whole ------------------------------------------------------------------------------------------------
 
+// The work buffer, as callers are told. It has room for the pairs twice; the rows' addresses take less.
+int64_t workSize(VekVolumeSize dst, VekVolumeSize kernel) {
+  // In doubles first: the product of three sizes may leave 64 bits.
+  const double rows = (double)kernel.height * kernel.depth;
+  if (rows * kernel.width > 1e9) return std::numeric_limits<int64_t>::max() / 2;
+  return ((int64_t)kernel.width + 1) / 2 * 32 * (int64_t)rows + ((int64_t)dst.width + 15) / 16 * 64 + 64;
+}
+
 VekStatus filterSize(VekVolumeSize dstSize, VekVolumeSize kernelSize, int32_t channels, int32_t* bufferSize) {
   if (Check check = Check()
                         .pointers(bufferSize)
                         .require(isVolume(dstSize) && isVolume(kernelSize), vekStatusInvalidSize)
-                        .require(channels == 1, vekStatusUnsupportedChannelCount))
+                        .channels(channels, 1))
     return check;
-  // In doubles first: the product of three sizes may leave 64 bits.
-  const double rows = (double)kernelSize.height * kernelSize.depth;
-  if (rows * kernelSize.width > 1e9) return vekStatusInvalidSize;
-  const int64_t packed = ((int64_t)kernelSize.width + 1) / 2 * 32 * (int64_t)rows;
-  return report(packed + ((int64_t)dstSize.width + 15) / 16 * 64 + 64, bufferSize, vekStatusInvalidSize);
+  return report(workSize(dstSize, kernelSize), bufferSize, vekStatusInvalidSize);
 }
 
 VekStatus filter(Volume<const int16_t> src, Volume<int16_t> dst, VekVolumeSize size, const int32_t* values,
@@ -229,8 +233,7 @@ VekStatus filter(Volume<const int16_t> src, Volume<int16_t> dst, VekVolumeSize s
   const Division division = divisionFor(kernel, size.width);
   const bool isSmall = size.width >= block && division != Division::ofRowSums && hasSmallSums(kernel);
 
-  // The reported size has room for the pairs twice; the rows' addresses take less.
-  WorkBuffer work(workBuffer);
+  WorkBuffer work(workBuffer, workSize(size, kernelSize));
   const auto rows = work.take<const int16_t*>(kernel.rows(), 16);
   const PackedKernel packed = isSmall ? PackedKernel(kernel, work) : PackedKernel();
 

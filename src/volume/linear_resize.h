@@ -46,8 +46,9 @@ struct FloatMix {
   static constexpr int columnsAtOnce = 4;
   template <Mix mix>
   VEK_INLINE static void mixColumns(const T* row, const int32_t* index, const float* t, float* to) {
-    Lanes<float, 4> a, b;
-    loadNeighbours(row + index[0], row + index[1], row + index[2], row + index[3], a, b);
+    Lanes<Minuend<T>, 4> left, right;
+    loadNeighbours(row + index[0], row + index[1], row + index[2], row + index[3], left, right);
+    const auto a = toFloat(left), b = toFloat(right);
     const auto weight = load<4>(t);
     store(to, isByDifference<mix> ? a + (b - a) * weight : a * (broadcast<4>(1.0f) - weight) + b * weight);
   }

@@ -41,27 +41,30 @@ VekStatus resizedBox(VekVolumeBox box, VekVolumeBox* to, const Scale& scale, Vek
   return vekStatusOk;
 }
 
+// The work buffer, as callers are told.
+int64_t workSize(VekVolumeBox dstVoi, VekInterpolationMethod interpolation) {
+  const int64_t w = dstVoi.width, h = dstVoi.height, d = dstVoi.depth;
+  const int64_t indices = 4 * (padded(w, 16) + padded(h, 16) + padded(d, 16)) + 64;
+  if (interpolation == vekInterpNearest) return indices;
+  // Whole planes of floats, two or four, and more than enough for the rows and tables.
+  const int64_t pitch = padded(w, 64), tables = indices + 4 * (pitch + padded(h, 64) + padded(d, 64));
+  if (h * pitch > largest) return h * pitch;
+  const auto down = [](int64_t n) { return n / 64 * 64; };
+  if (interpolation == vekInterpLinear)
+    return tables + 8 * h * pitch + 4 * (down(2 * w + 127) + down(8 * (w + h) + 127));
+  return tables + 16 * h * pitch +
+         4 * (down(128 * (w + h) + 255) + 2 * down(4 * w + 255) + down(4 * h + 255) + down(4 * d + 255));
+}
+
 VekStatus bufferSize(VekVolumeBox srcVoi, VekVolumeBox dstVoi, int32_t channels, VekInterpolationMethod interpolation,
                      int32_t* size) {
   if (Check check = Check()
                         .pointers(size)
                         .require(isBox(srcVoi) && isBox(dstVoi), vekStatusInvalidSize)
-                        .require(channels == 1, vekStatusUnsupportedChannelCount)
+                        .channels(channels, 1)
                         .require(isVolumeMethod(interpolation), vekStatusUnsupportedInterpolation))
     return check;
-  const int64_t w = dstVoi.width, h = dstVoi.height, d = dstVoi.depth;
-  const int64_t indices = 4 * (padded(w, 16) + padded(h, 16) + padded(d, 16)) + 64;
-  if (interpolation == vekInterpNearest) return report(indices, size, vekStatusInvalidSize);
-  // Whole planes of floats, two or four, and more than enough for the rows and tables.
-  const int64_t pitch = padded(w, 64), tables = indices + 4 * (pitch + padded(h, 64) + padded(d, 64));
-  if (h * pitch > largest) return vekStatusInvalidSize;
-  const auto down = [](int64_t n) { return n / 64 * 64; };
-  if (interpolation == vekInterpLinear)
-    return report(tables + 8 * h * pitch + 4 * (down(2 * w + 127) + down(8 * (w + h) + 127)), size,
-                  vekStatusInvalidSize);
-  return report(tables + 16 * h * pitch + 4 * (down(128 * (w + h) + 255) + 2 * down(4 * w + 255) + down(4 * h + 255) +
-                                               down(4 * d + 255)),
-                size, vekStatusInvalidSize);
+  return report(workSize(dstVoi, interpolation), size, vekStatusInvalidSize);
 }
 
 // --- Methods --------------------------------------------------------------------------------------------------
@@ -201,7 +204,8 @@ VekStatus resize(Volume<const T> src, VekVolumeSize size, VekVolumeBox srcVoi, V
   const int32_t first = z.within(planeAt(0) - reach / 2), last = z.within(planeAt(z.count - 1) + reach);
   if (!src.has(first, last - first + 1) || !dst.has(z.first, z.count)) return vekStatusNullPointer;
 
-  WorkBuffer work(alignUp<uint8_t>(workBuffer, 16));
+  WorkBuffer work(workBuffer, workSize(dstVoi, interpolation));
+  work.take<uint8_t>(0, 16);  // where vectors start
   if (interpolation == vekInterpNearest) {
     resizeNearest(resized, work);
   } else if (interpolation == vekInterpLinear) {

@@ -237,9 +237,9 @@ struct LinearVoxels {
       src.locate(x.index, y.index, z.index + l, at);
       const auto row = [&](int r) __attribute__((always_inline)) {
         const auto from = [&](int k) { return Image<const T>{at[k], src.voxels.stride()}.row(r); };
-        FourFloats left, right;
+        Lanes<Minuend<T>, 4> left, right;
         loadNeighbours(from(0), from(1), from(2), from(3), left, right);
-        return (last[0] > 0 ? right : none) * x.fraction + left * x.rest;
+        return (last[0] > 0 ? toFloat(right) : none) * x.fraction + toFloat(left) * x.rest;
       };
       const auto first = row(0) * y.rest;
       return first + (last[1] > 0 ? row(1) : none) * y.fraction;

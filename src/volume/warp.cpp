@@ -118,7 +118,7 @@ VEK_EXPORT vekrWarpAffineGetBufSize(VekVolumeSize srcVolume, VekVolumeBox srcVoi
   if (Check check = Check()
                         .pointers(size, coeffs)
                         .require(isVolume(srcVolume) && isBox(srcVoi) && isBox(dstVoi), vekStatusInvalidSize)
-                        .require(channelCount == 1, vekStatusUnsupportedChannelCount)
+                        .channels(channelCount, 1)
                         .require(isVolumeMethod(interpolation), vekStatusUnsupportedInterpolation))
     return check;
   if (srcVolume.depth == 1)

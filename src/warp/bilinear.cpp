@@ -8,6 +8,7 @@
 #include "frame/exports.h"
 #include "frame/fp_control.h"
 #include "frame/spec.h"
+#include "sampling/tile.h"
 #include "warp/bilinear_map.h"
 #include "warp/map_samplers.h"
 #include "warp/smooth_edge.h"
@@ -48,12 +49,7 @@ struct Outline {
   Quad quad;
   RowRange rows;
 
-  RowRange cover(VekImageRect dstRoi, RowSpan* spans) const {
-    const Box area = boxOf(dstRoi);
-    Polygon polygon(quad);
-    polygon.clip(area);
-    return coveredRows(polygon, isClockwise(quad), area, spans);
-  }
+  RowRange cover(VekImageRect dstRoi, RowSpan* spans) const { return coveredRows(quad, boxOf(dstRoi), spans); }
   VekStatus place(const Quad& where, VekImageRect dstRoi) {
     quad = where;
     if (!isConvex(quad)) return vekStatusSingularTransform;
@@ -131,7 +127,7 @@ bool isMethod(VekInterpolationMethod method, bool hasCatmullRom = false) {
          (method == vekInterpCubic && hasCatmullRom);
 }
 
-// Callers know these sizes; the spans alone are needed.
+// Callers know these sizes. The spans alone are needed, and all queries have room for them.
 int64_t coordinates(int64_t width) { return 8 * width; }
 int64_t spansAndSlack(RowRange rows) { return ((8 * (rows.count() - 1) + 55) & ~(int64_t)31) + 64; }
 
@@ -180,7 +176,7 @@ struct Samplers {
   VekElementType elementType;
   int channels, elementSize;
   MapSampler<float> nearest, linear, lagrange, catmullRom;
-  SamplePoints *unrounded, *affineNearest, *affineLinear;
+  SamplePoints<> *unrounded, *affineNearest, *affineLinear;
   Steps affineLinearSteps;
 };
 
@@ -194,7 +190,7 @@ struct RowsWithHalvesUp {
 };
 
 template <class T, int channels>
-constexpr SamplePoints* affineLinear() {
+constexpr SamplePoints<>* affineLinear() {
   if constexpr (sizeof(T) == 1 && channels > 1) return sampleMappedLinear8u<channels, 1 << 19, double>;
   else if constexpr (channels > 1) return sampleLinearInner<T, channels, RowsFirst>;
   else if constexpr (sizeof(T) == 1) return sampleLinearInner<T, 1, RowsWithHalvesUp>;
@@ -219,13 +215,13 @@ constexpr Samplers samplers = {
 // Makes the pixels of blocks of points.
 class BlockSampler {
  public:
-  BlockSampler(SamplePoints* sample, const SampledImage& src) : sample_(sample), src_(src) {}
+  BlockSampler(SamplePoints<>* sample, const SampledImage& src) : sample_(sample), src_(src) {}
   BlockSampler(const PointMapping<float>& mapping, bool isInside, double shift = 0)
       : mapping_(&mapping), isInside_(isInside), shift_(shift) {}
 
-  void operator()(const PointBlock& points, int count, uint8_t* dst) const {
+  void operator()(const PointBlock<>& points, int count, uint8_t* dst) const {
     if (sample_) return sample_(src_, points.x, points.y, count, dst);
-    float x[PointBlock::size + 4], y[PointBlock::size + 4];
+    PointBlock<float> floats;
     const Window w = mapping_->region;
     const auto convert = [&](const double* from, int32_t low, int32_t high, float* to) {
       for (int i = 0; i < count; i += 4) {
@@ -234,15 +230,15 @@ class BlockSampler {
         store(to + i, p);
       }
     };
-    convert(points.x, w.x0, w.x1, x);
-    convert(points.y, w.y0, w.y1, y);
+    convert(points.x, w.x0, w.x1, floats.x);
+    convert(points.y, w.y0, w.y1, floats.y);
     const MapSampler<float>& sampler = mapping_->sampler;
-    if (isInside_ && !sampler.sampleEdge) sampler.sample(mapping_->src, x, y, count, dst);
-    else (*mapping_)(x, y, count, dst);
+    if (isInside_ && !sampler.sampleEdge) sampler.sample(mapping_->src, floats.x, floats.y, count, dst);
+    else (*mapping_)(floats.x, floats.y, count, dst);
   }
 
  private:
-  SamplePoints* sample_ = nullptr;
+  SamplePoints<>* sample_ = nullptr;
   SampledImage src_ = {};
   const PointMapping<float>* mapping_ = nullptr;
   bool isInside_ = false;  // but for what rounding does
@@ -282,39 +278,34 @@ struct Cover {
 };
 
 Cover coverOf(const Warp& warp, const Outline& outline) {
-  RowSpan* const spans = WorkBuffer(warp.workBuffer).take<RowSpan>(outline.rows.count());
+  WorkBuffer work(warp.workBuffer, spansAndSlack(outline.rows));
+  RowSpan* const spans = work.take<RowSpan>(outline.rows.count());
   return {outline.cover(warp.regions.dstRoi, spans), spans};
 }
 
 // `points` are the source points of the cover's rows.
 template <class Points>
 void make(const Warp& warp, const Cover& cover, Points points, const BlockSampler& sample) {
-  // Rows go on together, block by block: where the source is turned, they share what they read.
-  constexpr int bandHeight = 16;
+  struct Row {
+    typename Points::Run run;
+    uint8_t* to;
+  };
   const int pixelSize = warp.pixelSize();
-  for (int32_t y = cover.rows.first; y <= cover.rows.last;) {
-    struct {
-      typename Points::Run run;
-      uint8_t* to;
-    } band[bandHeight];
-    int height = 0;
-    for (; height < bandHeight && y <= cover.rows.last; ++height, ++y, points.advance()) {
-      const RowSpan span = cover.of(y);
-      band[height].run = points.start(span.first, std::max(span.last - span.first + 1, 0));
-      band[height].to = warp.dst.row(y) + (ptrdiff_t)span.first * pixelSize;
-    }
-    for (bool isDone = false; !isDone;) {
-      isDone = true;
-      for (int i = 0; i < height; ++i) {
-        PointBlock block;
-        const int count = band[i].run.next(block);
-        if (count == 0) continue;
-        sample(block, count, band[i].to);
-        band[i].to += count * pixelSize;
-        isDone = false;
-      }
-    }
-  }
+  const auto start = [&](int32_t y) {
+    const RowSpan span = cover.of(y);
+    const Row row = {points.start(span.first, std::max(span.last - span.first + 1, 0)),
+                     warp.dst.row(y) + (ptrdiff_t)span.first * pixelSize};
+    points.advance();
+    return row;
+  };
+  makeInBands<Row>(cover.rows, start, [&](Row& row) {
+    PointBlock<> block;
+    const int count = row.run.next(block);
+    if (count == 0) return false;
+    sample(block, count, row.to);
+    row.to += count * pixelSize;
+    return true;
+  });
 }
 
 // The same with the method's usual sampler. Where `isInside`, all points lie in the source's region, but for rounding.
@@ -369,7 +360,7 @@ void makeRectangle(const Warp& warp, VekImageRect area, const BilinearMap& toSrc
 void smoothEdge(const Warp& warp, const Quad& edge) {
   if (warp.interpolation >= 0) return;  // without the flag
   const VekImageRect r = warp.regions.dstRoi;
-  const Image<uint8_t> first = {warp.dst.row(r.y) + (ptrdiff_t)r.x * warp.pixelSize(), warp.dst.stride};
+  const Image<uint8_t> first = imageFrom<uint8_t>(warp.dst, r.x, r.y, warp.pixelSize());
   smoothEdge({first, r, warp.samplers.elementType, warp.samplers.channels}, edge, [](Pixel2, Pixel2) { return true; },
              true);
 }

@@ -125,11 +125,11 @@ using Four = Lanes<double, 4>;
 
 }  // namespace
 
-int InverseRows::Run::next(PointBlock& block) {
+int InverseRows::Run::next(PointBlock<>& block) {
   const InverseBilinear& inverse = rows_->inverse_;
-  const int count = std::min(left_, PointBlock::size);
+  const int count = std::min(left_, pointBlock);
   const auto parallel = inverse.parallel_;
-  double divisor[PointBlock::size + 4];
+  double divisor[pointBlock];
   // Each value comes from the one before, so the sums go on side by side.
   double p = p_, q = q_, r = r_;
   for (int i = 0; i < count; ++i) {

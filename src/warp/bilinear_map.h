@@ -56,7 +56,7 @@ class InverseRows {
   class Run {
    public:
     Run() = default;
-    int next(PointBlock& block);  // returns how many there are
+    int next(PointBlock<>& block);  // returns how many there are
 
    private:
     friend InverseRows;

@@ -294,7 +294,8 @@ void fillSpans(const Polygon& polygon, bool clockwise, const Box& area, RowRange
 
 }  // namespace
 
-RowRange coveredRows(const Polygon& polygon, bool clockwise, const Box& area, RowSpan* spans) {
+RowRange coveredRows(Polygon polygon, bool clockwise, const Box& area, RowSpan* spans) {
+  polygon.clip(area);
   if (polygon.count < 1) return {};
   const Extent x(polygon, &Point::x), y(polygon, &Point::y);
   constexpr double rowLimit = std::numeric_limits<int32_t>::max() - 1;  // rows are counted one further

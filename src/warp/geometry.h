@@ -108,8 +108,11 @@ struct Polygon {
   bool isFinite() const;
 };
 
-// The rows whose pixels lie in the polygon, which was clipped to `area`, and in each the columns; `spans` may be null.
-// Whatever rounding does to huge polygons, all lie in the area.
-RowRange coveredRows(const Polygon& polygon, bool clockwise, const Box& area, RowSpan* spans);
+// The rows whose pixels lie in both the polygon and the area, and in each the columns; `spans` may be null. Whatever
+// rounding does to huge polygons, all lie in the area.
+RowRange coveredRows(Polygon polygon, bool clockwise, const Box& area, RowSpan* spans);
+inline RowRange coveredRows(const Quad& quad, const Box& area, RowSpan* spans) {
+  return coveredRows(Polygon(quad), isClockwise(quad), area, spans);
+}
 
 }  // namespace vek

@@ -43,12 +43,6 @@ struct TableAreas {
   }
 };
 
-RowRange cover(const Quad& quad, VekImageSize dst, RowSpan* spans) {
-  Polygon polygon(quad);
-  polygon.clip(boxOf(dst));
-  return coveredRows(polygon, isClockwise(quad), boxOf(dst), spans);
-}
-
 VekStatus planTables(WarpSpec& spec, const Transform& toDst, TablePlan& plan, VekStatus& status) {
   const TableAreas areas(spec);
   const bool isCubic = spec.interpolation == vekInterpCubic;
@@ -57,11 +51,11 @@ VekStatus planTables(WarpSpec& spec, const Transform& toDst, TablePlan& plan, Ve
   if (!isSound && (!isCubic || spec.mode() == vekBorderFromMemory)) return vekStatusSingularTransform;
   if (areas.hasOuter && !isConvex(outer)) return vekStatusSingularTransform;
   plan.add(spec.inner, [&](RowSpan* spans) {
-    return isSound && areas.inner.hasArea() ? cover(inner, spec.dst, spans) : RowRange();
+    return isSound && areas.inner.hasArea() ? coveredRows(inner, boxOf(spec.dst), spans) : RowRange();
   });
   settleInner(spec, status);
   if (!areas.hasOuter) return vekStatusOk;
-  plan.add(spec.outer, [&](RowSpan* spans) { return cover(outer, spec.dst, spans); });
+  plan.add(spec.outer, [&](RowSpan* spans) { return coveredRows(outer, boxOf(spec.dst), spans); });
   settleOuter(spec, status);
   return vekStatusOk;
 }
@@ -71,7 +65,7 @@ Check checkPixels(const WarpRequest& r, const void* initBuffer) {
   return Check()
       .require(isBorder(r.border), vekStatusBadBorderType)
       .require(!r.isBorder(vekBorderConstant) || r.borderValue, vekStatusNullPointer)
-      .require(isChannelCount(r.channels), vekStatusUnsupportedChannelCount)
+      .channels(r.channels, 1, 3, 4)
       .require(!r.smoothEdge || (!r.isBorder(vekBorderConstant) && !r.isBorder(vekBorderReplicate)),
                vekStatusCombinationNotImplemented)
       .pointers(initBuffer)
@@ -275,7 +269,7 @@ VekStatus getBufferSize(const VekWarpSpec* caller, VekImageSize tile, int32_t* b
   else if (spec.scaling) size = scalingWorkSize(spec, tile);
   if (!isReportable(size)) return vekStatusInvalidSize;
   *bufferSize = (int32_t)size;
-  return tile.width > spec.dst.width || tile.height > spec.dst.height ? vekStatusRegionClippedWarning : vekStatusOk;
+  return clippedStatus(spec.dst, tile);
 }
 
 }  // namespace

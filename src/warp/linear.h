@@ -1,6 +1,7 @@
 // Between the four pixels around a point.
 #pragma once
 
+#include "sampling/neighbours.h"
 #include "warp/sampler.h"
 
 namespace vek {
@@ -28,10 +29,6 @@ struct RowsFirst {
   }
 };
 
-// Elements as they are subtracted.
-template <class T>
-using Minuend = std::conditional_t<std::is_same_v<T, float>, float, int32_t>;
-
 // Neighbouring pixels of one row, and nothing beside them: one such pair of three or four channels ...
 template <class T, int channels>
 struct Neighbours {
@@ -55,36 +52,8 @@ struct Neighbours<T, 1> {
   Lanes<Minuend<T>, 4> left, right;
 
   Neighbours(const uint8_t* from, const int32_t offset[4]) {
-    if constexpr (sizeof(T) == 4) {
-      const auto pair = [=](int i) { return _mm_loadl_epi64((const __m128i*)(from + offset[i])); };
-      const auto a = (__m128)_mm_unpacklo_epi64(pair(0), pair(1)), b = (__m128)_mm_unpacklo_epi64(pair(2), pair(3));
-      left = {_mm_shuffle_ps(a, b, 0x88)};
-      right = {_mm_shuffle_ps(a, b, 0xDD)};
-    } else {
-      using Pair = std::conditional_t<sizeof(T) == 1, uint16_t, int32_t>;
-      const auto pair = [=](int i) {
-        Pair both;
-        std::memcpy(&both, from + offset[i], sizeof(both));
-        return both;
-      };
-      Lanes<int32_t, 4> pairs;
-      if constexpr (sizeof(T) == 1) {
-        auto words = _mm_cvtsi32_si128(pair(0));
-        words = _mm_insert_epi16(words, pair(1), 2);
-        words = _mm_insert_epi16(words, pair(2), 4);
-        pairs = {(Vector<int32_t>)_mm_insert_epi16(words, pair(3), 6)};
-      } else {
-        pairs = {(Vector<int32_t>)_mm_setr_epi32(pair(0), pair(1), pair(2), pair(3))};
-      }
-      constexpr int bits = 8 * sizeof(T);
-      if constexpr (std::is_signed_v<T>) {
-        left = (pairs << bits) >> bits;
-        right = pairs >> bits;
-      } else {
-        left = pairs & ((1 << bits) - 1);
-        right = bitsAs<int32_t>(bitsAs<uint32_t>(pairs) >> bits);
-      }
-    }
+    const auto at = [=](int i) { return reinterpret_cast<const T*>(from + offset[i]); };
+    loadNeighbours(at(0), at(1), at(2), at(3), left, right);
   }
 };
 

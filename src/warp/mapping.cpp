@@ -9,11 +9,6 @@ namespace vek {
 
 namespace {
 
-template <class P>
-struct Block {
-  P x[mapBlock + 4], y[mapBlock + 4];  // samplers read on
-};
-
 VEK_INLINE uint64_t laneBits(const Lanes<int32_t, 4>& mask) { return _mm_movemask_ps((__m128)mask.v); }
 VEK_INLINE uint64_t laneBits(const Lanes<int64_t, 4>& mask) {
   return _mm_movemask_pd((__m128d)mask.lo.v) | _mm_movemask_pd((__m128d)mask.hi.v) << 2;
@@ -21,15 +16,15 @@ VEK_INLINE uint64_t laneBits(const Lanes<int64_t, 4>& mask) {
 
 // A bit for each point for which isSo(x, y) holds; it is asked for four at a time.
 template <class P, class F>
-VEK_INLINE uint64_t pointsWhere(const Block<P>& points, int count, F isSo) {
+VEK_INLINE uint64_t pointsWhere(const PointBlock<P>& points, int count, F isSo) {
   uint64_t where = 0;
   for (int i = 0; i < count; i += 4) where |= laneBits(isSo(load<4>(points.x + i), load<4>(points.y + i))) << i;
-  return where & ~(uint64_t)0 >> (mapBlock - count);
+  return where & ~(uint64_t)0 >> (pointBlock - count);
 }
 
 // A NaN lies nowhere.
 template <class P>
-uint64_t pointsWithin(const Block<P>& points, int count, Window w, P around) {
+uint64_t pointsWithin(const PointBlock<P>& points, int count, Window w, P around) {
   const P x0 = (P)w.x0 - around, y0 = (P)w.y0 - around, x1 = (P)w.x1 + around, y1 = (P)w.y1 + around;
   return pointsWhere(points, count, [=](const auto& x, const auto& y) {
     return (x >= x0) & (x <= x1) & (y >= y0) & (y <= y1);
@@ -41,7 +36,7 @@ template <class P>
 bool areAllWithin(const P* x, const P* y, Window w) {
   const P x0 = (P)w.x0, y0 = (P)w.y0, x1 = (P)w.x1, y1 = (P)w.y1;
   auto within = load<4>(x) >= x0;
-  for (int i = 0; i < mapBlock; i += 4) {
+  for (int i = 0; i < pointBlock; i += 4) {
     const auto px = load<4>(x + i), py = load<4>(y + i);
     within &= (px >= x0) & (px <= x1) & (py >= y0) & (py <= y1);
   }
@@ -56,7 +51,7 @@ VEK_INLINE void forEachRun(uint64_t bits, F f) {
     const int count = std::countr_one(bits >> std::countr_zero(bits));
     f(at, count);
     at += count;
-    bits = at == mapBlock ? 0 : bits >> std::countr_zero(bits) >> (count - 1) >> 1;
+    bits = at == pointBlock ? 0 : bits >> std::countr_zero(bits) >> (count - 1) >> 1;
   }
 }
 
@@ -107,16 +102,16 @@ template <class P>
 void PointMapping<P>::operator()(const P* x, const P* y, int count, uint8_t* dst) const {
   const int pixelSize = channels * elementSize;
   // Some of the points given, from the first on.
-  const auto make = [&](SampleMapped<P>* sample, const P* x, const P* y, int first, int n) {
+  const auto make = [&](SamplePoints<P>* sample, const P* x, const P* y, int first, int n) {
     uint8_t* const to = dst + first * pixelSize;
     if (colours == channels) return sample(src, x + first, y + first, n, to);
-    alignas(16) uint8_t whole[mapBlock * 4 * sizeof(double)];
+    alignas(16) uint8_t whole[pointBlock * 4 * sizeof(double)];
     sample(src, x + first, y + first, n, whole);
     copyColours(whole, to, n, elementSize);
   };
-  if (count == mapBlock && areAllWithin(x, y, inner)) return make(sampler.sample, x, y, 0, count);
+  if (count == pointBlock && areAllWithin(x, y, inner)) return make(sampler.sample, x, y, 0, count);
 
-  Block<P> points;
+  PointBlock<P> points;
   std::memcpy(points.x, x, count * sizeof(P));
   std::memcpy(points.y, y, count * sizeof(P));
   const uint64_t inside = pointsWithin(points, count, region, (P)0);

@@ -6,25 +6,19 @@
 
 namespace vek {
 
-// Pixels for neighbouring points. These may lie at any address, and may be read up to the next multiple of four.
-template <class P>
-using SampleMapped = void(const SampledImage& src, const P* x, const P* y, int count, void* dst);
-
 // changed = other + (changed - other) * share, or the same by the shares of both.
 template <class P>
 using BlendMapped = void(const void* other, void* changed, P share, P otherShare);
 
 template <class P>
 struct MapSampler {
-  SampleMapped<P>* sample;
+  SamplePoints<P>* sample;
   // For methods that have another formula for points with taps beyond the window, how far taps reach behind a point.
-  SampleMapped<P>* sampleEdge = nullptr;
+  SamplePoints<P>* sampleEdge = nullptr;
   int reach = 0;
   double lift = 0;             // how close before a pixel a point counts as on it
   bool staysInRegion = false;  // taps are the region's; otherwise they are any of the image's
 };
-
-inline constexpr int mapBlock = pointBlock;
 
 template <class P>
 struct PointMapping {
@@ -38,7 +32,7 @@ struct PointMapping {
   PointMapping(Image<const uint8_t> pixels, VekImageSize size, Window region, const MapSampler<P>& sampler,
                int channels, int colours, int elementSize, BlendMapped<P>* blend = nullptr);
 
-  // Makes up to 64 pixels side by side.
+  // For up to pointBlock points; of so many, the points are read where they lie.
   void operator()(const P* x, const P* y, int count, uint8_t* dst) const;
 
  private:

@@ -45,7 +45,7 @@ void sampleNearest(const SampledImage& src, const P* x, const P* y, int count, v
 template <class T, int channels>
 constexpr Sampler nearestSampler() {
   constexpr int size = sizeof(T) * channels;
-  constexpr SamplePoints* edge = sampleNearest<size, false>;
+  constexpr SamplePoints<>* edge = sampleNearest<size, false>;
   constexpr Steps steps = sizeof(T) == 8 && channels == 1 ? Steps::foursFromFirst : Steps::pairs;
   return {sampleNearest<size, true>, edge, edge, steps, steps, 0.5};
 }

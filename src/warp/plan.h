@@ -28,7 +28,6 @@ constexpr bool isMethod(VekInterpolationMethod m) {
   return m == vekInterpNearest || m == vekInterpLinear || m == vekInterpCubic;
 }
 constexpr bool isDirection(VekTransformDirection d) { return d == vekMapSrcToDst || d == vekMapDstToSrc; }
-constexpr bool isChannelCount(int32_t n) { return n == 1 || n == 3 || n == 4; }
 constexpr bool isTwoPixels(VekImageSize src) { return src.width != 1 && src.height != 1; }
 constexpr bool isBorder(VekBorderMode b) {
   const VekBorderMode mode = b & ~0xF0;

@@ -44,8 +44,8 @@ void PointRun::startPerspective(const Transform& t, const RowPoint& row, int32_t
   offset_ = offset;
 }
 
-int PointRun::next(PointBlock& block) {
-  int count = std::min(left_, PointBlock::size);
+int PointRun::next(PointBlock<>& block) {
+  int count = std::min(left_, pointBlock);
   if (isPerspective_) {
     perspective(block, count);
   } else if (steps_ == Steps::ones) {
@@ -69,7 +69,7 @@ int PointRun::next(PointBlock& block) {
   return count;
 }
 
-void PointRun::affine(PointBlock& block, int count) {
+void PointRun::affine(PointBlock<>& block, int count) {
   int i = 0;
   if (steps_ == Steps::pairs) {
     const auto twoX = broadcast<2>(x_.two), twoY = broadcast<2>(y_.two);
@@ -106,7 +106,7 @@ void PointRun::affineInMiddle(Sum& from, double* to, int count) {
   from = sum;
 }
 
-void PointRun::perspective(PointBlock& block, int count) {
+void PointRun::perspective(PointBlock<>& block, int count) {
   const int last = left_ > count ? count : (count - 1) & ~3;  // the row's last few columns, if they are here
   const auto one = broadcast<4>(1.0);
   double* const reciprocals = block.x;  // until the points take their places

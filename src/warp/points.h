@@ -24,10 +24,21 @@ struct RowPoint {
   }
 };
 
-struct PointBlock {
-  static constexpr int size = pointBlock;
-  double x[size + 4], y[size + 4];  // some samplers read on
-};
+// Makes rows from top to bottom, a band of them together, block by block: where the source is turned, they share what
+// they read. start(y) gives a Row, and makeBlock(row) its next pixels; it returns whether there were any.
+template <class Row, class Start, class F>
+void makeInBands(RowRange rows, Start start, F makeBlock) {
+  constexpr int bandHeight = 16;
+  for (int32_t y = rows.first; y <= rows.last;) {
+    Row band[bandHeight];
+    int height = 0;
+    for (; height < bandHeight && y <= rows.last; ++height, ++y) band[height] = start(y);
+    for (bool isDone = false; !isDone;) {
+      isDone = true;
+      for (int i = 0; i < height; ++i) isDone &= !makeBlock(band[i]);
+    }
+  }
+}
 
 // Neighbouring columns, block by block. All but the last are whole; with Steps::foursInMiddle the first may be short.
 class PointRun {
@@ -38,7 +49,7 @@ class PointRun {
   int32_t left() const { return left_; }
 
   // Returns how many there are.
-  int next(PointBlock& block);
+  int next(PointBlock<>& block);
 
  private:
   using Four = Lanes<double, 4>;
@@ -54,9 +65,9 @@ class PointRun {
     void shorten() { next.hi = next.lo + broadcast<2>(two); }  // for the last few columns
   };
 
-  void affine(PointBlock& block, int count);
+  void affine(PointBlock<>& block, int count);
   void affineInMiddle(Sum& from, double* to, int count);
-  void perspective(PointBlock& block, int count);
+  void perspective(PointBlock<>& block, int count);
 
   Sum x_, y_, w_;
   int32_t left_ = 0;

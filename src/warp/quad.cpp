@@ -41,21 +41,17 @@ VekStatus planQuads(WarpSpec& spec, const Quad& src, const QuadMap& map, TablePl
   const bool needsRoom = spec.interpolation == vekInterpCubic && spec.mode() == vekBorderUnchanged;
   const Box whole = boxOf(spec.src);
   const Box inner = needsRoom ? Box{1, 1, whole.x1 - 1, whole.y1 - 1} : whole;
-  const bool clockwise = isClockwise(map.region);
-  const auto cover = [&](Polygon polygon, RowSpan* spans) {
-    polygon.clip(boxOf(spec.dst));
-    return coveredRows(polygon, clockwise, boxOf(spec.dst), spans);
-  };
+  const Box dst = boxOf(spec.dst);
   const auto coverPart = [&](const Box& part, RowSpan* spans) {
     Polygon polygon(src);
     if (part.x0 > part.x1 || part.y0 > part.y1) return RowRange();
     polygon.clip(part);
     for (int i = 0; i < polygon.count; ++i) polygon.points[i] = map.toDst.cornerOf(polygon.points[i]);
-    return polygon.count > 0 ? cover(polygon, spans) : RowRange();
+    return coveredRows(polygon, isClockwise(map.region), dst, spans);
   };
   const bool isInside = std::all_of(src.begin(), src.end(), [&](Point p) { return inner.contains(p); });
   plan.add(spec.inner, [&](RowSpan* spans) {
-    return isInside ? cover(Polygon(map.region), spans) : coverPart(inner, spans);
+    return isInside ? coveredRows(map.region, dst, spans) : coverPart(inner, spans);
   });
   if (!isInside) spec.smoothEdge = 0;  // the picture's edge is the source's in places
   settleInner(spec, status);
@@ -102,7 +98,7 @@ VekStatus initQuad(const WarpRequest& r, const double srcQuad[4][2], const doubl
                         .size(r.src, r.dst)
                         .require(isElementOf(kind, r.elementType), vekStatusUnsupportedDataType)
                         .require(isPlainBorder(r.border), vekStatusBadBorderType)
-                        .require(isChannelCount(r.channels), vekStatusUnsupportedChannelCount)
+                        .channels(r.channels, 1, 3, 4)
                         .require(isKind(kind), vekStatusUnknownTransformKind)
                         .require(isSourceHeight(r.src.height, r.elementType), vekStatusInvalidSize)
                         .pointers(initBuffer)

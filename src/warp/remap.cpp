@@ -62,14 +62,14 @@ template <class P>
 void remap(const PointMapping<P>& mapping, const Maps<P>& maps, Image<uint8_t> dst, VekImageSize size) {
   const int pixelSize = mapping.channels * mapping.elementSize;
   // By parts whose source rows stay in the cache where maps turn the picture.
-  constexpr int width = 4 * mapBlock, height = 64;
+  constexpr int width = 4 * pointBlock, height = 64;
   for (int32_t top = 0; top < size.height; top += height) {
     const int32_t bottom = top + std::min(size.height - top, height);
     for (int32_t first = 0; first < size.width; first += width) {
       const int32_t end = first + std::min(size.width - first, width);
       for (int32_t y = top; y < bottom; ++y)
-        for (int32_t x = first; x < end; x += mapBlock)
-          mapping(maps.x.row(y) + x, maps.y.row(y) + x, std::min(end - x, mapBlock),
+        for (int32_t x = first; x < end; x += pointBlock)
+          mapping(maps.x.row(y) + x, maps.y.row(y) + x, std::min(end - x, pointBlock),
                   dst.row(y) + (ptrdiff_t)x * pixelSize);
     }
   }

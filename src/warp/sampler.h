@@ -1,5 +1,4 @@
-// How a method makes pixels out of points in the source. Warps bring the points, a block at a time; every sampler takes
-// them as two arrays of doubles, which may be read up to the next multiple of four.
+// How a method makes pixels out of points in the source. Warps and remaps bring the points, a block at a time.
 #pragma once
 
 #include "frame/image.h"
@@ -23,16 +22,24 @@ struct SampledImage {
 
 inline constexpr int pointBlock = 64;  // how many points there are at most
 
-using SamplePoints = void(const SampledImage& src, const double* x, const double* y, int count, void* dst);
+// Room for so many, of doubles or floats. Samplers may begin at any of them, and read up to three behind the last.
+template <class P = double>
+struct PointBlock {
+  P x[pointBlock + 4], y[pointBlock + 4];
+};
+
+// Makes pixels side by side for neighbouring points. These may lie at any address.
+template <class P = double>
+using SamplePoints = void(const SampledImage& src, const P* x, const P* y, int count, void* dst);
 
 // How a row's points follow one another where they lie on a line: a point is the sum of an earlier one and a step. The
 // last bits of the sums decide which of two pixels an equally near point takes, and whether one on a border is inside.
 enum class Steps { ones, pairs, fours, foursFromFirst, foursInMiddle };
 
 struct Sampler {
-  SamplePoints* inner;     // for points between the window's pixels
-  SamplePoints* clamped;   // for any points; pixels beyond the window are its nearest
-  SamplePoints* bordered;  // for any points; pixels beyond the window are the border
+  SamplePoints<>* inner;     // for points between the window's pixels
+  SamplePoints<>* clamped;   // for any points; pixels beyond the window are its nearest
+  SamplePoints<>* bordered;  // for any points; pixels beyond the window are the border
   Steps innerSteps, edgeSteps;
   double offset;  // that the points have been given
 };

@@ -117,14 +117,14 @@ VekImageRect scaledPart(const WarpSpec& spec, VekImageRect tile) {
 }
 
 void scalePart(const WarpSpec& spec, const TileMethod& method, VekImageRect part, Image<const void> src,
-               Image<void> dst, void* workBuffer) {
+               Image<void> dst, WorkBuffer work) {
   const WarpScaling& scaling = Table<WarpScaling>{spec.scaling}.in(spec)[0];
   const auto tables = [&](const WarpScaling::Axis& axis, int32_t first, int32_t count) {
     return AxisTables{axis.index.in(spec) + first - axis.first,
                       axis.weights.in(spec) + (ptrdiff_t)(first - axis.first) * weightsFor(spec), count};
   };
   scaleRegion(method, method.inner, src, dst, tables(scaling.x, part.x, part.width),
-              tables(scaling.y, part.y, part.height), workBuffer);
+              tables(scaling.y, part.y, part.height), work);
 }
 
 }  // namespace vek

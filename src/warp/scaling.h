@@ -13,7 +13,7 @@ struct ScalingSizes {
 // Puts the tables behind those of the plan where the transform is such a one. Returns what a query adds for them.
 ScalingSizes planScaling(WarpSpec& spec, const Transform& toDst, const TablePlan& plan);
 
-// The work buffer for a tile.
+// The work buffer for a tile, as callers are told.
 int64_t scalingWorkSize(const WarpSpec& spec, VekImageSize tile);
 
 // The part of the tile that is scaled, whose width is 0 where the tile has too little of it to be worth the tables.
@@ -21,6 +21,6 @@ VekImageRect scaledPart(const WarpSpec& spec, VekImageRect tile);
 
 // `src` is the source's first pixel, `dst` the part's.
 void scalePart(const WarpSpec& spec, const TileMethod& method, VekImageRect part, Image<const void> src,
-               Image<void> dst, void* workBuffer);
+               Image<void> dst, WorkBuffer work);
 
 }  // namespace vek

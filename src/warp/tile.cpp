@@ -25,15 +25,13 @@ Check checkTile(const WarpTile& tile, const WarpOperation& op) {
   if (op.kind == vekWarpKindPerspective) check.size(tile.size);
   const WarpSpec& spec = warpSpec(tile.spec);
   const int element = elementSize(op.elementType);
-  const VekImagePoint offset = tile.offset;
   return check
       .require(spec.interpolation == op.interpolation && (spec.kind == vekWarpKindAffine || spec.kind == op.kind) &&
                    spec.elementType == op.elementType && spec.channels == op.channels,
                vekStatusSpecMismatch)
       .size(tile.size)
       .require(tile.src.stride % element == 0 && tile.dst.stride % element == 0, vekStatusInvalidStep)
-      .require(offset.x >= 0 && offset.y >= 0 && offset.x < spec.dst.width && offset.y < spec.dst.height,
-               vekStatusNotWithinLimits);
+      .require(contains(spec.dst, tile.offset), vekStatusNotWithinLimits);
 }
 
 // --- Pixels of any type ---------------------------------------------------------------------------------------
@@ -72,8 +70,7 @@ class TileWalk {
   TileWalk(const WarpSpec& spec, const WarpOperation& op, Image<const void> src, Image<uint8_t> dst, VekImageRect place)
       : spec_(spec), op_(op), pixelSize_(op.channels * elementSize(op.elementType)), place_(place), dst_(dst),
         weights_(spec_.cubicB, spec_.cubicC), weights64f_(spec_.cubicB, spec_.cubicC) {
-    const uintptr_t before = (uintptr_t)(spec_.roi.y * src.stride + (ptrdiff_t)spec_.roi.x * pixelSize_);
-    src_.pixels = {reinterpret_cast<const uint8_t*>((uintptr_t)src.data - before), src.stride};
+    src_.pixels = imageFrom<const uint8_t>(src, -spec_.roi.x, -spec_.roi.y, pixelSize_);
     src_.window = {0, 0, spec_.src.width - 1, spec_.src.height - 1};
     if (isCubic()) {
       src_.window.x0 -= (spec_.border & vekBorderLeftFromMemory) != 0;
@@ -102,8 +99,6 @@ class TileWalk {
     bool isInner() const { return innerFirst <= column && column < innerEnd; }
     int32_t stretchEnd() const { return column < innerFirst ? innerFirst : column < innerEnd ? innerEnd : end; }
   };
-  // A band of rows goes on together, block by block: where the source is turned, rows share what they read.
-  static constexpr int bandHeight = 16;
 
   bool isCubic() const { return op_.interpolation == vekInterpCubic; }
   bool isConstant() const { return spec_.mode() == vekBorderConstant; }
@@ -114,7 +109,7 @@ class TileWalk {
     return dst_.row(row - place_.y) + (ptrdiff_t)(column - place_.x) * pixelSize_;
   }
   void fill(int32_t column, int32_t end, int32_t row, const void* pixel) const;
-  Row start(const RowPoint& point, int32_t row, const SpanTable* table) const;
+  Row startRow(const RowPoint& point, int32_t row, const SpanTable* table) const;
   void writeBlock(Row& row) const;
 
   const WarpSpec& spec_;
@@ -163,7 +158,7 @@ VekStatus TileWalk::copyShifted() {
   return isWhole || isWritten ? vekStatusOk : vekStatusNoDestinationOverlapWarning;
 }
 
-TileWalk::Row TileWalk::start(const RowPoint& point, int32_t y, const SpanTable* table) const {
+TileWalk::Row TileWalk::startRow(const RowPoint& point, int32_t y, const SpanTable* table) const {
   Row row = {point, {}, nullptr, place_.x, right(), 0, 0};
   if (table) {
     const RowSpan span = table->at(spec_, y);
@@ -190,11 +185,11 @@ void TileWalk::writeBlock(Row& row) const {
     else
       row.points.startPerspective(spec_.toSrc, row.start, row.column, row.end - row.column, sampler.offset);
   }
-  PointBlock block;
+  PointBlock<> block;
   const int count = row.points.next(block);
   for (int i = 0; i < count;) {
     const int part = std::min(count - i, row.stretchEnd() - row.column);
-    SamplePoints* const sample = row.isInner() ? sampler.inner : isConstant() ? sampler.bordered : sampler.clamped;
+    SamplePoints<>* const sample = row.isInner() ? sampler.inner : isConstant() ? sampler.bordered : sampler.clamped;
     sample(src_, block.x + i, block.y + i, part, row.to);
     i += part;
     row.column += part;
@@ -215,25 +210,21 @@ VekStatus TileWalk::sample() {
       if (y < rows.first || y > rows.last) fill(place_.x, right(), y, border_);
   bool isWritten = false;
   RowPoint point(spec_.toSrc, rows.first);
-  for (int32_t y = rows.first; y <= rows.last;) {
-    Row band[bandHeight];
-    int height = 0;
-    for (; height < bandHeight && y <= rows.last; ++height, ++y, point.advance(spec_.toSrc)) {
-      Row& row = band[height] = start(point, y, table);
-      isWritten |= row.column < row.end;
-      if (!fills) continue;
+  const auto start = [&](int32_t y) {
+    const Row row = startRow(point, y, table);
+    point.advance(spec_.toSrc);
+    isWritten |= row.column < row.end;
+    if (fills) {
       fill(place_.x, row.column, y, border_);
       fill(row.end, right(), y, border_);
     }
-    for (bool isDone = false; !isDone;) {
-      isDone = true;
-      for (int i = 0; i < height; ++i) {
-        if (band[i].column == band[i].end) continue;
-        writeBlock(band[i]);
-        isDone = false;
-      }
-    }
-  }
+    return row;
+  };
+  makeInBands<Row>(rows, start, [&](Row& row) {
+    if (row.column == row.end) return false;
+    writeBlock(row);
+    return true;
+  });
   return isWritten || isConstant() || mode == vekBorderReplicate ? vekStatusOk : vekStatusNoDestinationOverlapWarning;
 }
 
@@ -268,13 +259,12 @@ VekStatus warpPart(TileWalk&& walk, const WarpSpec& spec) {
 }
 
 [[gnu::noinline]] VekStatus makeTile(const WarpTile& tile, const WarpSpec& spec, const WarpOperation& op) {
-  const VekImageRect whole = {tile.offset.x, tile.offset.y, std::min(tile.size.width, spec.dst.width - tile.offset.x),
-                              std::min(tile.size.height, spec.dst.height - tile.offset.y)};
+  const VekImageSize size = tile.sizeIn(spec.dst);
+  const VekImageRect whole = {tile.offset.x, tile.offset.y, size.width, size.height};
   const bool isClipped = whole.width < tile.size.width || whole.height < tile.size.height;
-  const Image<uint8_t> dst = {static_cast<uint8_t*>(tile.dst.data), tile.dst.stride};
-  const auto from = [&](VekImageRect part) -> Image<uint8_t> {
-    const ptrdiff_t column = part.x - whole.x;
-    return {dst.row(part.y - whole.y) + column * op.channels * elementSize(op.elementType), dst.stride};
+  const auto from = [&](VekImageRect part) {
+    return imageFrom<uint8_t>(tile.dst, part.x - whole.x, part.y - whole.y,
+                              op.channels * elementSize(op.elementType));
   };
   const auto warp = [&](VekImageRect part) -> VekStatus {
     if (part.width <= 0 || part.height <= 0) return vekStatusOk;
@@ -286,7 +276,8 @@ VekStatus warpPart(TileWalk&& walk, const WarpSpec& spec) {
     // The bands beside the part have its outermost columns too, if there are any.
     const int32_t right = scaled.x + scaled.width - 1, bottom = scaled.y + scaled.height;
     const int32_t leftOver = whole.x + whole.width - 1 - right;
-    scalePart(spec, *op.scaling, scaled, tile.src, {from(scaled).data, dst.stride}, tile.workBuffer);
+    scalePart(spec, *op.scaling, scaled, tile.src, {from(scaled).data, tile.dst.stride},
+              WorkBuffer(tile.workBuffer, scalingWorkSize(spec, tile.size)));
     warp({whole.x, whole.y, whole.width, scaled.y - whole.y});
     if (scaled.x > whole.x) warp({whole.x, scaled.y, scaled.x - whole.x + 1, scaled.height});
     if (leftOver > 0) warp({right, scaled.y, leftOver + 1, scaled.height});

@@ -3,20 +3,13 @@
 
 #include "frame/image.h"
 #include "sampling/row_filter.h"
+#include "sampling/tile.h"
 #include "warp/sampler.h"
 #include "warp/spec.h"
 
 namespace vek {
 
-// A tile as the caller describes it.
-struct WarpTile {
-  Image<const void> src;
-  Image<void> dst;
-  VekImagePoint offset;
-  VekImageSize size;
-  const VekWarpSpec* spec;
-  void* workBuffer;
-};
+using WarpTile = Tile<VekWarpSpec>;
 
 // The operation that it is for. Those for affine warps take no other specs.
 struct WarpOperation {

@@ -49,11 +49,12 @@ void expectMirrorImage(const vek::TileMethod& method, VekImageSize from, VekImag
   const auto src = Picture<T>::random({from.width, from.height, 0, GuardedMemory::endsAtGuard}, method.channels, 1);
   const bool isFixed = sizeof(T) == 1 && method.x.weightSize == 2;
   const Axis x(method.x, from.width, to.width, isFixed), y(method.y, from.height, to.height, isFixed);
-  const kit::CallerMemory work(vek::regionWorkSize(method, to.width) + 4 * to.width * (method.channels + 1) + 16 + 15);
+  const int64_t workSize = vek::regionWorkSize(method, to.width) + vek::planSize(method, to.width) + 15;
+  const kit::CallerMemory work(workSize);
   const auto scaled = [&](const Axis& x, const Axis& y) {
     auto dst = Picture<T>::random({to.width, to.height, 0, GuardedMemory::endsAtGuard}, method.channels, 2);
     vek::scaleRegion(method, method.inner, {src.data(), src.stride()}, {dst.data(), dst.stride()}, x.tables(),
-                     y.tables(), work.begin());
+                     y.tables(), vek::WorkBuffer(work.begin(), workSize));
     return dst;
   };
   const auto plain = scaled(x, y), mirrored = scaled(x.reversed(), y.reversed());

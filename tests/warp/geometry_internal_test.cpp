@@ -18,11 +18,7 @@ struct Covered {
   RowRange rows;
   RowSpan spans[size.height] = {};
 
-  explicit Covered(const Quad& quad) {
-    Polygon polygon(quad);
-    polygon.clip(boxOf(size));
-    rows = coveredRows(polygon, isClockwise(quad), boxOf(size), spans);
-  }
+  explicit Covered(const Quad& quad) { rows = coveredRows(quad, boxOf(size), spans); }
 };
 
 void expectCovered(const Quad& quad, int first, std::vector<std::pair<int, int>> spans) {
