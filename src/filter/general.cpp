@@ -2,7 +2,7 @@
 // row is brought into the form that is summed once, for all windows that it is under.
 //
 // Fixed for callers: the sizes they are told (general_kernel.cpp), the order in which floats are added
-// (general_sums.h, addGroup), and which quotients go by way of the divisor's reciprocal (isFast). The order and these
+// (general_sums.h, and addGroup for images of floats), and which quotients go by way of the divisor's reciprocal (isFast). The order and these
 // quotients depend on where in the image a pixel lies, see ImageParts.
 #include <algorithm>
 #include <limits>
@@ -208,7 +208,7 @@ void filterIntegers(const GeneralKernel& kernel, int32_t channels, Image<const T
                  Border border, WorkBuffer work) {
   const HiddenExceptions scope(modeFor(kernel));
   const auto filterBy = [&]<class Sums>(Sums) {
-    if constexpr (sizeof(T) <= Sums::sampleSize)
+    if constexpr ((int32_t)sizeof(T) <= Sums::sampleSize)
       IntegerFilter<Sums, T>(kernel, channels, src, dst, roi, border, work).run();
   };
   if (kernel.type == elementType<T> && kernel.sums != GeneralKernel::inFloats)

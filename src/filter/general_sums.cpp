@@ -363,28 +363,57 @@ VEK_INLINE void addGroup(Lanes<float, N>& sum, const Group<4>& group) {
 // What changes no number that is added to it, not even the sign of a 0.
 float nothingToAdd() { return (getMxcsr() & roundingBits) == roundDown ? 0.0f : -0.0f; }
 
-// to = n sums, or nothing yet, with the products of one row. Its coefficients stay in registers.
-template <int Columns, int Channels>
-[[gnu::noinline, gnu::flatten]] void addRow(Group<Channels> group, const float* sums, float* to, size_t n) {
+constexpr size_t mostSums = 1920;  // at once
+
+// f(samples with their coefficients, i) for n windows. So many coefficients of a row stay in registers.
+template <int Columns>
+VEK_INLINE void forEachWindow(Group<1> group, size_t n, auto f) {
   Lanes<float, 4> weights[Columns];
   VEK_UNROLL for (int c = 0; c < Columns; ++c) weights[c] = group.weights[c];
-  const auto add = [&]<int N>(Lanes<float, N> sum, size_t i) {
-    addGroup<Columns>(sum, Group<Channels>{weights, group.samples + i});
-    store(to + i, sum);
-  };
   size_t i = 0;
-  if (sums == nullptr) {
-    const float nothing = nothingToAdd();
-    for (; i + 4 <= n; i += 4) add(broadcast<4>(nothing), i);
-    for (; i < n; ++i) add(broadcast<1>(nothing), i);
-  } else {
 #pragma GCC unroll 2
-    for (; i + 4 <= n; i += 4) add(load<4>(sums + i), i);
-    for (; i < n; ++i) add(load<1>(sums + i), i);
-  }
+  for (; i + 4 <= n; i += 4) f.template operator()<4>(Group<1>{weights, group.samples + i}, i);
+  for (; i < n; ++i) f.template operator()<1>(Group<1>{weights, group.samples + i}, i);
 }
 
-constexpr size_t piece = 768;  // sums at once, which the first cache holds with the rows under them
+// run(what makes the sums before window i): those of an array, or nothing yet.
+VEK_INLINE void withSumsBefore(const float* sums, auto run) {
+  if (sums == nullptr) run([nothing = nothingToAdd()]<int N>(size_t) { return broadcast<N>(nothing); });
+  else run([=]<int N>(size_t i) { return load<N>(sums + i); });
+}
+
+// to = n sums, or nothing yet, with the products of one row.
+template <int Columns>
+[[gnu::noinline, gnu::flatten]] void addRow(Group<1> group, const float* sums, float* to, size_t n) {
+  withSumsBefore(sums, [=](auto before) {
+    forEachWindow<Columns>(group, n, [=]<int N>(Group<1> products, size_t i) {
+      auto sum = before.template operator()<N>(i);
+      addGroup<Columns>(sum, products);
+      store(to + i, sum);
+    });
+  });
+}
+
+// Eight columns as addGroup<8> adds them, in halves: registers do not hold all their coefficients.
+template <>
+[[gnu::noinline, gnu::flatten]] void addRow<8>(Group<1> group, const float* sums, float* to, size_t n) {
+  alignas(16) float halves[mostSums];
+  forEachWindow<4>(group, n, [&]<int N>(Group<1> products, size_t i) {
+    auto own = products.pair<N>(0, 3);
+    products.addPair(own, 1, 2);
+    store(halves + i, own);
+  });
+  withSumsBefore(sums, [&](auto before) {
+    forEachWindow<4>({group.weights + 4, group.samples + 4}, n, [&]<int N>(Group<1> products, size_t i) {
+      auto own = load<N>(halves + i), sum = before.template operator()<N>(i);
+      products.add(sum, 3);
+      products.add(sum, 2);
+      products.add(own, 0);
+      products.add(own, 1);
+      store(to + i, sum + own);
+    });
+  });
+}
 
 // Adds the kernel's columns from `first` to `end`, in groups of so many, to n sums; the first ones make these.
 template <int Channels, int Columns>
@@ -397,12 +426,18 @@ template <int Channels, int Columns>
     group.weights += kernel.size.width;
     group.samples = rows.below(group.samples, 1);
   };
-  if constexpr (Channels == 1 && (Columns == 5 || Columns == 6)) {
-    // Here it pays more to keep the coefficients of a row in registers than the sums.
-    alignas(16) float memory[piece];
+  if constexpr (Channels == 1 && (Columns == 3 || Columns == 5 || Columns == 6 || Columns == 8)) {
+    // Here it pays more to keep the coefficients of a row in registers than the sums. The last row is new to the
+    // caches: it comes while the others are added.
+    const float* const last = rows.below(group.samples, height - 1);
+    for (size_t i = 0; i < n; i += 16) _mm_prefetch(reinterpret_cast<const char*>(last + i), _MM_HINT_T0);
+    alignas(16) float memory[mostSums];
     const float* sums = first == 0 ? nullptr : dst;
-    for (int32_t r = 1; r <= height; ++r, sums = memory, toNextRow(group))
-      addRow<Columns>(group, sums, r == height ? dst : memory, n);
+    for (int32_t r = 1; r <= height; ++r, toNextRow(group))
+      for (int32_t c = first; c < end; c += Columns, sums = memory) {
+        const bool isLast = r == height && c + Columns == end;
+        addRow<Columns>({group.weights + (c - first), group.samples + (c - first)}, sums, isLast ? dst : memory, n);
+      }
   } else {
     // A group with a sum of its own has registers for fewer windows.
     constexpr int windows = Channels != 3 && Columns >= 5 ? 8 : 16;
@@ -430,6 +465,8 @@ void sumImageFloats(const GeneralKernel& kernel, const KernelRows& rows, size_t 
       nullptr, addColumns<Channels, 1>, addColumns<Channels, 2>, addColumns<Channels, 3>, addColumns<Channels, 4>,
       addColumns<Channels, 5>, addColumns<Channels, 6>, addColumns<Channels, 7>};
   const int32_t width = kernel.size.width, rest = width % 8, blocks = width - rest;
+  // The first cache holds them with the rows under them, if these are not too many.
+  const size_t piece = std::clamp<size_t>(7680 / kernel.size.height, 640, mostSums) / 16 * 16;
   for (size_t i = 0; i < n; i += piece) {
     const size_t count = std::min(piece, n - i);
     const KernelRows from = {rows.first + i * sizeof(float), rows.pitch, rows.end, rows.ring};

@@ -5,11 +5,14 @@
 //   hold(facts)          whether no sum of such a kernel overflows
 //   rowsAtOnce, pair     how many rows of the kernel go together, and 4 bytes with the coefficients of their neighbours
 //   element              lanes of a prepared row from a row and the one above it: made once for all windows over them
-//   Sum, sum             a row of sums, which a quotient or a conversion makes pixels
+//   Sum, sum             sums[i] = the sum under window i of n, which a quotient or a conversion makes a pixel. Up to 31
+//                        more are written, to a multiple of 32 at most, and their windows read.
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
 #include <cstdint>
+#include <iterator>
 
 #include "filter/general_kernel.h"
 #include "frame/lanes.h"
@@ -75,7 +78,7 @@ template <class Lane>
 struct ByteSums {
   using Element = uint16_t;
   using Sum = int32_t;
-  static constexpr size_t sampleSize = 1;
+  static constexpr int32_t sampleSize = 1;
   static constexpr int32_t rowsAtOnce = 2;
 
   static bool hold(const KernelFacts& k) {
@@ -93,7 +96,7 @@ struct ByteSums {
 struct WordSums {
   using Element = uint32_t;
   using Sum = int32_t;
-  static constexpr size_t sampleSize = 2;
+  static constexpr int32_t sampleSize = 2;
   static constexpr int32_t rowsAtOnce = 2;
 
   static bool hold(const KernelFacts& k) { return k.magnitude * largestSample(k.type) <= INT32_MAX; }
@@ -120,14 +123,13 @@ struct DoubleSums : WordSums {
 template <class... Kinds>
 struct KindsOfSums {
   static int32_t choose(const KernelFacts& k) {
-    int32_t number = 0;
-    (void)(... || ((size_t)elementSize(k.type) <= Kinds::sampleSize && Kinds::hold(k) ? true : (++number, false)));
-    return number;
+    const bool hold[] = {elementSize(k.type) <= Kinds::sampleSize && Kinds::hold(k)...};
+    return (int32_t)(std::find(std::begin(hold), std::end(hold), true) - hold);
   }
   // f(kind) for the one with this number.
   static void visit(int32_t number, auto f) {
     int32_t i = 0;
-    (void)(... || (i++ == number ? (f(Kinds()), true) : false));
+    ((i++ == number ? f(Kinds()) : void()), ...);
   }
 };
 using IntegerSums = KindsOfSums<ByteSums<int16_t>, ByteSums<uint16_t>, WordSums, DoubleSums>;
@@ -139,7 +141,7 @@ using IntegerSums = KindsOfSums<ByteSums<int16_t>, ByteSums<uint16_t>, WordSums,
 struct FloatSums {
   using Element = float;
   using Sum = float;
-  static constexpr size_t sampleSize = 2;
+  static constexpr int32_t sampleSize = 2;
 
   VEK_INLINE static auto element(const auto&, const auto& x) { return toFloat(x); }
   static void sum(const WindowRow& windows, size_t n, float* sums);
@@ -151,9 +153,6 @@ template <int Block>
 struct TreeSums : FloatSums {
   static void sum(const WindowRow& windows, size_t n, float* sums);
 };
-
-// For all kinds: sums[i] = the sum under window i of n. Up to 31 more are written, to a multiple of 32 at most, and their
-// windows read.
 
 // --- Images of floats -------------------------------------------------------------------------------------------
 

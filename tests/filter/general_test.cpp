@@ -158,6 +158,12 @@ TEST(FilterBorder, AddsFloatsInTheOrderOfTheLayout) {
                         i % 3 == 0 ? vekBorderFromMemory : i % 16 * 0x10 + i % 2,
                         [&](const auto& src, int x, int y, int c) { return sumOfFloats(kernel, src, x, y, c); });
     }
+  // Rows that are summed in pieces.
+  for (const VekImageSize size : {VekImageSize{3, 3}, {11, 13}}) {
+    const auto kernel = randomKernel<float>(size, 1, size.width);
+    expectFilters(filters32f[0], kernel, {2000, 2, 0, GuardedMemory::endsAtGuard}, vekBorderReplicate,
+                  [&](const auto& src, int x, int y, int c) { return sumOfFloats(kernel, src, x, y, c); });
+  }
 }
 
 // --- Integers by a kernel of floats -----------------------------------------------------------------------------
