@@ -1,5 +1,7 @@
 // Minimum and maximum filters. Each row of the image becomes a row of its windows' extremes, and these are combined
 // over the mask's height. Floats are compared by their sort keys, so that all orders of comparing give the same.
+//
+// Fixed for callers: the sizes they are told.
 #include <algorithm>
 #include <cmath>
 #include <limits>
