@@ -1,4 +1,7 @@
 // Gradient vectors: both derivatives of each pixel, their magnitude and their angle, in one pass.
+//
+// Fixed for callers: the sizes they are told, and the order in which floats are added: columns first, as the operators
+// have it.
 #include "features/channels.h"
 #include "features/magnitude.h"
 #include "filter/derivatives.h"

@@ -1,4 +1,7 @@
 // Histograms of oriented gradients. Every pixel votes for two bins once; the blocks of all windows add up these votes.
+//
+// Fixed for callers: the sizes they are told, the approximate direction of a gradient (Voter::direction), and the order
+// in which a block's squares are added (Block::squares).
 #include <algorithm>
 #include <cmath>
 #include <numbers>

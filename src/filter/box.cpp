@@ -1,4 +1,7 @@
 // The box filter. Each row of the image becomes a row of window sums, and these are summed over the mask's height.
+//
+// Fixed for callers: the sizes they are told, how each type and layout rounds (boxRoundingOf), and which modes pass for
+// borders in memory (filterBoxBorder).
 #include <algorithm>
 #include <cmath>
 #include <variant>

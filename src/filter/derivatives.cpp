@@ -1,4 +1,6 @@
 // Derivatives with borders: Sobel, Scharr, Prewitt, Roberts.
+//
+// Fixed for callers: the sizes they are told, and the order in which floats are added: columns first (derivatives.h).
 #include "filter/derivatives.h"
 
 #include "frame/exports.h"

@@ -1,6 +1,9 @@
 // Minimum and maximum filters. Each row of the image becomes a row of its windows' extremes, and these are combined
 // over the mask's height. Floats are compared by their sort keys, so that all orders of comparing give the same.
+//
+// Fixed for callers: the sizes they are told.
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <limits>
 
@@ -183,7 +186,7 @@ inline constexpr RepeatedPixel<Pixel> repeatedPixel;
 // The results of two rows, n elements each, from the rows under their windows. Floats may be compared as they are: this
 // is right wherever the result has no sign; false where one has.
 template <class Layout, class Op, int Size, bool asTheyAre, class T>
-[[gnu::flatten, gnu::noinline]] bool filterTwoRows(const T* const (&rows)[Size + 1], const Border& border,
+[[gnu::flatten, gnu::noinline]] bool filterTwoRows(std::array<const T*, Size + 1> rows, const Border& border,
                                                    const T* constants, size_t n, T* upper, T* lower) {
   constexpr int N = 16 / sizeof(T), c = Layout::channels, pixel = c * sizeof(T), reach = Size / 2;
   constexpr int K = (reach * pixel + 15) / 16;  // registers that a window reaches to either side
@@ -264,7 +267,7 @@ void filterSquare(Image<const T> src, Image<T> dst, VekImageSize roi, const Bord
   for (int32_t y = 0; y < roi.height; y += 2) {
     const int32_t first = std::min(y, roi.height - 2);
     T *const upper = dst.row(first), *const lower = dst.row(first + 1);
-    const T* rows[Size + 1];
+    std::array<const T*, Size + 1> rows;
     for (int j = 0; j <= Size; ++j) rows[j] = source[first - reach + j];
     const auto filter = [&](auto asTheyAre) {
       return filterTwoRows<Layout, Op, Size, asTheyAre>(rows, border, source.constantRow(), n, upper, lower);

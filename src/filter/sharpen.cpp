@@ -1,4 +1,7 @@
 // Filters that set each pixel against its neighbours: Laplace, high-pass, sharpen.
+//
+// Fixed for callers: the sizes they are told, and the order in which floats are added, which is that of their layout
+// (`Order`).
 #include "filter/derivatives.h"
 #include "frame/exports.h"
 #include "frame/spec.h"
@@ -8,8 +11,7 @@ namespace vek {
 
 namespace {
 
-// Each filter is a function of its window's column sums and its centre. For floats the order of the operations is that
-// of the layout, `Order`.
+// Each filter is a function of its window's column sums and its centre.
 
 // factor * centre - sum, for windows of 3 x 3 pixels.
 template <class Order, int factor>

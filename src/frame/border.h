@@ -55,9 +55,11 @@ class Border {
   // The row or column of an image where this one is found, or noSource. Modes that mirror are for windows that reach as
   // far to both sides.
   int32_t row(int32_t y, int32_t height) const {
+    if (0 <= y && y < height) return y;
     return find(y, height, isInMemory(vekBorderTopFromMemory), isInMemory(vekBorderBottomFromMemory));
   }
   int32_t column(int32_t x, int32_t width) const {
+    if (0 <= x && x < width) return x;
     return find(x, width, isInMemory(vekBorderLeftFromMemory), isInMemory(vekBorderRightFromMemory));
   }
 

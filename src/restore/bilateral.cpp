@@ -1,5 +1,8 @@
 // The bilateral filter. A few pixels of a row at a time: their distances in colour from a neighbour become weights, and
-// the weighted neighbours are added up in an order that depends on the radius.
+// the weighted neighbours are added up.
+//
+// Fixed for callers: the sizes they are told, the layout of the spec, the order in which neighbours are added, which
+// depends on the radius (sumAround, sumGroups), and where halves go up and not to the even number (Place).
 #include "vek/bilateral.h"
 
 #include <algorithm>

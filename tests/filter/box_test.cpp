@@ -1,7 +1,7 @@
 #include <cfenv>
 #include <cmath>
 
-#include "kit/bordered_picture.h"
+#include "kit/border_filter.h"
 #include "vek/filter.h"
 
 namespace {
@@ -11,11 +11,7 @@ using kit::GuardedMemory;
 // --- The sixteen functions and what sets them apart -------------------------------------------------------------
 
 template <class T>
-struct BoxFilter {
-  VekStatus(VEK_CALL* run)(const T*, int32_t, T*, int32_t, VekImageSize, VekImageSize, VekBorderMode, const T*,
-                           uint8_t*);
-  VekElementType element;
-  int channels, colours;
+struct BoxFilter : kit::BorderFilter<T> {
   float (*round)(float);  // a mean to the nearest whole number
 };
 
@@ -24,22 +20,22 @@ float halvesAway(float mean) { return std::trunc(mean + std::copysign(0.5f, mean
 float halvesUpFromMinimum(float mean) { return std::trunc(mean + 0.5f) - 32768; }
 float asIs(float mean) { return mean; }
 
-const BoxFilter<uint8_t> filters8u[] = {{vekiFilterBoxBorder_8u_C1R, vekElement8u, 1, 1, halvesUp},
-                                        {vekiFilterBoxBorder_8u_C3R, vekElement8u, 3, 3, halvesUp},
-                                        {vekiFilterBoxBorder_8u_C4R, vekElement8u, 4, 4, std::rint},
-                                        {vekiFilterBoxBorder_8u_AC4R, vekElement8u, 4, 3, std::rint}};
-const BoxFilter<uint16_t> filters16u[] = {{vekiFilterBoxBorder_16u_C1R, vekElement16u, 1, 1, std::rint},
-                                          {vekiFilterBoxBorder_16u_C3R, vekElement16u, 3, 3, halvesUp},
-                                          {vekiFilterBoxBorder_16u_C4R, vekElement16u, 4, 4, halvesUp},
-                                          {vekiFilterBoxBorder_16u_AC4R, vekElement16u, 4, 3, halvesUp}};
-const BoxFilter<int16_t> filters16s[] = {{vekiFilterBoxBorder_16s_C1R, vekElement16s, 1, 1, std::rint},
-                                         {vekiFilterBoxBorder_16s_C3R, vekElement16s, 3, 3, halvesAway},
-                                         {vekiFilterBoxBorder_16s_C4R, vekElement16s, 4, 4, halvesUpFromMinimum},
-                                         {vekiFilterBoxBorder_16s_AC4R, vekElement16s, 4, 3, halvesUpFromMinimum}};
-const BoxFilter<float> filters32f[] = {{vekiFilterBoxBorder_32f_C1R, vekElement32f, 1, 1, asIs},
-                                       {vekiFilterBoxBorder_32f_C3R, vekElement32f, 3, 3, asIs},
-                                       {vekiFilterBoxBorder_32f_C4R, vekElement32f, 4, 4, asIs},
-                                       {vekiFilterBoxBorder_32f_AC4R, vekElement32f, 4, 3, asIs}};
+const BoxFilter<uint8_t> filters8u[] = {{{vekiFilterBoxBorder_8u_C1R, 1, 1}, halvesUp},
+                                        {{vekiFilterBoxBorder_8u_C3R, 3, 3}, halvesUp},
+                                        {{vekiFilterBoxBorder_8u_C4R, 4, 4}, std::rint},
+                                        {{vekiFilterBoxBorder_8u_AC4R, 4, 3}, std::rint}};
+const BoxFilter<uint16_t> filters16u[] = {{{vekiFilterBoxBorder_16u_C1R, 1, 1}, std::rint},
+                                          {{vekiFilterBoxBorder_16u_C3R, 3, 3}, halvesUp},
+                                          {{vekiFilterBoxBorder_16u_C4R, 4, 4}, halvesUp},
+                                          {{vekiFilterBoxBorder_16u_AC4R, 4, 3}, halvesUp}};
+const BoxFilter<int16_t> filters16s[] = {{{vekiFilterBoxBorder_16s_C1R, 1, 1}, std::rint},
+                                         {{vekiFilterBoxBorder_16s_C3R, 3, 3}, halvesAway},
+                                         {{vekiFilterBoxBorder_16s_C4R, 4, 4}, halvesUpFromMinimum},
+                                         {{vekiFilterBoxBorder_16s_AC4R, 4, 3}, halvesUpFromMinimum}};
+const BoxFilter<float> filters32f[] = {{{vekiFilterBoxBorder_32f_C1R, 1, 1}, asIs},
+                                       {{vekiFilterBoxBorder_32f_C3R, 3, 3}, asIs},
+                                       {{vekiFilterBoxBorder_32f_C4R, 4, 4}, asIs},
+                                       {{vekiFilterBoxBorder_32f_AC4R, 4, 3}, asIs}};
 
 template <class F>
 void forEachFilter(F f) {
@@ -50,10 +46,10 @@ void forEachFilter(F f) {
 }
 
 template <class T>
-kit::CallerMemory workBuffer(const BoxFilter<T>& filter, VekImageSize roi, VekImageSize mask) {
+int32_t workSize(const BoxFilter<T>& filter, VekImageSize roi, VekImageSize mask) {
   int32_t size = 0;
   EXPECT_EQ(vekiFilterBoxBorderGetBufferSize(roi, mask, filter.element, filter.channels, &size), vekStatusOk);
-  return kit::CallerMemory(size);
+  return size;
 }
 
 // --- The model --------------------------------------------------------------------------------------------------
@@ -80,35 +76,10 @@ void expectMean(const BoxFilter<T>& filter, const kit::BorderedPicture<T>& src, 
 
 template <class T>
 void expectFilters(const BoxFilter<T>& filter, const kit::Shape& shape, VekImageSize mask, VekBorderMode mode) {
-  const kit::BorderedPicture<T> src(shape, filter.channels, (mask.width - 1) / 2, (mask.height - 1) / 2, mask.width / 2,
-                                    mask.height / 2, mode, 1);
-  SCOPED_TRACE(testing::Message() << "type " << filter.element << ", " << filter.channels << " channels, mask "
-                                  << mask.width << " x " << mask.height << ", mode " << mode << ", " << shape);
-  const auto work = workBuffer(filter, shape.size(), mask);
-  const GuardedMemory value(filter.colours * sizeof(T), GuardedMemory::endsAtGuard);
-  std::memcpy(value.begin(), src.value, value.size());
-  const auto run = [&](const T* from, int32_t srcStride, T* to, int32_t dstStride) {
-    return filter.run(from, srcStride, to, dstStride, shape.size(), mask, mode, (const T*)value.begin(), work.begin());
-  };
-
-  const auto before = kit::Picture<T>::random(shape, filter.channels, 2);
-  auto dst = before, expected = before;
-  ASSERT_EQ(run(src.data(), src.stride(), dst.data(), dst.stride()), vekStatusOk);
-  for (int y = 0; y < shape.height; ++y)
-    for (int x = 0; x < shape.width; ++x)
-      for (int c = 0; c < filter.colours; ++c) {
-        expectMean(filter, src, mask, x, y, c, dst(x, y, c));
-        if (testing::Test::HasFatalFailure()) FAIL() << "at " << x << ", " << y << ", channel " << c;
-        expected.set(x, y, c, dst(x, y, c));
-      }
-  ASSERT_EQ(dst, expected) << "something else was written";
-
-  auto inPlace = src, filtered = src;
-  for (int y = 0; y < shape.height; ++y)
-    for (int x = 0; x < shape.width; ++x)
-      for (int c = 0; c < filter.colours; ++c) filtered.set(x, y, c, dst(x, y, c));
-  ASSERT_EQ(run(inPlace.data(), inPlace.stride(), inPlace.data(), inPlace.stride()), vekStatusOk);
-  ASSERT_EQ(inPlace.memory, filtered.memory) << "in place";
+  kit::expectFiltered(filter, shape, mask, kit::reachOf(mask), mode, workSize(filter, shape.size(), mask),
+                      [&](const kit::BorderedPicture<T>& src, int x, int y, int c, T result) {
+                        expectMean(filter, src, mask, x, y, c, result);
+                      });
 }
 
 TEST(FilterBoxBorder, AveragesInTheWorkBufferItAskedFor) {
@@ -139,7 +110,7 @@ TEST(FilterBoxBorder, SumsLargeMasksExactly) {
   // A sum of bytes beyond 2 to the power of 31.
   uint8_t pixel = 255;
   const VekImageSize roi = {1, 1}, mask = {128, 66000};
-  const auto work = workBuffer(filters8u[0], roi, mask);
+  const kit::CallerMemory work(workSize(filters8u[0], roi, mask));
   vekiFilterBoxBorder_8u_C1R(&pixel, 1, &pixel, 1, roi, mask, vekBorderReplicate, nullptr, work.begin());
   EXPECT_EQ(pixel, 255);
 }
@@ -149,7 +120,7 @@ void expectEverySumRounded(const BoxFilter<uint8_t>& filter, int n) {
   const VekImageSize roi = {255 * n + 1, 1}, mask = {n, 1};
   std::vector<uint8_t> src((roi.width + n) * filter.channels), dst(src.size());
   for (size_t i = 0; i < src.size(); ++i) src[i] = (uint8_t)(i / filter.channels / n);
-  const auto work = workBuffer(filter, roi, mask);
+  const kit::CallerMemory work(workSize(filter, roi, mask));
   filter.run(src.data() + (n - 1) / 2 * filter.channels, 1, dst.data(), 1, roi, mask, vekBorderFromMemory, nullptr,
              work.begin());
   int wrong = 0;
@@ -181,7 +152,7 @@ TEST(FilterBoxBorder, KeepsWhatIsNotUnderTheMaskOutOfAMean) {
       src.forEach([](int, int, int, float& value) { value = 0.1f; });
       src.set(20, 15, last, 3e38f);
       src.set(20, 15, 0, INFINITY);
-      const auto work = workBuffer(filter, shape.size(), mask);
+      const kit::CallerMemory work(workSize(filter, shape.size(), mask));
       filter.run(src.data(), src.stride(), dst.data(), dst.stride(), shape.size(), mask, vekBorderReplicate, nullptr,
                  work.begin());
       dst.forEach([&](int x, int y, int c, float& mean) {
@@ -221,7 +192,7 @@ TEST(FilterBoxBorder, WritesNothingInAModeThatMakesNoPixels) {
   for (const VekBorderMode mode : {0x03, 0x13, 0x74, 0xE7})
     forEachFilter([&]<class T>(const BoxFilter<T>& filter) {
       const kit::Shape shape = {9, 8, 0, GuardedMemory::endsAtGuard};
-      const auto work = workBuffer(filter, shape.size(), {4, 4});
+      const kit::CallerMemory work(workSize(filter, shape.size(), {4, 4}));
       auto src = kit::Picture<T>::random(shape, filter.channels, 1);
       const auto before = kit::Picture<T>::random(shape, filter.channels, 2);
       auto dst = before;

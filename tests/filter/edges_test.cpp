@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "kit/bordered_picture.h"
+#include "kit/border_filter.h"
 #include "kit/exceptions.h"
 
 namespace {
@@ -52,33 +52,20 @@ const Kernel laplace5 = {{{-1, -3, -4, -3, -1}, {-3, 0, 6, 0, -3}, {-4, 6, 20, 6
 
 using Query = VekStatus(VEK_CALL*)(VekImageSize, VekFixedMask, VekElementType, VekElementType, int32_t, int32_t*);
 
-template <class T>
-constexpr VekElementType elementOf = sizeof(T) == 1 ? vekElement8u : sizeof(T) == 2 ? vekElement16s : vekElement32f;
-
-template <class S, class D, int channelCount>
-struct Filter {
-  static constexpr int channels = channelCount;
-  using Value = std::conditional_t<channels == 1, S, const S*>;
-
-  VekStatus(VEK_CALL* run)(const S*, int32_t, D*, int32_t, VekImageSize, VekFixedMask, VekBorderMode, Value, uint8_t*);
+template <class S, class D>
+struct Filter : kit::BorderFilter<S, D, VekFixedMask> {
   Query query;
-  int colours, divisor;
+  int divisor;
   VekFixedMask mask;
   Kernel kernel;
   int rowsBelow = mask / 20;  // that it reads
-
-  kit::CallerMemory workBuffer(VekImageSize roi) const {
-    int32_t size = 0;
-    EXPECT_EQ(query(roi, mask, elementOf<S>, elementOf<D>, channels, &size), vekStatusOk);
-    return kit::CallerMemory(size);
-  }
 };
 
 template <class F>
 void forEachDerivative(F f) {
-#define DERIVATIVE(name, S, D, types, mask, ...)                                                               \
-  f(Filter<S, D, 1>{vekiFilter##name##Border_##types##_C1R, vekiFilter##name##BorderGetBufferSize, 1, 1, mask, \
-                    __VA_ARGS__});
+#define DERIVATIVE(name, S, D, types, ...)                                                                           \
+  f(Filter<S, D>{{vekiFilter##name##Border_##types##_C1R, 1, 1}, vekiFilter##name##BorderGetBufferSize, 1,           \
+                 __VA_ARGS__});
 #define FLOATS_AND_BYTES(name, ...)                                                                                  \
   DERIVATIVE(name, uint8_t, int16_t, 8u16s, __VA_ARGS__) DERIVATIVE(name, float, float, 32f, __VA_ARGS__)
 #define ALL_TYPES(name, ...) FLOATS_AND_BYTES(name, __VA_ARGS__) DERIVATIVE(name, int16_t, int16_t, 16s, __VA_ARGS__)
@@ -102,9 +89,9 @@ void forEachDerivative(F f) {
 
 template <class F>
 void forEachSharpening(F f) {
-#define SHARPENING(name, T, type, layout, channels, colours, divisor, mask, kernel)                              \
-  f(Filter<T, T, channels>{vekiFilter##name##Border_##type##_##layout##R, vekiFilter##name##BorderGetBufferSize, \
-                           colours, divisor, mask, kernel});
+#define SHARPENING(name, T, type, layout, channels, colours, ...)                                                    \
+  f(Filter<T, T>{{vekiFilter##name##Border_##type##_##layout##R, channels, colours},                                 \
+                 vekiFilter##name##BorderGetBufferSize, __VA_ARGS__});
 #define ALL_LAYOUTS(name, T, type, ...)                                                                              \
   SHARPENING(name, T, type, C1, 1, 1, __VA_ARGS__) SHARPENING(name, T, type, C3, 3, 3, __VA_ARGS__)                  \
   SHARPENING(name, T, type, C4, 4, 4, __VA_ARGS__) SHARPENING(name, T, type, AC4, 4, 3, __VA_ARGS__)
@@ -120,9 +107,8 @@ void forEachSharpening(F f) {
 
 // --- The model ----------------------------------------------------------------------------------------------------
 
-template <class S, class D, int channels>
-void expectPixel(const Filter<S, D, channels>& filter, const kit::BorderedPicture<S>& src, int x, int y, int c,
-                 D result) {
+template <class S, class D>
+void expectPixel(const Filter<S, D>& filter, const kit::BorderedPicture<S>& src, int x, int y, int c, D result) {
   double sum = 0, magnitudes = 0;
   for (int dy = -2; dy <= 2; ++dy)
     for (int dx = -2; dx <= 2; ++dx)
@@ -138,44 +124,20 @@ void expectPixel(const Filter<S, D, channels>& filter, const kit::BorderedPictur
               std::clamp<double>(std::rint(expected), std::numeric_limits<D>::min(), std::numeric_limits<D>::max()));
 }
 
-template <class S, class D, int channels>
-void expectFilters(const Filter<S, D, channels>& filter, const kit::Shape& shape, VekBorderMode mode) {
+template <class S, class D>
+void expectFilters(const Filter<S, D>& filter, const kit::Shape& shape, VekBorderMode mode) {
   const int reach = filter.mask / 20;
   // An image of one row may find its upper neighbour below.
   const int below = (mode & 15) == vekBorderMirrorSkipEdge ? reach : filter.rowsBelow;
   // Strides are multiples of the elements' size.
   const kit::Shape evenShape = {shape.width, shape.height, shape.gap / 4 * 4, shape.edge};
-  const kit::BorderedPicture<S> src(evenShape, channels, reach, reach, reach, below, mode, 1);
-  SCOPED_TRACE(testing::Message() << "types " << elementOf<S> << ", " << elementOf<D> << ", " << filter.colours
-                                  << " colours, mask " << filter.mask << ", mode " << mode << ", " << shape);
-  const auto work = filter.workBuffer(shape.size());
-  const GuardedMemory value(filter.colours * sizeof(S), GuardedMemory::endsAtGuard);
-  std::memcpy(value.begin(), src.value, value.size());
-  const auto run = [&](const S* from, int32_t srcStride, D* to, int32_t dstStride) {
-    return filter.run(from, srcStride, to, dstStride, shape.size(), filter.mask, mode,
-                      kit::perChannel<channels>((const S*)value.begin()), work.begin());
-  };
-
-  const auto before = kit::Picture<D>::random(evenShape, channels, 2);
-  auto dst = before, expected = before;
-  ASSERT_EQ(run(src.data(), src.stride(), dst.data(), dst.stride()), vekStatusOk);
-  for (int y = 0; y < shape.height; ++y)
-    for (int x = 0; x < shape.width; ++x)
-      for (int c = 0; c < filter.colours; ++c) {
-        expectPixel(filter, src, x, y, c, dst(x, y, c));
-        if (testing::Test::HasFatalFailure()) FAIL() << "at " << x << ", " << y << ", channel " << c;
-        expected.set(x, y, c, dst(x, y, c));
-      }
-  ASSERT_EQ(dst, expected) << "something else was written";
-
-  if constexpr (std::is_same_v<S, D>) {
-    auto inPlace = src, filtered = src;
-    for (int y = 0; y < shape.height; ++y)
-      for (int x = 0; x < shape.width; ++x)
-        for (int c = 0; c < filter.colours; ++c) filtered.set(x, y, c, dst(x, y, c));
-    ASSERT_EQ(run(inPlace.data(), inPlace.stride(), inPlace.data(), inPlace.stride()), vekStatusOk);
-    ASSERT_EQ(inPlace.memory, filtered.memory) << "in place";
-  }
+  int32_t size = 0;
+  ASSERT_EQ(filter.query(shape.size(), filter.mask, filter.element, kit::BorderFilter<D>::element, filter.channels,
+                         &size), vekStatusOk);
+  kit::expectFiltered(filter, evenShape, filter.mask, {reach, reach, reach, below}, mode, size,
+                      [&](const kit::BorderedPicture<S>& src, int x, int y, int c, D result) {
+                        expectPixel(filter, src, x, y, c, result);
+                      });
 }
 
 void expectFiltersWithBorders(auto forEach, const std::vector<VekBorderMode>& kinds) {

@@ -1,21 +1,23 @@
 #include <algorithm>
 #include <cmath>
 
-#include "border_filter.h"
+#include "kit/border_filter.h"
 #include "vek/morphology.h"
 
 namespace {
 
+using kit::BorderFilter;
 using kit::GuardedMemory;
+using SizeQuery = VekStatus(VEK_CALL*)(VekImageSize, VekImageSize, VekElementType, int32_t, int32_t*);
 
-const BorderFilter<uint8_t> maxima8u[] = {BORDER_FILTERS(Max, 8u, uint8_t)};
-const BorderFilter<uint16_t> maxima16u[] = {BORDER_FILTERS(Max, 16u, uint16_t)};
-const BorderFilter<int16_t> maxima16s[] = {BORDER_FILTERS(Max, 16s, int16_t)};
-const BorderFilter<float> maxima32f[] = {BORDER_FILTERS(Max, 32f, float)};
-const BorderFilter<uint8_t> minima8u[] = {BORDER_FILTERS(Min, 8u, uint8_t)};
-const BorderFilter<uint16_t> minima16u[] = {BORDER_FILTERS(Min, 16u, uint16_t)};
-const BorderFilter<int16_t> minima16s[] = {BORDER_FILTERS(Min, 16s, int16_t)};
-const BorderFilter<float> minima32f[] = {BORDER_FILTERS(Min, 32f, float)};
+const BorderFilter<uint8_t> maxima8u[] = {BORDER_FILTERS(vekiFilterMaxBorder_8u)};
+const BorderFilter<uint16_t> maxima16u[] = {BORDER_FILTERS(vekiFilterMaxBorder_16u)};
+const BorderFilter<int16_t> maxima16s[] = {BORDER_FILTERS(vekiFilterMaxBorder_16s)};
+const BorderFilter<float> maxima32f[] = {BORDER_FILTERS(vekiFilterMaxBorder_32f)};
+const BorderFilter<uint8_t> minima8u[] = {BORDER_FILTERS(vekiFilterMinBorder_8u)};
+const BorderFilter<uint16_t> minima16u[] = {BORDER_FILTERS(vekiFilterMinBorder_16u)};
+const BorderFilter<int16_t> minima16s[] = {BORDER_FILTERS(vekiFilterMinBorder_16s)};
+const BorderFilter<float> minima32f[] = {BORDER_FILTERS(vekiFilterMinBorder_32f)};
 
 // f(filter, whether it finds the largest)
 template <class F>
@@ -27,11 +29,13 @@ void forEachFilter(F f) {
 
 void expectExtremes(const kit::Shape& shape, VekImageSize mask, VekBorderMode mode) {
   forEachFilter([&]<class T>(const BorderFilter<T>& filter, bool largest) {
-    expectChosen<T>(filter, largest ? vekiFilterMaxBorderGetBufferSize : vekiFilterMinBorderGetBufferSize, shape, mask,
-                    mode, false, [=](std::vector<T>& window) {
-                      return largest ? *std::max_element(window.begin(), window.end())
-                                     : *std::min_element(window.begin(), window.end());
-                    });
+    const SizeQuery query = largest ? vekiFilterMaxBorderGetBufferSize : vekiFilterMinBorderGetBufferSize;
+    int32_t size = 0;
+    ASSERT_EQ(query(shape.size(), mask, filter.element, filter.channels, &size), vekStatusOk);
+    kit::expectChosen<T>(filter, shape, mask, mode, size, false, [=](std::vector<T>& window) {
+      return largest ? *std::max_element(window.begin(), window.end())
+                     : *std::min_element(window.begin(), window.end());
+    });
   });
 }
 
@@ -76,7 +80,7 @@ TEST(FilterExtremes, DependOnNothingButTheWindow) {
 
 TEST(FilterExtremes, TakesImagesUpsideDown) {
   for (const VekImageSize mask : {VekImageSize{3, 3}, {3, 7}})
-    forEachFilter([&](const auto& filter, bool) { expectSameUpsideDown(filter, mask); });
+    forEachFilter([&](const auto& filter, bool) { kit::expectSameUpsideDown(filter, mask); });
 }
 
 TEST(FilterExtremes, ChecksPointersSizesMaskModeAndValueInThisOrder) {

@@ -1,12 +1,13 @@
 #include <algorithm>
 #include <cmath>
 
-#include "border_filter.h"
+#include "kit/border_filter.h"
 #include "kit/exceptions.h"
 #include "vek/median.h"
 
 namespace {
 
+using kit::BorderFilter;
 using kit::GuardedMemory;
 using kit::Picture;
 
@@ -30,10 +31,10 @@ T medianOf(std::vector<T>& window) {
 
 // --- With borders -----------------------------------------------------------------------------------------------
 
-const BorderFilter<uint8_t> filters8u[] = {BORDER_FILTERS(Median, 8u, uint8_t)};
-const BorderFilter<uint16_t> filters16u[] = {BORDER_FILTERS(Median, 16u, uint16_t)};
-const BorderFilter<int16_t> filters16s[] = {BORDER_FILTERS(Median, 16s, int16_t)};
-const BorderFilter<float> filters32f[] = {BORDER_FILTER(Median, 32f, float, C1, 1, 1)};
+const BorderFilter<uint8_t> filters8u[] = {BORDER_FILTERS(vekiFilterMedianBorder_8u)};
+const BorderFilter<uint16_t> filters16u[] = {BORDER_FILTERS(vekiFilterMedianBorder_16u)};
+const BorderFilter<int16_t> filters16s[] = {BORDER_FILTERS(vekiFilterMedianBorder_16s)};
+const BorderFilter<float> filters32f[] = {{vekiFilterMedianBorder_32f_C1R, 1, 1}};
 
 template <class F>
 void forEachFilter(F f) {
@@ -47,8 +48,11 @@ void expectMedians(const kit::Shape& shape, VekImageSize mask, VekBorderMode mod
   forEachFilter([&]<class T>(const BorderFilter<T>& filter) {
     const bool aligned = shape.gap % sizeof(T) == 0;
     const kit::Shape one = {shape.width, shape.height, aligned ? shape.gap : 0, shape.edge};
-    expectChosen<T>(filter, vekiFilterMedianBorderGetBufferSize, filter.channels == 1 ? one : shape, mask, mode,
-                    filter.channels == 1, medianOf<T>);
+    int32_t size = 0;
+    ASSERT_EQ(vekiFilterMedianBorderGetBufferSize(shape.size(), mask, filter.element, filter.channels, &size),
+              vekStatusOk);
+    kit::expectChosen<T>(filter, filter.channels == 1 ? one : shape, mask, mode, size, filter.channels == 1,
+                         medianOf<T>);
   });
 }
 
@@ -167,7 +171,7 @@ TEST(FilterMedianBorder, RaisesNoExceptionsForIntegers) {
 
 TEST(FilterMedianBorder, TakesImagesUpsideDown) {
   for (const VekImageSize mask : {VekImageSize{3, 3}, {3, 7}})
-    forEachFilter([&](const auto& filter) { expectSameUpsideDown(filter, mask); });
+    forEachFilter([&](const auto& filter) { kit::expectSameUpsideDown(filter, mask); });
 }
 
 TEST(FilterMedianBorder, ChecksPointersSizesStridesMaskModeAndValueInThisOrder) {

@@ -3,7 +3,7 @@
 #include <array>
 #include <cmath>
 
-#include "kit/bordered_picture.h"
+#include "kit/border_filter.h"
 
 namespace {
 
@@ -73,32 +73,18 @@ double mean(const kit::BorderedPicture<T>& src, int channels, int x, int y, int 
 
 template <class T>
 void expectFilters(const Bilateral<T>& filter, const kit::Shape& shape, int r, VekBorderMode mode) {
-  SCOPED_TRACE(testing::Message() << "type " << filter.element << ", " << filter.channels << " channels, radius " << r
-                                  << ", mode " << mode << ", " << shape);
+  SCOPED_TRACE(testing::Message() << "radius " << r);
   const Variances variances = {std::is_same_v<T, float> ? 400000.0f : 5000.0f, 3};
-  const kit::BorderedPicture<T> src(shape, filter.channels, r, r, r, r, mode, 1);
   const Prepared prepared(filter, shape.size(), r, variances);
-  const auto before = kit::Picture<T>::random(shape, filter.channels, 2);
-  auto dst = before, expected = before;
-  ASSERT_EQ(prepared.run(filter, src.data(), src.stride(), dst.data(), dst.stride(), shape.size(), mode, src.value),
-            vekStatusOk);
-  for (int y = 0; y < shape.height; ++y)
-    for (int x = 0; x < shape.width; ++x)
-      for (int c = 0; c < filter.channels; ++c) {
+  kit::expectFiltered<T, T>(
+      {shape, filter.channels, filter.channels, {r, r, r, r}, mode},
+      [&](const T* src, int32_t srcStride, T* dst, int32_t dstStride, const T* value) {
+        return prepared.run(filter, src, srcStride, dst, dstStride, shape.size(), mode, value);
+      },
+      [&](const kit::BorderedPicture<T>& src, int x, int y, int c, T result) {
         const double tolerance = std::is_same_v<T, float> ? 0.002 : 0.5001;
-        ASSERT_NEAR(dst(x, y, c), mean(src, filter.channels, x, y, c, r, variances), tolerance)
-            << "at " << x << ", " << y << ", channel " << c;
-        expected.set(x, y, c, dst(x, y, c));
-      }
-  ASSERT_EQ(dst, expected) << "something else was written";
-
-  auto inPlace = src, filtered = src;
-  for (int y = 0; y < shape.height; ++y)
-    for (int x = 0; x < shape.width; ++x)
-      for (int c = 0; c < filter.channels; ++c) filtered.set(x, y, c, dst(x, y, c));
-  prepared.run(filter, inPlace.data(), inPlace.stride(), inPlace.data(), inPlace.stride(), shape.size(), mode,
-               src.value);
-  ASSERT_EQ(inPlace.memory, filtered.memory) << "in place";
+        ASSERT_NEAR(result, mean(src, filter.channels, x, y, c, r, variances), tolerance);
+      });
 }
 
 TEST(FilterBilateralBorder, WeighsTheDiscByDistanceAndColour) {
