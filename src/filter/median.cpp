@@ -272,10 +272,13 @@ void filterSquare(Image<const T> src, Image<T> dst, VekImageSize roi, const Bord
   const size_t left = border.isInMemory(vekBorderLeftFromMemory) ? 0 : reach;
   const size_t right = border.isInMemory(vekBorderRightFromMemory) ? 0 : reach;
   const MadeColumns<T> made = {left, right, border.replicates() ? nullptr : border.pixel<T>()};
-  for (int32_t y = 0; y < roi.height; ++y) {
-    const T* rows[Size];
-    for (int32_t j = 0; j < Size; ++j) rows[j] = source[y + j - reach] - (reach - left) * channels;
-    squareMedians<Layout, Size>(rows, dst.row(y), n, made);
+  // Minima and maxima of floats depend on their order where there are NaNs.
+  constexpr int together = Size == 3 && !std::is_floating_point_v<T> ? 2 : 1;
+  for (int32_t y = 0; y < roi.height; y += together) {
+    const T* rows[Size + together - 1];
+    for (int32_t j = 0; j < Size + together - 1; ++j)
+      rows[j] = source[std::min(y + j - reach, roi.height - 1 + reach)] - (reach - left) * channels;
+    squareMedians<Layout, Size, together>(rows, {dst.row(y), dst.stride}, std::min(together, roi.height - y), n, made);
   }
 }
 
@@ -315,13 +318,14 @@ template <class Layout, class T>
 [[gnu::noinline]] void filterWithBorder(Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mask,
                                         const Border& border, void* workBuffer) {
   const auto told = (int64_t)borderBufferSize(roi, mask, elementType<T>, Layout::channels);
-  if (border.isInMemory() && src.data != dst.data) {
+  const bool isInPlace = src.data == dst.data;
+  if (isFixed(mask) && mask.width == mask.height && !isInPlace) {
+    const auto filter = mask.width == 3 ? filterSquare<Layout, 3, T> : filterSquare<Layout, 5, T>;
+    filter(src, dst, roi, border, WorkBuffer(workBuffer, told));
+  } else if (border.isInMemory() && !isInPlace) {
     const Reach reach = reachOf(mask);
     const Image<const T> first = {src.row(-reach.top) - reach.left * Layout::channels, src.stride};
     filterInMemory<Layout>(first, dst, roi, mask, WorkBuffer(workBuffer, told));
-  } else if (isFixed(mask) && mask.width == mask.height && src.data != dst.data) {
-    const auto filter = mask.width == 3 ? filterSquare<Layout, 3, T> : filterSquare<Layout, 5, T>;
-    filter(src, dst, roi, border, WorkBuffer(workBuffer, told));
   } else {
     using Rows = RowsWithBorder<Layout, T>;
     const MedianPlan plan = makePlan<T>(roi, mask, {told, Rows::sizeFor(roi.width, mask)});
