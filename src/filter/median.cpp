@@ -1,4 +1,8 @@
-// Median filters. Rows with the border that the mode makes, or rows as they lie in memory, go through the same medians.
+// Median filters. A plan is made from the mask and the memory: which method finds the medians, and in what parts. Rows
+// with the border that the mode makes, or rows as they lie in memory, go through the same medians.
+//
+// Fixed for callers: the sizes they are told (borderBufferSize, anchoredBufferSize), and the order in which minima and
+// maxima of floats are taken under masks of 3 and 5, which shows where there are NaNs. The plan is free.
 #include <algorithm>
 #include <cmath>
 
