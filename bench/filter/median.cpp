@@ -13,15 +13,17 @@ auto value() {
   else return &values[0];
 }
 
-#define MEDIAN(type, T, channels, mask)                                                                               \
-  const bool median##type##C##channels##_##mask =                                                                     \
-      bench::add<T>("median " #type " C" #channels " " #mask "x" #mask, channels, [](const bench::Images<T>& i) {     \
+#define MEDIAN_UNDER(type, T, channels, width, height)                                                                \
+  const bool median##type##C##channels##_##width##x##height = bench::add<T>(                                          \
+      "median " #type " C" #channels " " #width "x" #height, channels, [](const bench::Images<T>& i) {                \
+        const VekImageSize mask = {width, height};                                                                    \
         int32_t size = 0;                                                                                             \
-        vekiFilterMedianBorderGetBufferSize(bench::size, {mask, mask}, vekElement##type, channels, &size);            \
+        vekiFilterMedianBorderGetBufferSize(bench::size, mask, vekElement##type, channels, &size);                    \
         static std::vector<uint8_t> buffer(size);                                                                     \
-        vekiFilterMedianBorder_##type##_C##channels##R(i.src1, i.stride, i.dst, i.stride, bench::size, {mask, mask},  \
+        vekiFilterMedianBorder_##type##_C##channels##R(i.src1, i.stride, i.dst, i.stride, bench::size, mask,          \
                                                        vekBorderReplicate, value<channels, T>(), buffer.data());      \
       });
+#define MEDIAN(type, T, channels, side) MEDIAN_UNDER(type, T, channels, side, side)
 #define MEDIANS(type, T, channels)                                                                                    \
   MEDIAN(type, T, channels, 3) MEDIAN(type, T, channels, 5) MEDIAN(type, T, channels, 7) MEDIAN(type, T, channels, 15)
 MEDIANS(8u, uint8_t, 1)
@@ -29,12 +31,19 @@ MEDIANS(8u, uint8_t, 3)
 MEDIANS(8u, uint8_t, 4)
 MEDIANS(16u, uint16_t, 1)
 MEDIANS(32f, float, 1)
+MEDIAN(16u, uint16_t, 3, 3)
+MEDIAN(16u, uint16_t, 4, 3)
+MEDIAN(16s, int16_t, 3, 3)
+MEDIAN(16s, int16_t, 4, 3)
 MEDIAN(8u, uint8_t, 1, 51)
 MEDIAN(16u, uint16_t, 1, 51)
 MEDIAN(32f, float, 1, 51)
 MEDIAN(8u, uint8_t, 1, 161)
 MEDIAN(16u, uint16_t, 1, 161)
 MEDIAN(32f, float, 1, 161)
+MEDIAN_UNDER(8u, uint8_t, 1, 111, 1)
+MEDIAN_UNDER(16u, uint16_t, 1, 3, 511)
+MEDIAN_UNDER(32f, float, 1, 3, 511)
 
 #define MEDIAN_ANCHORED(type, T, channels, mask)                                                                      \
   const bool anchored##type##C##channels##_##mask = bench::add<T>(                                                    \

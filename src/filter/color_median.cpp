@@ -1,5 +1,8 @@
 // Colour medians: of the pixels in a window, the one with the least sum of differences from all of them. Many windows
 // in a row are looked at together.
+//
+// Fixed for callers: of pixels with equal sums, row by row, the first one is taken; and the order in which differences
+// of floats are added.
 #include <algorithm>
 
 #include "frame/exports.h"

@@ -1,4 +1,8 @@
-// Median filters. Rows with the border that the mode makes, or rows as they lie in memory, go through the same medians.
+// Median filters. A plan is made from the mask and the memory: which method finds the medians, and in what parts. Rows
+// with the border that the mode makes, or rows as they lie in memory, go through the same medians.
+//
+// Fixed for callers: the sizes they are told (borderBufferSize, anchoredBufferSize), and the order in which minima and
+// maxima of floats are taken under masks of 3 and 5, which shows where there are NaNs. The plan is free.
 #include <algorithm>
 #include <cmath>
 
@@ -25,16 +29,100 @@ constexpr bool isOdd(VekImageSize mask) {
   return mask.width >= 1 && mask.height >= 1 && mask.width % 2 == 1 && mask.height % 2 == 1;
 }
 
+constexpr int64_t areaOf(VekImageSize size) { return (int64_t)size.width * size.height; }
+
+// --- The plan -----------------------------------------------------------------------------------------------------
+
+enum class Method {
+  network,         // few pixels: minima and maxima
+  countedColumns,  // bytes: each column of the windows knows how many it has of each value
+  sortedTile,      // wider elements: the same of their ranks in a tile
+  rankedTile16,    // a bit for each pixel of a sorted tile, whose numbers take 16 bits
+  rankedTile32,    //   or 32
+  rowByRow         // bytes: a histogram follows the window; wider elements: one for each window. Needs no memory
+};
+
+// How the medians under a mask are found: in parts of so many windows, which may share a tile, or one row at a time.
+struct MedianPlan {
+  Method method = Method::rowByRow;
+  VekImageSize part = {1, 1};
+  int64_t tileSize = 0;  // in memory
+
+  // Small tiles need no work buffer.
+  static constexpr int64_t localSize = 48 << 10;
+  bool isTileLocal() const { return tileSize <= localSize; }
+};
+
+// What callers were told to bring, and what a row with its border takes of it where rows are copied.
+struct Memory {
+  int64_t told, rowSize;
+};
+
+// The pixels under a part's windows.
+constexpr VekImageSize tileOf(VekImageSize part, VekImageSize mask) {
+  return {part.width + mask.width - 1, part.height + mask.height - 1};
+}
+
+// Makes the parts smaller until there is memory for them, down to `least`, or else goes row by row.
+MedianPlan fitted(MedianPlan plan, VekImageSize least, VekImageSize mask, Memory memory, auto tileSizeFor) {
+  for (;;) {
+    const VekImageSize tile = tileOf(plan.part, mask);
+    plan.tileSize = tileSizeFor(tile);
+    if (memory.rowSize * tile.height + (plan.isTileLocal() ? 0 : plan.tileSize) <= memory.told) return plan;
+    if (plan.part.width <= least.width && plan.part.height <= least.height) return {};
+    plan.part.width = std::max((int32_t)(plan.part.width * 7ll / 8), least.width);
+    plan.part.height = std::max((int32_t)(plan.part.height * 7ll / 8), least.height);
+  }
+}
+
+template <class T, class Place>
+MedianPlan planRanks(Method method, VekImageSize roi, VekImageSize mask, Memory memory) {
+  using Tile = RankedTile<T, Place>;
+  // As many windows as the mask has pixels, and not too few for what a tile costs.
+  const VekImageSize part = {std::min(roi.width, std::max(mask.width, 32)),
+                             std::min(roi.height, std::max(mask.height, 32))};
+  return fitted({method, part}, {1, 1}, mask, memory, [](VekImageSize tile) {
+    return areaOf(tile) <= Tile::mostPixels ? Tile::sizeFor(areaOf(tile)) : INT64_MAX / 2;
+  });
+}
+
+// Each mask takes the method that was measured to be the fastest for it: counts of columns take time for the mask's
+// width, a histogram that follows the window for its height, ranked tiles for its shorter side.
+template <class T>
+MedianPlan makePlan(VekImageSize roi, VekImageSize mask, Memory memory) {
+  if (isFixed(mask)) return {Method::network};
+  const auto isLong = [](int64_t side, int64_t other) { return 2 * side > 3 * other + 30; };
+  const bool isWide = isLong(mask.width, mask.height), isHigh = isLong(mask.height, mask.width);
+  const bool countsColumns = ByteCounts<uint16_t>::canCount(mask) && !isWide && (sizeof(T) == 1 || !isHigh);
+  const int32_t windows = countsColumns ? ByteCounts<uint16_t>::windowsAtOnce(mask.width) : 0;
+
+  if constexpr (sizeof(T) == 1) {
+    if (!countsColumns) return {};
+    return fitted({Method::countedColumns, {windows, roi.height}}, {windows, 1}, mask, memory,
+                  [](VekImageSize) { return 0; });
+  } else {
+    using Tile = SortedTile<T>;
+    // A tile that is hardly higher than the mask is sorted for few results.
+    const int32_t least = std::min(roi.height, mask.height);
+    const int32_t most = std::min(roi.height, Tile::mostRows - mask.height + 1);
+    if (countsColumns && least <= most) {
+      const MedianPlan plan = fitted({Method::sortedTile, {windows, most}}, {windows, least}, mask, memory,
+                                     [](VekImageSize tile) { return Tile::sizeFor(tile.height); });
+      if (plan.method == Method::sortedTile) return plan;
+    }
+    return areaOf(mask) <= 1 << 15 ? planRanks<T, uint16_t>(Method::rankedTile16, roi, mask, memory)
+                                   : planRanks<T, uint32_t>(Method::rankedTile32, roi, mask, memory);
+  }
+}
+
 // --- Rows under the masks -----------------------------------------------------------------------------------------
 // Both have
 //   row(i)      row i of the image from the first pixel of the first window on, where the mask's first row is row 0
-//   windows(y)  the rows under the windows of row y, in any order
-//   band        how many rows of windows there can be at a time; row(i) is there until one of a later band is asked for
+//   windows(y)  the rows under the windows of row y, in any order, for plans of single rows
 
 template <class T>
 struct RowsInMemory {
   Image<const T> first;
-  int32_t band;
 
   const T* row(int32_t i) { return first.row(i); }
   RowsUnderMask<T> windows(int32_t y) { return {first.row(y), first.stride}; }
@@ -43,18 +131,17 @@ struct RowsInMemory {
 template <class Layout, class T>
 class RowsWithBorder {
  public:
-  // `memory` holds the rows of `band` rows of windows.
-  RowsWithBorder(Image<const T> src, VekImageSize roi, VekImageSize mask, const Border& border,
-                 WorkBuffer memory, int32_t band)
-      : band(band), reach_(reachOf(mask)),
-        kept_{memory.take<T>(0, 1), (ptrdiff_t)((roi.width + mask.width - 1) * pixelSize)},
-        rows_(src, roi, Layout::channels, reach_, border, memory, band + mask.height - 1) {}
+  // Keeps the last rows that were made.
+  RowsWithBorder(Image<const T> src, VekImageSize roi, VekImageSize mask, const Border& border, WorkBuffer& memory,
+                 int32_t kept)
+      : reach_(reachOf(mask)), kept_{memory.take<T>(0, 1), (ptrdiff_t)sizeFor(roi.width, mask)},
+        rows_(src, roi, Layout::channels, reach_, border, memory, kept) {}
 
-  static constexpr size_t pixelSize = Layout::channels * sizeof(T);
-  const int32_t band;
+  static constexpr int64_t sizeFor(int32_t width, VekImageSize mask) {
+    return ((int64_t)width + mask.width - 1) * Layout::channels * sizeof(T);
+  }
 
   const T* row(int32_t i) { return rows_[i - reach_.top] - reach_.left * Layout::channels; }
-  // For a band of one row, all the rows that are kept.
   RowsUnderMask<T> windows(int32_t y) {
     row(y + 2 * reach_.top);
     return kept_;
@@ -66,170 +153,146 @@ class RowsWithBorder {
   BorderedRows<T> rows_;
 };
 
-constexpr int64_t areaOf(VekImageSize mask) { return (int64_t)mask.width * mask.height; }
+// --- The medians, as planned --------------------------------------------------------------------------------------
 
-// Whether the windows' bytes, or the parts of their tile, are counted column by column.
-template <class T>
-constexpr bool countsColumns(VekImageSize mask) {
-  const bool fitsTile = sizeof(T) == 1 || mask.height <= SortedTile<T>::mostRows;
-  return !isFixed(mask) && mask.width <= ByteCounts<uint16_t>::widestMask && areaOf(mask) <= UINT16_MAX && fitsTile;
-}
+template <class Layout, class T, class Source>
+class Medians {
+ public:
+  Medians(const MedianPlan& plan, Source source, Image<T> dst, VekImageSize roi, VekImageSize mask)
+      : plan_(plan), source_(source), dst_(dst), roi_(roi), mask_(mask) {}
 
-// put(row, window, byte, rank) as from ByteCounts, for rows of windows whose bytes lie at rowAt(i), `step` apart.
-template <class Count>
-void countBytes(VekImageSize mask, int windows, int32_t rows, int step, auto rowAt, auto put) {
-  ByteCounts<Count> counts(mask.width, windows, (int32_t)(areaOf(mask) / 2));
-  for (int32_t i = 0; i < mask.height; ++i) counts.add(rowAt(i), step);
-  for (int32_t i = 0;; ++i) {
-    counts.find([&](int window, int byte, int rank) { put(i, window, byte, rank); });
-    if (i == rows - 1) return;
-    counts.exchange(rowAt(i), rowAt(i + mask.height), step);
+  // `memory` has room for the tile.
+  [[gnu::noinline]] void find(WorkBuffer memory) {
+    if (plan_.method == Method::network) findByNetwork();
+    else if (plan_.method == Method::rowByRow) findRowByRow();
+    else if constexpr (sizeof(T) == 1) findInColumns();
+    else if (plan_.isTileLocal()) findInLocalTiles();
+    else findInTiles(memory);
   }
-}
-void findBytes(VekImageSize mask, int windows, int32_t rows, int step, auto rowAt, auto put) {
-  if (areaOf(mask) <= UINT8_MAX) countBytes<uint8_t>(mask, windows, rows, step, rowAt, put);
-  else countBytes<uint16_t>(mask, windows, rows, step, rowAt, put);
-}
 
-// f(y, height, x, windows, channel) for parts of the image of this size or less, from top to bottom.
-template <class Layout>
-void forEachPart(auto& source, VekImageSize roi, VekImageSize mask, VekImageSize part, auto f) {
-  for (int32_t y = 0; y < roi.height; y += part.height) {
-    const int32_t height = std::min(part.height, roi.height - y);
-    source.row(y + height + mask.height - 2);
-    for (int c = 0; c < Layout::colours; ++c)
-      for (int32_t x = 0; x < roi.width; x += part.width) f(y, height, x, std::min(part.width, roi.width - x), c);
+ private:
+  static constexpr int channels = Layout::channels;
+
+  void findByNetwork() {
+    for (int32_t y = 0; y < roi_.height; ++y) {
+      const T* rows[5] = {};
+      for (int32_t j = 0; j < mask_.height; ++j) rows[j] = source_.row(y + j);
+      fixedMedians<Layout>(mask_, rows, dst_.row(y), (size_t)roi_.width * channels);
+    }
   }
-}
 
-template <class Layout>
-void countedMedians(auto& source, Image<uint8_t> dst, VekImageSize roi, VekImageSize mask) {
-  constexpr int channels = Layout::channels;
-  const VekImageSize part = {ByteCounts<uint8_t>::windowsAtOnce(mask.width), source.band};
-  forEachPart<Layout>(source, roi, mask, part, [&](int32_t y, int32_t height, int32_t x, int windows, int c) {
-    const ptrdiff_t first = (ptrdiff_t)x * channels + c;
-    findBytes(mask, windows, height, channels, [&](int32_t i) { return source.row(y + i) + first; },
-              [&](int32_t i, int window, int byte, int) {
-                dst.row(y + i)[first + window * channels] = (uint8_t)byte;
-              });
-  });
-}
+  void findRowByRow() {
+    for (int32_t y = 0; y < roi_.height; ++y) anyMedians<Layout>(mask_, source_.windows(y), dst_.row(y), roi_.width);
+  }
 
-// Part of a work buffer.
-struct Memory {
-  void* start;
-  size_t size;
+  // f(part, rowAt, dst) for one channel after another of each part: rowAt(i) and dst.row(i) are those of its first
+  // window's first pixel.
+  void forEachPart(auto f) {
+    for (int32_t y = 0; y < roi_.height; y += plan_.part.height) {
+      const int32_t height = std::min(plan_.part.height, roi_.height - y);
+      source_.row(y + height + mask_.height - 2);
+      for (int c = 0; c < Layout::colours; ++c)
+        for (int32_t x = 0; x < roi_.width; x += plan_.part.width) {
+          const ptrdiff_t first = (ptrdiff_t)x * channels + c;
+          f(VekImageSize{std::min(plan_.part.width, roi_.width - x), height},
+            [&](int32_t i) { return source_.row(y + i) + first; }, Image<T>{dst_.row(y) + first, dst_.stride});
+        }
+    }
+  }
+
+  // put(row, window, byte, rank) as from ByteCounts, for rows of windows whose bytes lie at rowAt(i), `step` apart.
+  template <class Count>
+  void countBytes(VekImageSize part, int step, auto rowAt, auto put) {
+    ByteCounts<Count> counts(mask_.width, part.width, (int32_t)(areaOf(mask_) / 2));
+    for (int32_t i = 0; i < mask_.height; ++i) counts.add(rowAt(i), step);
+    for (int32_t i = 0;; ++i) {
+      counts.find([&](int window, int byte, int rank) { put(i, window, byte, rank); });
+      if (i == part.height - 1) return;
+      counts.exchange(rowAt(i), rowAt(i + mask_.height), step);
+    }
+  }
+  void findBytes(VekImageSize part, int step, auto rowAt, auto put) {
+    if (ByteCounts<uint8_t>::canCount(mask_)) countBytes<uint8_t>(part, step, rowAt, put);
+    else countBytes<uint16_t>(part, step, rowAt, put);
+  }
+
+  void findInColumns() {
+    forEachPart([&](VekImageSize part, auto rowAt, Image<T> dst) {
+      findBytes(part, channels, rowAt, [&](int32_t i, int window, int byte, int) {
+        dst.row(i)[window * channels] = (uint8_t)byte;
+      });
+    });
+  }
+
+  [[gnu::noinline]] void findInLocalTiles() {
+    alignas(16) uint8_t memory[MedianPlan::localSize];
+    findInTiles(WorkBuffer(memory, sizeof(memory)));
+  }
+  void findInTiles(WorkBuffer memory) {
+    if (plan_.method == Method::sortedTile) findInSortedTiles(memory);
+    else if (plan_.method == Method::rankedTile16) findInRankedTiles<uint16_t>(memory);
+    else findInRankedTiles<uint32_t>(memory);
+  }
+
+  [[gnu::noinline]] void findInSortedTiles(WorkBuffer memory) {
+    SortedTile<T> tile(memory, plan_.part.height + mask_.height - 1);
+    forEachPart([&](VekImageSize part, auto rowAt, Image<T> dst) {
+      tile.sort(tileOf(part, mask_), channels, rowAt);
+      findBytes(part, 1, [&](int32_t i) { return tile.parts(i); }, [&](int32_t i, int window, int rankPart, int rank) {
+        putKey(tile.find(rankPart, rank, window, i, mask_), dst.row(i) + window * channels);
+      });
+    });
+  }
+
+  template <class Place>
+  [[gnu::noinline]] void findInRankedTiles(WorkBuffer memory) {
+    RankedTile<T, Place> tile(memory, areaOf(tileOf(plan_.part, mask_)));
+    forEachPart([&](VekImageSize part, auto rowAt, Image<T> dst) {
+      tile.sort(tileOf(part, mask_), mask_, channels, rowAt);
+      tile.findMedians(dst, channels);
+    });
+  }
+
+  const MedianPlan& plan_;
+  Source source_;
+  Image<T> dst_;
+  VekImageSize roi_, mask_;
 };
 
-// False where the tiles have no room.
 template <class Layout, class T>
-[[gnu::noinline]] bool tiledMedians(auto& source, Image<T> dst, VekImageSize roi, VekImageSize mask, Memory memory) {
-  using Tile = SortedTile<T>;
-  constexpr int channels = Layout::channels;
-  alignas(16) uint8_t local[48 << 10];
-  if (memory.size < sizeof(local) + 16) memory = {local, sizeof(local) + 16};
-  const int32_t rows = (int32_t)std::min<size_t>((memory.size - 16) / Tile::rowSize, Tile::mostRows);
-  const int32_t band = std::min(source.band, rows - mask.height + 1);
-  if (band < 1) return false;
-
-  Tile tile(memory.start, band + mask.height - 1);
-  const VekImageSize part = {ByteCounts<uint8_t>::windowsAtOnce(mask.width), band};
-  forEachPart<Layout>(source, roi, mask, part, [&](int32_t y, int32_t height, int32_t x, int windows, int c) {
-    const ptrdiff_t first = (ptrdiff_t)x * channels + c;
-    tile.sort(windows + mask.width - 1, height + mask.height - 1, channels,
-              [&](int32_t i) { return source.row(y + i) + first; });
-    findBytes(mask, windows, height, 1, [&](int32_t i) { return tile.parts(i); },
-              [&](int32_t i, int window, int part, int rank) {
-                putKey(tile.find(part, rank, window, i, mask), dst.row(y + i) + first + window * channels);
-              });
-  });
-  return true;
-}
-
-// The pixels of a ranked tile are numbered in as few bits as will do.
-constexpr bool fitsSmallTile(VekImageSize mask) { return areaOf(mask) <= 1 << 15; }
-template <class T>
-constexpr double rankedPixelSize(VekImageSize mask) {
-  return fitsSmallTile(mask) ? RankedTile<T, uint16_t>::pixelSize : RankedTile<T, uint32_t>::pixelSize;
-}
-
-// How many rows of windows a ranked tile has where each of its rows needs another `rowSize` bytes of the memory. It is
-// up to twice as large as the mask, and larger by the same in both directions.
-int32_t rankedBand(VekImageSize mask, double pixelSize, double rowSize, double memorySize) {
-  const double rows = std::sqrt(memorySize * mask.height / (pixelSize * mask.width + rowSize));
-  return (int32_t)std::clamp(rows - mask.height + 1, 1.0, (double)mask.height);
-}
-
-// False where a tile has no room.
-template <class Layout, class Place, class T>
-[[gnu::noinline]] bool rankedMedians(auto& source, Image<T> dst, VekImageSize roi, VekImageSize mask, Memory memory) {
-  using Tile = RankedTile<T, Place>;
-  constexpr int channels = Layout::channels;
-  constexpr double most = std::numeric_limits<Place>::max() + 1.0;
-  const double pixels = std::min(most, ((double)memory.size - rankedSlack) / Tile::pixelSize);
-  const int32_t band = std::min(source.band, rankedBand(mask, 1, 0, std::max(pixels, 0.0)));
-  const double columns = std::min(pixels / (band + mask.height - 1.0), 2.0 * mask.width);
-  if (columns < mask.width) return false;
-
-  Tile tile(memory.start, (size_t)pixels);
-  const VekImageSize part = {(int32_t)columns - mask.width + 1, band};
-  forEachPart<Layout>(source, roi, mask, part, [&](int32_t y, int32_t height, int32_t x, int windows, int c) {
-    const ptrdiff_t first = (ptrdiff_t)x * channels + c;
-    tile.sort(windows + mask.width - 1, height + mask.height - 1, channels,
-              [&](int32_t i) { return source.row(y + i) + first; });
-    tile.findMedians(mask, {dst.row(y) + first, dst.stride}, channels);
-  });
-  return true;
-}
-
-template <class Layout, class T>
-[[gnu::noinline]] void filterMedian(auto source, Image<T> dst, VekImageSize roi, VekImageSize mask, Memory memory) {
-  if (isFixed(mask)) {
-    for (int32_t y = 0; y < roi.height; ++y) {
-      const T* rows[5] = {};
-      for (int32_t j = 0; j < mask.height; ++j) rows[j] = source.row(y + j);
-      fixedMedians<Layout>(mask, rows, dst.row(y), (size_t)roi.width * Layout::channels);
-    }
-    return;
-  }
-  // The first ones need a band of rows, the last one a single row.
-  if constexpr (sizeof(T) == 1) {
-    if (countsColumns<T>(mask)) return countedMedians<Layout>(source, dst, roi, mask);
-  } else {
-    if (countsColumns<T>(mask) && tiledMedians<Layout>(source, dst, roi, mask, memory)) return;
-    if (fitsSmallTile(mask) ? rankedMedians<Layout, uint16_t>(source, dst, roi, mask, memory)
-                            : rankedMedians<Layout, uint32_t>(source, dst, roi, mask, memory))
-      return;
-  }
-  for (int32_t y = 0; y < roi.height; ++y) anyMedians<Layout>(mask, source.windows(y), dst.row(y), roi.width);
+void filterInMemory(Image<const T> first, Image<T> dst, VekImageSize roi, VekImageSize mask, WorkBuffer memory) {
+  const MedianPlan plan = makePlan<T>(roi, mask, {(int64_t)memory.size(), 0});
+  Medians<Layout, T, RowsInMemory<T>>(plan, {first}, dst, roi, mask).find(memory);
 }
 
 // --- With borders -------------------------------------------------------------------------------------------------
 
 // Square masks that have a way of their own, not in place.
 template <class Layout, int Size, class T>
-void filterSquare(Image<const T> src, Image<T> dst, VekImageSize roi, const Border& border, void* workBuffer) {
+void filterSquare(Image<const T> src, Image<T> dst, VekImageSize roi, const Border& border, WorkBuffer memory) {
   constexpr int channels = Layout::channels, reach = Size / 2;
   const size_t n = (size_t)roi.width * channels;
-  WorkBuffer memory(workBuffer);
   SourceRows<T> source(src, roi, channels, {reach, reach, reach, reach}, border, memory);
   const size_t left = border.isInMemory(vekBorderLeftFromMemory) ? 0 : reach;
   const size_t right = border.isInMemory(vekBorderRightFromMemory) ? 0 : reach;
   const MadeColumns<T> made = {left, right, border.replicates() ? nullptr : border.pixel<T>()};
-  for (int32_t y = 0; y < roi.height; ++y) {
-    const T* rows[Size];
-    for (int32_t j = 0; j < Size; ++j) rows[j] = source[y + j - reach] - (reach - left) * channels;
-    squareMedians<Layout, Size>(rows, dst.row(y), n, made);
+  // Minima and maxima of floats depend on their order where there are NaNs.
+  constexpr int together = Size == 3 && !std::is_floating_point_v<T> ? 2 : 1;
+  for (int32_t y = 0; y < roi.height; y += together) {
+    const T* rows[Size + together - 1];
+    for (int32_t j = 0; j < Size + together - 1; ++j)
+      rows[j] = source[std::min(y + j - reach, roi.height - 1 + reach)] - (reach - left) * channels;
+    squareMedians<Layout, Size, together>(rows, {dst.row(y), dst.stride}, std::min(together, roi.height - y), n, made);
   }
 }
 
 // The size that callers are told. In double precision, where no product overflows.
-double workBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type, int32_t channels) {
+double borderBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type, int32_t channels) {
   const auto roundUp = [](double n, int unit = 32) { return std::ceil(n / unit) * unit; };
   const double width = roi.width, height = roi.height, maskWidth = mask.width, maskHeight = mask.height;
   const double allColumns = width + maskWidth - 1, allRows = height + maskHeight - 1, area = maskWidth * maskHeight;
   const double right = mask.width / 2, bottom = mask.height / 2;
-  const int elementSize = type == vekElement32f ? 4 : type == vekElement8u ? 1 : 2;
+  const int elementSize = vek::elementSize(type);
   const bool small = mask.width >= roi.width || mask.height >= roi.height;
   const bool fixed = isFixed(mask) || area == 1;
 
@@ -258,29 +321,21 @@ double workBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type, 
 template <class Layout, class T>
 [[gnu::noinline]] void filterWithBorder(Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mask,
                                         const Border& border, void* workBuffer) {
-  constexpr VekElementType type = sizeof(T) == 1 ? vekElement8u : sizeof(T) == 2 ? vekElement16u : vekElement32f;
-  const double size = workBufferSize(roi, mask, type, Layout::channels);
-  if (border.isInMemory() && src.data != dst.data) {
+  const auto told = (int64_t)borderBufferSize(roi, mask, elementType<T>, Layout::channels);
+  const bool isInPlace = src.data == dst.data;
+  if (isFixed(mask) && mask.width == mask.height && !isInPlace) {
+    const auto filter = mask.width == 3 ? filterSquare<Layout, 3, T> : filterSquare<Layout, 5, T>;
+    filter(src, dst, roi, border, WorkBuffer(workBuffer, told));
+  } else if (border.isInMemory() && !isInPlace) {
     const Reach reach = reachOf(mask);
     const Image<const T> first = {src.row(-reach.top) - reach.left * Layout::channels, src.stride};
-    filterMedian<Layout>(RowsInMemory<T>{first, roi.height}, dst, roi, mask, {workBuffer, (size_t)size});
-  } else if (isFixed(mask) && mask.width == mask.height && src.data != dst.data) {
-    const auto filter = mask.width == 3 ? filterSquare<Layout, 3, T> : filterSquare<Layout, 5, T>;
-    filter(src, dst, roi, border, workBuffer);
+    filterInMemory<Layout>(first, dst, roi, mask, WorkBuffer(workBuffer, told));
   } else {
-    // The rows of as many rows of windows as there is memory for, and tiles of the same height.
     using Rows = RowsWithBorder<Layout, T>;
-    const double rowSize = (roi.width + mask.width - 1.0) * Rows::pixelSize;
-    int32_t band = 1;
-    if (countsColumns<T>(mask)) {
-      const double rows = size / (rowSize + (sizeof(T) == 1 ? 0 : SortedTile<T>::rowSize));
-      band = (int32_t)std::clamp(rows - mask.height + 1, 1.0, (double)roi.height);
-    } else if (sizeof(T) > 1) {
-      band = std::min(roi.height, rankedBand(mask, rankedPixelSize<T>(mask), rowSize, size - rankedSlack));
-    }
-    const size_t kept = (size_t)(rowSize * (band + mask.height - 1));
-    filterMedian<Layout>(Rows(src, roi, mask, border, WorkBuffer(workBuffer), band), dst, roi, mask,
-                         {static_cast<uint8_t*>(workBuffer) + kept, (size_t)size - kept});
+    const MedianPlan plan = makePlan<T>(roi, mask, {told, Rows::sizeFor(roi.width, mask)});
+    WorkBuffer memory(workBuffer, told);
+    const Rows rows(src, roi, mask, border, memory, tileOf(plan.part, mask).height);
+    Medians<Layout, T, Rows>(plan, rows, dst, roi, mask).find(memory);
   }
 }
 
@@ -307,9 +362,14 @@ VekStatus filterMedianBorder(Layout, Image<const T> src, Image<T> dst, VekImageS
   return vekStatusOk;
 }
 
-VekStatus reportSize(double size, int32_t* to) { return report((int64_t)std::min(size, 1e18), to); }
-
 // --- With an anchor -----------------------------------------------------------------------------------------------
+
+// The size that callers are told.
+template <class T>
+double anchoredBufferSize(VekImageSize mask) {
+  const double area = (double)mask.width * mask.height;
+  return std::is_same_v<T, double> ? 136 * (area + 1) : 4 * area;
+}
 
 template <class Layout, class T>
 VekStatus filterMedianAnchored(Layout, Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mask,
@@ -330,25 +390,26 @@ VekStatus filterMedianAnchored(Layout, Image<const T> src, Image<T> dst, VekImag
     return check;
 
   const Image<const T> first = {src.row(-anchor.y) - anchor.x * Layout::channels, src.stride};
-  const Memory memory = {workBuffer, isDouble ? 136 * (size_t)(areaOf(mask) + 1) : 0};
   if (isCopy) {
     mapImage<Layout>(Unchanged(), roi, dst, src);
   } else {
-    const auto filter = [&] { filterMedian<Layout>(RowsInMemory<T>{first, roi.height}, dst, roi, mask, memory); };
+    const auto filter = [&] {
+      filterInMemory<Layout>(first, dst, roi, mask, WorkBuffer(workBuffer, (int64_t)anchoredBufferSize<T>(mask)));
+    };
     isFixed(mask) ? filter() : withoutExceptions(filter);
   }
   return vekStatusOk;
 }
 
-VekStatus getAnchoredSize(VekImageSize roi, VekImageSize mask, int32_t channels, int32_t* size, double perPixel,
-                          double fixed) {
+template <class T>
+VekStatus getAnchoredSize(VekImageSize roi, VekImageSize mask, int32_t channels, int32_t* size) {
   if (Check check = Check()
                         .pointers(size)
                         .size(roi)
                         .require(isOdd(mask), vekStatusInvalidMask)
-                        .require(channels == 1 || channels == 3 || channels == 4, vekStatusUnsupportedChannelCount))
+                        .channels(channels, 1, 3, 4))
     return check;
-  return reportSize(perPixel * mask.width * mask.height + fixed, size);
+  return report(anchoredBufferSize<T>(mask), size);
 }
 
 // --- Crosses, and windows whose middle counts several times -------------------------------------------------------
@@ -415,11 +476,10 @@ VEK_EXPORT vekiFilterMedianBorderGetBufferSize(VekImageSize roi, VekImageSize ma
                         .pointers(bufferSize)
                         .size(roi)
                         .require(isOdd(maskSize), vekStatusInvalidMask)
-                        .require(channelCount == 1 || channelCount == 3 || channelCount == 4,
-                                 vekStatusUnsupportedChannelCount)
+                        .channels(channelCount, 1, 3, 4)
                         .require(hasType, vekStatusUnsupportedDataType))
     return check;
-  return reportSize(workBufferSize(roi, maskSize, elementType, channelCount), bufferSize);
+  return report(borderBufferSize(roi, maskSize, elementType, channelCount), bufferSize);
 }
 
 #define MEDIAN(type, layout)                                                                                          \
@@ -435,11 +495,11 @@ MEDIAN(64f, C1)
 
 VEK_EXPORT vekiFilterMedianGetBufferSize_32f(VekImageSize roi, VekImageSize maskSize, int32_t channelCount,
                                              int32_t* bufferSize) {
-  return getAnchoredSize(roi, maskSize, channelCount, bufferSize, 4, 0);
+  return getAnchoredSize<float>(roi, maskSize, channelCount, bufferSize);
 }
 VEK_EXPORT vekiFilterMedianGetBufferSize_64f(VekImageSize roi, VekImageSize maskSize, int32_t channelCount,
                                              int32_t* bufferSize) {
-  return getAnchoredSize(roi, maskSize, channelCount, bufferSize, 136, 136);
+  return getAnchoredSize<double>(roi, maskSize, channelCount, bufferSize);
 }
 
 #define MEDIAN_CROSS(type, layout)                                                                                    \

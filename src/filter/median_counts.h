@@ -3,6 +3,7 @@
 #pragma once
 
 #include <algorithm>
+#include <limits>
 
 #include "frame/lanes.h"
 #include "frame/pixels.h"
@@ -27,6 +28,9 @@ class ByteCounts {
  public:
   static constexpr int widestMask = 112, columns = 127;  // the windows' columns, up to 64 windows
 
+  static constexpr bool canCount(VekImageSize mask) {
+    return mask.width <= widestMask && (int64_t)mask.width * mask.height <= std::numeric_limits<Count>::max();
+  }
   static constexpr int windowsAtOnce(int maskWidth) { return std::min(64, columns - maskWidth + 1); }
 
   ByteCounts(int maskWidth, int windowCount, int32_t half)

@@ -17,23 +17,28 @@ struct Median {
   VEK_INLINE auto operator()(const auto&... x) const { return medianOf(x...); }
 };
 
-// Rows of a square mask's columns, each sorted once for all the windows that it is in.
-template <class T, int Size>
+// Columns of a square mask, each sorted once for all the windows that it is in. `Rows` rows of windows, one or two, are
+// looked at together, whose columns share the sorting of what they have in common.
+template <class T, int Size, int Rows = 1>
 class SortedColumns {
+  static constexpr int N = 16 / sizeof(T), heights = Size + Rows - 1;
+
  public:
   static constexpr size_t capacity = 2048 / sizeof(T), reach = (Size - 1) * 4;
 
-  // n elements of the rows from `begin` on become those from `to` on.
+  // n elements of the image's rows from `begin` on become those from `to` on.
   [[gnu::flatten, gnu::noinline]] void sort(const T* const* rows, size_t begin, size_t to, size_t n) {
     // The row drivers read at least a register.
-    if (n < reach + N) for (auto& rank : rank_) std::fill_n(rank, reach + N, T(0));
+    if (n < reach + N) for (auto& row : ranks_) for (auto& rank : row) std::fill_n(rank, reach + N, T(0));
     if (n >= N) {
-      for (size_t i = 0; i < n - N; i += N) sortAt(rows, begin + i, to + i);
-      return sortAt(rows, begin + n - N, to + n - N);
+      const T* from[heights];
+      std::copy_n(rows, heights, from);
+      for (size_t i = 0; i < n - N; i += N) sortAt(from, begin + i, to + i);
+      return sortAt(from, begin + n - N, to + n - N);
     }
-    typename RowSource<T>::template Padded<N> copies[Size];
-    const T* padded[Size];
-    for (int j = 0; j < Size; ++j) {
+    typename RowSource<T>::template Padded<N> copies[heights];
+    const T* padded[heights];
+    for (int j = 0; j < heights; ++j) {
       copies[j] = RowSource<T>{rows[j] + begin}.template first<N>(n);
       padded[j] = copies[j].elements;
     }
@@ -42,40 +47,56 @@ class SortedColumns {
 
   // Columns of the border: of one value, or else like the nearest one.
   void fill(size_t begin, size_t end, const T* value, size_t nearest, size_t channels) {
-    for (auto& rank : rank_)
-      for (size_t i = begin; i < end; i += channels) std::copy_n(value ? value : rank + nearest, channels, rank + i);
+    for (auto& row : ranks_)
+      for (auto& rank : row)
+        for (size_t i = begin; i < end; i += channels) std::copy_n(value ? value : rank + nearest, channels, rank + i);
   }
 
-  // A source of medians for the row drivers.
-  struct Medians {
-    const SortedColumns* columns;
-    size_t channels;
-
-    template <int N>
-    VEK_INLINE auto at(size_t i) const {
-      const auto sorted = [&](int rank, int column) { return load<N>(columns->rank_[rank] + i + column * channels); };
-      if constexpr (Size == 3) return medianOfColumns3<Lanes<T, N>>(sorted);
-      else return medianOfColumns5<Lanes<T, N>>(sorted);
-    }
-    template <int N>
-    VEK_INLINE auto block(size_t i, int) const { return at<N>(i); }
-    template <int N>
-    VEK_INLINE Medians held() const { return *this; }
-    template <int N>
-    Medians first(size_t) const { return *this; }
-  };
+  using Ranks = T[Size][capacity + reach + N];
+  const Ranks& ranks(int row) const { return ranks_[row]; }
 
  private:
-  static constexpr int N = 16 / sizeof(T);
-
   VEK_INLINE void sortAt(const T* const* rows, size_t from, size_t to) {
     Lanes<T, N> column[Size];
-    VEK_UNROLL for (int j = 0; j < Size; ++j) column[j] = load<N>(rows[j] + from);
-    vek::sort(column);
-    VEK_UNROLL for (int j = 0; j < Size; ++j) store(rank_[j] + to, column[j]);
+    if constexpr (Rows == 1) {
+      VEK_UNROLL for (int j = 0; j < Size; ++j) column[j] = load<N>(rows[j] + from);
+      vek::sort(column);
+      VEK_UNROLL for (int j = 0; j < Size; ++j) store(ranks_[0][j] + to, column[j]);
+    } else {
+      static_assert(Size == 3 && Rows == 2);
+      // The rows that are new come from memory while the medians of this piece are found.
+      for (int row : {2, 3}) _mm_prefetch((const char*)(rows[row] + from + capacity), _MM_HINT_T0);
+      auto low = load<N>(rows[1] + from), high = load<N>(rows[2] + from);
+      exchange(low, high);
+      VEK_UNROLL for (int row = 0; row < 2; ++row) {
+        column[0] = load<N>(rows[3 * row] + from), column[1] = low, column[2] = high;
+        exchange(column[0], column[1]), exchange(column[1], column[2]);
+        VEK_UNROLL for (int j = 0; j < 3; ++j) store(ranks_[row][j] + to, column[j]);
+      }
+    }
   }
 
-  alignas(16) T rank_[Size][capacity + reach + N];
+  alignas(16) Ranks ranks_[Rows];
+};
+
+// The medians of sorted columns, as a source for the row drivers.
+template <class T, int Size>
+struct MediansOfColumns {
+  const typename SortedColumns<T, Size>::Ranks& ranks;
+  size_t channels;
+
+  template <int N>
+  VEK_INLINE auto at(size_t i) const {
+    const auto sorted = [&](int rank, int column) { return load<N>(ranks[rank] + i + column * channels); };
+    if constexpr (Size == 3) return medianOfColumns3<Lanes<T, N>>(sorted);
+    else return medianOfColumns5<Lanes<T, N>>(sorted);
+  }
+  template <int N>
+  VEK_INLINE auto block(size_t i, int) const { return at<N>(i); }
+  template <int N>
+  VEK_INLINE MediansOfColumns held() const { return *this; }
+  template <int N>
+  MediansOfColumns first(size_t) const { return *this; }
 };
 
 // How many columns the border makes on either side of a row, and of what.
@@ -85,19 +106,22 @@ struct MadeColumns {
   const T* value = nullptr;
 };
 
-template <class Layout, int Size, class T>
-void squareMedians(const T* const* rows, T* dst, size_t n, MadeColumns<T> made = {}) {
-  using Columns = SortedColumns<T, Size>;
+// The medians of `count` rows, up to `Rows`, of n elements each.
+template <class Layout, int Size, int Rows = 1, class T>
+void squareMedians(const T* const* rows, Image<T> dst, int count, size_t n, MadeColumns<T> made = {}) {
+  using Columns = SortedColumns<T, Size, Rows>;
   constexpr size_t channels = Layout::channels, piece = Columns::capacity / 12 * 12, reach = (Size - 1) * channels;
   const size_t left = made.left * channels, right = n + reach - made.right * channels;
   Columns columns;
   for (size_t i = 0; i < n; i += piece) {
-    const size_t count = std::min(piece, n - i);
-    const size_t begin = std::max(i, left), end = std::min(i + count + reach, right);
+    const size_t length = std::min(piece, n - i);
+    const size_t begin = std::max(i, left), end = std::min(i + length + reach, right);
     columns.sort(rows, begin - left, begin - i, end - begin);
     if (begin > i) columns.fill(0, left - i, made.value, left - i, channels);
-    if (end < i + count + reach) columns.fill(end - i, count + reach, made.value, end - i - channels, channels);
-    mapRow<Layout, 16 / sizeof(T)>(Unchanged(), dst + i, count, typename Columns::Medians{&columns, channels});
+    if (end < i + length + reach) columns.fill(end - i, length + reach, made.value, end - i - channels, channels);
+    for (int row = 0; row < count; ++row)
+      mapRow<Layout, 16 / sizeof(T)>(Unchanged(), dst.row(row) + i, length,
+                                     MediansOfColumns<T, Size>{columns.ranks(row), channels});
   }
 }
 
@@ -121,8 +145,8 @@ void fixedMedians(VekImageSize mask, const T* const* rows, T* dst, size_t n) {
     if (mask.width == 3) of(row, row + c, row + 2 * c);
     else of(row, row + c, row + 2 * c, row + 3 * c, row + 4 * c);
   } else {
-    if (mask.width == 3) squareMedians<Layout, 3>(rows, dst, n);
-    else squareMedians<Layout, 5>(rows, dst, n);
+    if (mask.width == 3) squareMedians<Layout, 3>(rows, Image<T>{dst, 0}, 1, n);
+    else squareMedians<Layout, 5>(rows, Image<T>{dst, 0}, 1, n);
   }
 }
 

@@ -6,53 +6,58 @@
 
 namespace vek {
 
-// For the whole tile, beside what its pixels need.
-inline constexpr size_t rankedSlack = 16;
-
 // `Place` holds the number of a pixel in the tile.
 template <class T, class Place>
 class RankedTile {
  public:
-  static constexpr double pixelSize = sizeof(T) + 2 * sizeof(Place) + 0.125;  // in memory
+  static constexpr int64_t mostPixels = 1ll << std::min<size_t>(8 * sizeof(Place), 30);
 
-  RankedTile(void* memory, size_t pixels) {
-    WorkBuffer parts(memory);
-    keys_ = parts.take<Key>(pixels, 8);
-    window_ = parts.take<uint32_t>(pixels / 32 + 1, 4);
-    order_ = parts.take<Place>(pixels);
-    ranks_ = parts.take<Place>(pixels);
+  // The memory for a tile, from any address on.
+  static constexpr int64_t sizeFor(int64_t pixels) {
+    return 16 + pixels * (int64_t)(sizeof(T) + 2 * sizeof(Place)) + pixels / 32 * 4;
   }
 
-  // rowAt(i) is the first element of row i; others follow `step` elements apart.
-  void sort(int columns, int rows, int step, auto rowAt) {
-    columns_ = columns, rows_ = rows;
-    for (int i = 0; i < rows; ++i) {
+  RankedTile(WorkBuffer memory, int64_t pixels) {
+    keys_ = memory.take<Key>(pixels, 8);
+    window_ = memory.take<uint32_t>(pixels / 32 + 1, 4);
+    order_ = memory.take<Place>(pixels);
+    ranks_ = memory.take<Place>(pixels);
+  }
+
+  // rowAt(i) is the first element of row i; others follow `step` elements apart. The mask will move across its shorter
+  // side, where fewer pixels enter and leave: for a high one, the tile's rows become its columns.
+  void sort(VekImageSize size, VekImageSize mask, int step, auto rowAt) {
+    isTurned_ = mask.height > mask.width;
+    size_ = turned(size), mask_ = turned(mask);
+    for (int i = 0; i < size.height; ++i) {
       const T* const row = rowAt(i);
-      for (int j = 0; j < columns; ++j) keys_[placeOf(j, i)] = keyOf(row + j * step);
+      Key* const keys = keys_ + (isTurned_ ? i * size_.height : i);
+      const int next = isTurned_ ? 1 : size_.height;
+      for (int j = 0; j < size.width; ++j) keys[j * next] = keyOf(row + j * step);
     }
     rank();
   }
 
   // The medians of all windows in the tile, which go to and fro. Those of a row lie `step` elements apart.
-  [[gnu::noinline]] void findMedians(VekImageSize mask, Image<T> dst, int step) {
-    const int last = columns_ - mask.width;
-    const uint32_t half = (uint32_t)mask.width * mask.height / 2;
-    std::memset(window_, 0, (columns_ * rows_ / 32 + 1) * sizeof(uint32_t));
+  [[gnu::noinline]] void findMedians(Image<T> dst, int step) {
+    const int last = size_.width - mask_.width;
+    const uint32_t half = (uint32_t)mask_.width * mask_.height / 2;
+    std::memset(window_, 0, (pixels() / 32 + 1) * sizeof(uint32_t));
     word_ = before_ = 0;
-    for (int j = 0; j < mask.width; ++j) change<1>(placeOf(j, 0), mask.height, 1);
+    for (int j = 0; j < mask_.width; ++j) change<1>(placeOf(j, 0), mask_.height, 1);
     for (int x = 0, y = 0;; ++y) {
       for (const int end = last - x;;) {
-        putKey(find(half), dst.row(y) + x * step);
+        putKey(find(half), isTurned_ ? dst.row(x) + y * step : dst.row(y) + x * step);
         if (x == end) break;
         const int left = x < end ? x : x - 1;
-        const int outer[] = {placeOf(left, y), placeOf(left + mask.width, y)};
-        change<-1>(outer[x > end], mask.height, 1);
-        change<1>(outer[x < end], mask.height, 1);
+        const int outer[] = {placeOf(left, y), placeOf(left + mask_.width, y)};
+        change<-1>(outer[x > end], mask_.height, 1);
+        change<1>(outer[x < end], mask_.height, 1);
         x += x < end ? 1 : -1;
       }
-      if (y + mask.height == rows_) return;
-      change<-1>(placeOf(x, y), mask.width, rows_);
-      change<1>(placeOf(x, y + mask.height), mask.width, rows_);
+      if (y + mask_.height == size_.height) return;
+      change<-1>(placeOf(x, y), mask_.width, size_.height);
+      change<1>(placeOf(x, y + mask_.height), mask_.width, size_.height);
     }
   }
 
@@ -60,13 +65,17 @@ class RankedTile {
   using Key = UnsignedOf<T>;
 
   [[gnu::noinline]] void rank() {
-    const int count = columns_ * rows_;
+    const int count = pixels();
     for (int i = 0; i < count; ++i) order_[i] = (Place)i;
     sortPlaces(keys_, order_, ranks_, count);
     for (int i = 0; i < count; ++i) ranks_[order_[i]] = (Place)i;
   }
 
-  int placeOf(int column, int row) const { return column * rows_ + row; }
+  VekImageSize turned(VekImageSize size) const {
+    return isTurned_ ? VekImageSize{size.height, size.width} : size;
+  }
+  int pixels() const { return size_.width * size_.height; }
+  int placeOf(int column, int row) const { return column * size_.height + row; }
 
   // Pixels that enter or leave the window.
   template <int by>
@@ -92,7 +101,8 @@ class RankedTile {
   Key* keys_;
   Place *order_, *ranks_;  // places by rank, and ranks by place
   uint32_t* window_;
-  int columns_ = 0, rows_ = 0;
+  bool isTurned_ = false;
+  VekImageSize size_ = {}, mask_ = {};
   uint32_t word_ = 0, before_ = 0;  // where the median is, and how many of the window are before that word
 };
 

@@ -54,22 +54,25 @@ class SortedTile {
  public:
   // A pixel's place is 128 * row + column.
   static constexpr int pitch = 128, mostRows = 512;
-  static constexpr size_t rowSize = pitch * (sizeof(T) + 2 * sizeof(uint16_t) + 1);  // in memory
 
-  SortedTile(void* memory, int rows) {
-    WorkBuffer parts(memory);
-    keys_ = parts.take<Key>(rows * pitch);
-    order_ = parts.take<uint16_t>(rows * pitch);
-    spare_ = parts.take<uint16_t>(rows * pitch);
-    part_ = parts.take<uint8_t>(rows * pitch);
+  // The memory for a tile, from any address on.
+  static constexpr int64_t sizeFor(int64_t rows) {
+    return 16 + rows * pitch * (int64_t)(sizeof(T) + 2 * sizeof(uint16_t) + 1);
+  }
+
+  SortedTile(WorkBuffer memory, int rows) {
+    keys_ = memory.take<Key>(rows * pitch);
+    order_ = memory.take<uint16_t>(rows * pitch);
+    spare_ = memory.take<uint16_t>(rows * pitch);
+    part_ = memory.take<uint8_t>(rows * pitch);
   }
 
   // rowAt(i) is the first element of row i; others follow `step` elements apart. The last column stays free.
-  void sort(int columns, int rows, int step, auto rowAt) {
+  void sort(VekImageSize size, int step, auto rowAt) {
     int count = 0;
-    for (int i = 0; i < rows; ++i) {
+    for (int i = 0; i < size.height; ++i) {
       const T* const row = rowAt(i);
-      for (int j = 0; j < columns; ++j) {
+      for (int j = 0; j < size.width; ++j) {
         const int place = i * pitch + j;
         keys_[place] = keyOf(row + j * step);
         order_[count++] = (uint16_t)place;

@@ -82,6 +82,8 @@ TEST(FilterMedianBorder, FindsMediansInEveryWidth) {
 TEST(FilterMedianBorder, FindsMediansUnderLargeMasks) {
   for (const VekImageSize mask : {VekImageSize{7, 7}, {15, 15}, {31, 17}, {99, 3}, {119, 1}})
     expectMedians({21, 40, 0, GuardedMemory::endsAtGuard}, mask, vekBorderReplicate);
+  for (const VekImageSize mask : {VekImageSize{1, 31}, {31, 1}, {3, 41}})
+    expectMedians({40, 50, 0, GuardedMemory::beginsAtGuard}, mask, vekBorderReplicate);
   expectMedians({2, 530, 0, GuardedMemory::endsAtGuard}, {1, 515}, vekBorderReplicate);
   expectMedians({230, 7, 0, GuardedMemory::endsAtGuard}, {113, 3}, vekBorderReplicate);
 }
@@ -241,7 +243,7 @@ void expectFiltered(int channels, int colours, VekImageSize mask, VekImagePoint 
 template <class T>
 void expectAnchored(auto filter, auto sizeOf, int channels) {
   for (const VekImageSize mask : {VekImageSize{1, 1}, {3, 1}, {5, 1}, {1, 3}, {1, 5}, {3, 3}, {5, 5}, {3, 5}, {1, 9},
-                                  {7, 7}, {13, 11}}) {
+                                  {7, 7}, {13, 11}, {3, 23}}) {
     const VekImagePoint anchor = channels == 3 ? VekImagePoint{0, 0} : VekImagePoint{mask.width - 1, mask.height / 2};
     int32_t size = 0;
     ASSERT_EQ(sizeOf({1, 1}, mask, channels, &size), vekStatusOk);
