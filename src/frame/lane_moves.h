@@ -46,7 +46,9 @@ VEK_INLINE __m128i fourToThreeBytes(__m128i pixels) {
 template <class T, int N>
 VEK_INLINE uint32_t laneBits(const Lanes<T, N>& mask) {
   if constexpr (!oneRegister<T, N>) {
-    return laneBits(mask.lo) | laneBits(mask.hi) << N / 2;
+    if constexpr (sizeof(T) == 4) return laneBits(narrow<int16_t>(mask));
+    else if constexpr (sizeof(T) == 2) return laneBits(narrow<int8_t>(mask));
+    else return laneBits(mask.lo) | laneBits(mask.hi) << N / 2;
   } else {
     const auto x = (__m128i)mask.v;
     uint32_t bits;
