@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "kit/bordered_picture.h"
+#include "kit/border_filter.h"
 #include "vek/generalfilter.h"
 
 namespace {
@@ -85,22 +85,24 @@ Kernel<K> randomKernel(VekImageSize size, double largest, unsigned seed) {
   return kernel;
 }
 
-// Compares a filter's pixels with expected(src, x, y, c), and all memory around them with what it was.
+// Compares a filter's pixels with expected(src, x, y, c).
 template <class T, class K>
 void expectFilters(const Filter<T>& filter, const Kernel<K>& kernel, const kit::Shape& shape, VekBorderMode mode,
                    auto expected) {
   const VekImageSize size = kernel.size;
-  SCOPED_TRACE(testing::Message() << shape << "; element type " << filter.type << " C" << filter.channels << ", kernel "
-                                  << size.width << " x " << size.height << ", border " << mode);
-  const kit::BorderedPicture<T> src(shape, filter.channels, kernel.left(), kernel.top(), size.width - 1 - kernel.left(),
-                                    size.height - 1 - kernel.top(), mode, shape.width + 100 * shape.height);
+  SCOPED_TRACE(testing::Message() << "kernel " << size.width << " x " << size.height);
+  const kit::Reach reach = {kernel.left(), kernel.top(), size.width - 1 - kernel.left(),
+                            size.height - 1 - kernel.top()};
   const Spec spec(kernel, filter.type, filter.channels);
   const kit::CallerMemory work(Sizes(kernel, shape.size(), filter.type, filter.channels).work);
-  auto dst = kit::Picture<T>::random(shape, filter.channels, 2), model = dst;
-  ASSERT_EQ(filter.run(src.data(), src.stride(), dst.data(), dst.stride(), shape.size(), mode, src.value,
-                       spec, work.begin()), vekStatusOk);
-  model.forEach([&](int x, int y, int c, T& value) { value = expected(src, x, y, c); });
-  ASSERT_EQ(dst, model);
+  kit::expectFiltered<T, T>(
+      {shape, filter.channels, filter.channels, reach, mode, false},
+      [&](const T* src, int32_t srcStride, T* dst, int32_t dstStride, const T* value) {
+        return filter.run(src, srcStride, dst, dstStride, shape.size(), mode, value, spec, work.begin());
+      },
+      [&](const kit::BorderedPicture<T>& src, int x, int y, int c, T result) {
+        ASSERT_EQ(result, expected(src, x, y, c));
+      });
 }
 
 // --- Floats -----------------------------------------------------------------------------------------------------

@@ -45,7 +45,8 @@ void expectFiltered(const FilterCase& test,
   const auto& [shape, channels, colours, reach, mode, inPlace] = test;
   SCOPED_TRACE(testing::Message() << colours << " of " << channels << " channels of " << sizeof(S) << " bytes, mode "
                                   << mode << ", " << shape);
-  const BorderedPicture<S> src(shape, channels, reach.left, reach.top, reach.right, reach.bottom, mode, 1);
+  const BorderedPicture<S> src(shape, channels, reach.left, reach.top, reach.right, reach.bottom, mode,
+                               shape.width + 100 * shape.height);
   const GuardedMemory memory(colours * sizeof(S), GuardedMemory::endsAtGuard);
   std::memcpy(memory.begin(), src.value, memory.size());
   const S* const value = reinterpret_cast<const S*>(memory.begin());
