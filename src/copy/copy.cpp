@@ -1,6 +1,6 @@
 #include "copy/copy.h"
 
-#include <immintrin.h>
+#include <nmmintrin.h>
 
 #include "frame/exports.h"
 #include "frame/memory.h"

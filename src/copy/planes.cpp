@@ -1,4 +1,4 @@
-#include <immintrin.h>
+#include <nmmintrin.h>
 
 #include <cstring>
 

@@ -1,6 +1,6 @@
 #include "copy/shuffle.h"
 
-#include <immintrin.h>
+#include <nmmintrin.h>
 
 #include <algorithm>
 #include <cstring>

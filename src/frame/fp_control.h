@@ -2,7 +2,7 @@
 // that trap, and the flags of those that were raised. An operation that needs it otherwise borrows it for a scope.
 #pragma once
 
-#include <immintrin.h>
+#include <nmmintrin.h>
 
 #include <cstdint>
 

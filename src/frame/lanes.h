@@ -2,7 +2,7 @@
 // registers, narrowing half of them, so an operation written once on Lanes fits every element type.
 #pragma once
 
-#include <immintrin.h>
+#include <nmmintrin.h>
 
 #include <bit>
 #include <cstddef>

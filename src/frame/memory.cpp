@@ -1,6 +1,6 @@
 #include "frame/memory.h"
 
-#include <immintrin.h>
+#include <nmmintrin.h>
 
 #include <atomic>
 #include <cstring>

@@ -4,7 +4,7 @@
 //   const kit::MaskedExceptions masked;
 #pragma once
 
-#include <immintrin.h>
+#include <nmmintrin.h>
 
 namespace kit {
 

@@ -1,5 +1,5 @@
 // Super-sampling and antialiasing against the exact sums of their weights.
-#include <immintrin.h>
+#include <nmmintrin.h>
 
 #include <cmath>
 #include <type_traits>
