@@ -167,15 +167,13 @@ void averageAreas(Image<const T> src, Image<T> dst, const Coverage& x, const Cov
       copyBytes(src.row((ptrdiff_t)offset.y + i) + (size_t)first * Channels, dst.row(i), length * sizeof(T));
     return;
   }
-  if constexpr (canHalve<T, Channels>) {
-    const auto isTwoToOne = [](const Coverage& axis) { return axis.srcPeriod == 2 && axis.dstPeriod == 1; };
-    if (isTwoToOne(x) && isTwoToOne(y) && roundsAsHalved<T>()) {
-      for (int32_t i = 0; i < size.height; ++i) {
-        const ptrdiff_t top = 2 * ((ptrdiff_t)offset.y + i), left = (ptrdiff_t)first * Channels;
-        halveRow<T, Channels>(src.row(top) + left, src.row(top + 1) + left, dst.row(i), length);
-      }
-      return;
+  const auto isTwoToOne = [](const Coverage& axis) { return axis.srcPeriod == 2 && axis.dstPeriod == 1; };
+  if (isTwoToOne(x) && isTwoToOne(y) && roundsAsHalved<T>()) {
+    for (int32_t i = 0; i < size.height; ++i) {
+      const ptrdiff_t top = 2 * ((ptrdiff_t)offset.y + i), left = (ptrdiff_t)first * Channels;
+      halveRow<T, Channels>(src.row(top) + left, src.row(top + 1) + left, dst.row(i), length);
     }
+    return;
   }
   float* const row = work.take<float>(covered + 4, 16);
   std::fill_n(row + covered, 4, 0.0f);  // loads of whole registers go so far

@@ -27,20 +27,24 @@ VEK_INLINE __m128i meanOfFour(const uint8_t* above, const uint8_t* below) {
   return (__m128i)((sum + ((sum >> 2) & 1) + 1) >> 2).v;
 }
 
+// Of three channels, the fourth lane is of no use.
 template <int Channels, class T>
 VEK_INLINE Lanes<float, 4> meanOfFour(const T* above, const T* below) {
   if constexpr (std::is_same_v<T, float>) {
-    const auto low = load<4>(above) + load<4>(below), high = load<4>(above + 4) + load<4>(below + 4);
-    if constexpr (Channels == 4) return (low + high + 0.0f) * 0.25f;  // no -0
+    constexpr int next = Channels == 1 ? 4 : Channels;
+    const auto low = load<4>(above) + load<4>(below), high = load<4>(above + next) + load<4>(below + next);
+    if constexpr (Channels > 1) return (low + high + 0.0f) * 0.25f;  // no -0
     else return (Lanes<float, 4>{_mm_shuffle_ps(low.v, high.v, 0x88)} +
                  Lanes<float, 4>{_mm_shuffle_ps(low.v, high.v, 0xDD)} + 0.0f) * 0.25f;
+  } else if constexpr (Channels > 1) {
+    const auto column = [=](int i) { return widenSigned(load<4>(above + i)) + widenSigned(load<4>(below + i)); };
+    return toFloat(column(0) + column(Channels)) * 0.25f;
   } else {
     // Unsigned elements are taken as signed ones, 2^15 lower.
     constexpr bool isUnsigned = std::is_same_v<T, uint16_t>;
     const auto sums = [](const T* from) {
       __m128i x = readRegister(from);
       if constexpr (isUnsigned) x = _mm_xor_si128(x, _mm_set1_epi16(-32768));
-      if constexpr (Channels == 4) x = _mm_unpacklo_epi16(x, _mm_unpackhi_epi64(x, x));
       return _mm_madd_epi16(x, _mm_set1_epi16(1));
     };
     __m128i sum = _mm_add_epi32(sums(above), sums(below));
@@ -49,29 +53,31 @@ VEK_INLINE Lanes<float, 4> meanOfFour(const T* above, const T* below) {
   }
 }
 
-template <class T, int Channels>
-inline constexpr bool canHalve = Channels == 1 || Channels == 4 || (Channels == 3 && sizeof(T) == 1);
-
 template <class T>
 bool roundsAsHalved() { return sizeof(T) > 1 || (getMxcsr() & roundingBits) == roundToNearest; }
 
-// `length` elements from two rows.
+// `length` elements from two rows. A store of a whole register goes on into pixels that are written after it.
 template <class T, int Channels>
 void halveRow(const T* above, const T* below, T* dst, size_t length) {
+  const __m128i joined = _mm_setr_epi8(0, 1, 2, 3, 4, 5, 8, 9, 10, 11, 12, 13, -1, -1, -1, -1);
+  constexpr int lanes = 16 / sizeof(T), made = Channels == 3 ? lanes / 4 * 3 : lanes;
   size_t i = 0;
-  if constexpr (sizeof(T) == 1) {
-    constexpr size_t made = Channels == 3 ? 12 : 16;
-    for (; i + 16 <= length; i += made) {
-      const uint8_t *const a = above + 2 * i, *const b = below + 2 * i;
+  for (; i + lanes <= length; i += made) {
+    const T *const a = above + 2 * i, *const b = below + 2 * i;
+    if constexpr (sizeof(T) == 1) {
       const __m128i mean = _mm_packus_epi16(meanOfFour<Channels>(a, b), meanOfFour<Channels>(a + made, b + made));
-      const __m128i joined = _mm_setr_epi8(0, 1, 2, 3, 4, 5, 8, 9, 10, 11, 12, 13, -1, -1, -1, -1);
       writeRegister(dst + i, Channels == 3 ? _mm_shuffle_epi8(mean, joined) : mean);
+    } else {
+      // Large pixels come too late where the processor itself reads ahead no further than to the end of a page.
+      if constexpr (Channels > 1)
+        for (const T* row : {a, b}) _mm_prefetch(reinterpret_cast<const char*>(row) + 4096, _MM_HINT_T0);
+      const auto mean = toElement<T>(registers<lanes, float>([=](size_t k) {
+        const size_t from = 2 * k * made / lanes;
+        return meanOfFour<Channels>(a + from, b + from);
+      }, 0));
+      if constexpr (Channels == 3 && sizeof(T) == 2) writeRegister(dst + i, _mm_shuffle_epi8((__m128i)mean.v, joined));
+      else store(dst + i, mean);
     }
-  } else {
-    constexpr size_t made = 16 / sizeof(T);
-    for (; i + made <= length; i += made)
-      store(dst + i, toElement<T>(registers<(int)made, float>(
-                         [=](size_t k) { return meanOfFour<Channels>(above + 2 * k, below + 2 * k); }, i)));
   }
   for (; i < length; ++i) {
     const size_t at = i / Channels * 2 * Channels + i % Channels;
