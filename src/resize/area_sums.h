@@ -1,7 +1,7 @@
 // The horizontal half of super-sampling: a row of pixels becomes the row of the sums that destination pixels cover.
 #pragma once
 
-#include "frame/lanes.h"
+#include "frame/lane_moves.h"
 #include "resize/coverage.h"
 
 namespace vek {
@@ -126,9 +126,6 @@ constexpr int periodsAtOnce(int src, int dst, int channels) {
   return ratio == 605 || ratio == 503 || ratio == 703 || ratio == 904 || ratio == 702 || ratio == 803 || ratio == 801
              ? 2 : 1;
 }
-
-// Four registers that hold each other's columns.
-VEK_INLINE void transpose(Lanes<float, 4>* r) { _MM_TRANSPOSE4_PS(r[0].v, r[1].v, r[2].v, r[3].v); }
 
 template <int Channels>
 VEK_INLINE void storePixel(float* to, const Lanes<float, 4>& pixel) {

@@ -31,7 +31,7 @@ inline Image<const uint8_t> wholeSource(const ResizeTile& tile, int pixelSize) {
                                   -srcOffset(spec, spec.y, tile.offset.y), pixelSize);
 }
 
-// `channels` are those of a pixel.
+// With the size that callers are told for pixels of so many channels.
 inline WorkBuffer workBufferOf(const ResizeTile& tile, int channels) {
   return WorkBuffer(tile.workBuffer, workSize(resizeSpec(tile.spec), tile.size, channels));
 }

@@ -10,7 +10,7 @@
 #include <array>
 #include <cmath>
 
-#include "frame/lanes.h"
+#include "frame/lane_moves.h"
 #include "sampling/neighbours.h"
 #include "sampling/weights.h"
 #include "volume/volume.h"
@@ -57,11 +57,6 @@ struct PointBounds {
            (p.z > last[2]);
   }
 };
-
-VEK_INLINE int laneBits(const Mask<float, 4>& mask) { return _mm_movemask_ps((__m128)mask.v); }
-VEK_INLINE int laneBits(const Mask<double, 4>& mask) {
-  return _mm_movemask_pd((__m128d)mask.lo.v) | _mm_movemask_pd((__m128d)mask.hi.v) << 2;
-}
 
 // Where the maps say, along a row.
 template <class T>
@@ -274,8 +269,6 @@ struct CubicVoxels {
   }
 
  private:
-  VEK_INLINE static void transpose(FourFloats (&a)[4]) { _MM_TRANSPOSE4_PS(a[0].v, a[1].v, a[2].v, a[3].v); }
-
   VEK_INLINE static FourFloats sum(const FourFloats& a, const FourFloats& b, const FourFloats& c, const FourFloats& d) {
     return (a + b) + (c + d);
   }

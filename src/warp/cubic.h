@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "frame/lane_moves.h"
 #include "warp/sampler.h"
 
 namespace vek {
@@ -34,14 +35,11 @@ struct CubicWeights {
   VEK_INLINE void at(const Lanes<float, 4>& t, float (*weights)[4]) const {
     const auto t2 = t * t, t3 = t * t2;
     const auto tap = [&](int k) {
-      return (__m128)((((t * power[1][k] + power[0][k]) + t2 * power[2][k]) + t3 * power[3][k]).v);
+      return ((t * power[1][k] + power[0][k]) + t2 * power[2][k]) + t3 * power[3][k];
     };
-    auto a = tap(0), b = tap(1), c = tap(2), d = tap(3);
-    _MM_TRANSPOSE4_PS(a, b, c, d);
-    _mm_storeu_ps(weights[0], a);
-    _mm_storeu_ps(weights[1], b);
-    _mm_storeu_ps(weights[2], c);
-    _mm_storeu_ps(weights[3], d);
+    Lanes<float, 4> taps[4] = {tap(0), tap(1), tap(2), tap(3)};
+    transpose(taps);
+    VEK_UNROLL for (int k = 0; k < 4; ++k) store(weights[k], taps[k]);
   }
 };
 

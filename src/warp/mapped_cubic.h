@@ -55,16 +55,8 @@ struct MappedTaps {
     store(first, tap);
     Lanes<float, 4> w[4];
     Method::weights(at - toFloat(tap + 1), w);
-    storeTransposed(w, weights);
-  }
-
-  VEK_INLINE static void storeTransposed(const Lanes<float, 4> (&w)[4], float (&to)[4][4]) {
-    auto a = (__m128)w[0].v, b = (__m128)w[1].v, c = (__m128)w[2].v, d = (__m128)w[3].v;
-    _MM_TRANSPOSE4_PS(a, b, c, d);
-    _mm_storeu_ps(to[0], a);
-    _mm_storeu_ps(to[1], b);
-    _mm_storeu_ps(to[2], c);
-    _mm_storeu_ps(to[3], d);
+    transpose(w);
+    VEK_UNROLL for (int k = 0; k < 4; ++k) store(weights[k], w[k]);
   }
 };
 

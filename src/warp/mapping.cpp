@@ -3,22 +3,19 @@
 #include <algorithm>
 #include <bit>
 
+#include "frame/lane_moves.h"
 #include "frame/rows.h"
 
 namespace vek {
 
 namespace {
 
-VEK_INLINE uint64_t laneBits(const Lanes<int32_t, 4>& mask) { return _mm_movemask_ps((__m128)mask.v); }
-VEK_INLINE uint64_t laneBits(const Lanes<int64_t, 4>& mask) {
-  return _mm_movemask_pd((__m128d)mask.lo.v) | _mm_movemask_pd((__m128d)mask.hi.v) << 2;
-}
-
 // A bit for each point for which isSo(x, y) holds; it is asked for four at a time.
 template <class P, class F>
 VEK_INLINE uint64_t pointsWhere(const PointBlock<P>& points, int count, F isSo) {
   uint64_t where = 0;
-  for (int i = 0; i < count; i += 4) where |= laneBits(isSo(load<4>(points.x + i), load<4>(points.y + i))) << i;
+  for (int i = 0; i < count; i += 4)
+    where |= (uint64_t)laneBits(isSo(load<4>(points.x + i), load<4>(points.y + i))) << i;
   return where & ~(uint64_t)0 >> (pointBlock - count);
 }
 
