@@ -104,7 +104,10 @@ MedianPlan makePlan(VekImageSize roi, VekImageSize mask, Memory memory) {
     using Tile = SortedTile<T>;
     // A tile that is hardly higher than the mask is sorted for few results.
     const int32_t least = std::min(roi.height, mask.height);
-    const int32_t most = std::min(roi.height, Tile::mostRows - mask.height + 1);
+    int32_t most = std::min(roi.height, Tile::mostRows - mask.height + 1);
+    // Under small masks, a tile whose parts are one register each saves more than a high one.
+    const int32_t few = countsColumns ? 256 * 8 / tileOf({windows, 1}, mask).width - mask.height + 1 : 0;
+    if (few >= mask.height) most = std::min(most, few);
     if (countsColumns && least <= most) {
       const MedianPlan plan = fitted({Method::sortedTile, {windows, most}}, {windows, least}, mask, memory,
                                      [](VekImageSize tile) { return Tile::sizeFor(tile.height); });
