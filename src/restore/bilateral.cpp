@@ -9,6 +9,7 @@
 #include <cmath>
 
 #include "frame/bordered_rows.h"
+#include "frame/displaced_spec.h"
 #include "frame/exports.h"
 #include "frame/fp_control.h"
 #include "frame/lanes.h"
@@ -30,11 +31,6 @@ struct BilateralHeader {
   int32_t channels, radius;
   float intensityVariance, spatialVariance;
 };
-
-const uint8_t* headerOf(const VekBilateralSpec* spec) {
-  const auto* const start = reinterpret_cast<const uint8_t*>(spec);
-  return start + *start;
-}
 
 // For 8u, weights by difference in colour come first; for 32f, the factor of their exponents. Spatial weights follow.
 constexpr int32_t intensityEntries(VekElementType type, int32_t channels) {
@@ -100,9 +96,7 @@ void fillSpatialWeights(float* to, int32_t radius, float factor, bool byGroups) 
 }
 
 [[gnu::noinline]] void fillSpec(const BilateralHeader& header, VekBilateralSpec* spec) {
-  auto* const start = reinterpret_cast<uint8_t*>(spec);
-  *start = (uint8_t)(8 - reinterpret_cast<uintptr_t>(start) % 8);
-  auto* const to = reinterpret_cast<BilateralHeader*>(start + *start);
+  auto* const to = placeSpec<BilateralHeader>(spec);
   *to = header;
   const float byIntensity = -1 / (header.intensityVariance + header.intensityVariance);
   const float bySpace = -1 / (header.spatialVariance + header.spatialVariance);
@@ -641,13 +635,15 @@ VekStatus filterBilateral(Image<const T> src, Image<T> dst, VekImageSize roi, Ve
                         .size(roi)
                         .require(isUsualBorder(mode), vekStatusBadBorderType))
     return check;
-  const auto header = loadOne(reinterpret_cast<const BilateralHeader*>(headerOf(spec)));
+  const uint8_t* const found = findSpec(spec);
+  if (found == nullptr) return vekStatusSpecMismatch;
+  const auto header = loadOne(reinterpret_cast<const BilateralHeader*>(found));
   if (header.tag != bilateralTag || header.kind != vekBilateralGaussian || header.distance != vekNormKindL1 ||
       header.type != elementType<T> || header.channels != channels)
     return vekStatusSpecMismatch;
 
   const int32_t r = header.radius;
-  const auto* const tables = reinterpret_cast<const float*>(headerOf(spec) + sizeof(BilateralHeader));
+  const auto* const tables = reinterpret_cast<const float*>(found + sizeof(BilateralHeader));
   const Border border = borderOf<Layout>(mode, value);
   // All that there is room for.
   const int64_t rowSize = ((int64_t)roi.width + 2 * r) * channels * (int)sizeof(T);

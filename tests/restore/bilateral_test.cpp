@@ -189,6 +189,13 @@ TEST(FilterBilateralBorder, ChecksPointersSizeBorderAndSpecInThisOrder) {
     for (const VekBorderMode mode : {3, 4, 7, 0xF3})
       EXPECT_EQ(filter.run(image, 0, image, 0, {1, 1}, mode, nullptr, other, work), vekStatusBadBorderType);
     EXPECT_EQ(filter.run(image, 0, image, 0, {1, 1}, 1, nullptr, other, work), vekStatusSpecMismatch);
+    // Something else, which is not read any further.
+    const GuardedMemory byte(1, GuardedMemory::endsAtGuard);
+    for (const uint8_t value : {0, 9, 255}) {
+      *byte.begin() = value;
+      EXPECT_EQ(filter.run(image, 0, image, 0, {1, 1}, 1, nullptr, (const VekBilateralSpec*)byte.begin(), work),
+                vekStatusSpecMismatch);
+    }
     // What another element type or number of channels needs.
     forEachFilter([&](const auto& another) {
       const Prepared wrong(another, {2, 2}, 1, {1, 1});

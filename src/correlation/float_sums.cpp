@@ -1,4 +1,4 @@
-#include "conv/float_sums.h"
+#include "correlation/float_sums.h"
 
 #include <bit>
 #include <utility>

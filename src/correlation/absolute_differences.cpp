@@ -2,7 +2,7 @@
 #include <cstring>
 #include <limits>
 
-#include "conv/windows.h"
+#include "correlation/windows.h"
 #include "frame/exports.h"
 #include "frame/shift_right.h"
 #include "vek/convolution.h"

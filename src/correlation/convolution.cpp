@@ -3,9 +3,9 @@
 //
 // Callers rely on the sizes that they were told, and on last bits: on the thresholds between the methods, on the order
 // of float additions (float_sums.h), and on halves that go up in full convolutions of images less than 4 pixels wide.
-#include "conv/blocks.h"
-#include "conv/float_sums.h"
-#include "conv/integer_sums.h"
+#include "correlation/blocks.h"
+#include "correlation/float_sums.h"
+#include "correlation/integer_sums.h"
 #include "filter/general_kernel.h"
 #include "frame/exports.h"
 #include "frame/fp_control.h"

@@ -1,7 +1,7 @@
 // Sums of the pixels under windows and of their squares, in doubles.
 #pragma once
 
-#include "conv/windows.h"
+#include "correlation/windows.h"
 #include "frame/row_window.h"
 #include "frame/spec.h"
 

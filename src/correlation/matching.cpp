@@ -4,11 +4,11 @@
 #include <cmath>
 #include <cstring>
 
-#include "conv/blocks.h"
-#include "conv/float_sums.h"
-#include "conv/integer_sums.h"
-#include "conv/window_sums.h"
 #include "convert/convert.h"
+#include "correlation/blocks.h"
+#include "correlation/float_sums.h"
+#include "correlation/integer_sums.h"
+#include "correlation/window_squares.h"
 #include "filter/general_kernel.h"
 #include "frame/exports.h"
 #include "frame/fp_control.h"

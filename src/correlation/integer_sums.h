@@ -1,7 +1,7 @@
 // Direct sums of products of integers under windows.
 #pragma once
 
-#include "conv/windows.h"
+#include "correlation/windows.h"
 
 namespace vek {
 

@@ -4,7 +4,7 @@
 
 #include <bit>
 
-#include "conv/windows.h"
+#include "correlation/windows.h"
 #include "frame/spec.h"
 #include "transform/fourier.h"
 #include "vek/convolution.h"

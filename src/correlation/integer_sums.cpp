@@ -1,4 +1,4 @@
-#include "conv/integer_sums.h"
+#include "correlation/integer_sums.h"
 
 namespace vek {
 

@@ -3,7 +3,7 @@
 // products with pixels outside the image are left out.
 #pragma once
 
-#include "conv/windows.h"
+#include "correlation/windows.h"
 
 namespace vek {
 

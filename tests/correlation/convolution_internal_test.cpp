@@ -1,6 +1,6 @@
 #include <vector>
 
-#include "conv/float_sums.h"
+#include "correlation/float_sums.h"
 #include "kit/picture.h"
 
 namespace {
