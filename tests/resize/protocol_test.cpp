@@ -261,7 +261,7 @@ void expectTilesLikeTheWhole() {
       for (int x = 0; x < dst.width; x += 13) {
         // The last ones reach past the edge; a tile larger than the destination is clipped as well.
         const bool all = x == 52 && y == 18;
-        EXPECT_EQ(resize(from.data(), from.stride(), tiled.data(), tiled.stride(),
+        EXPECT_EQ(resize(from.data(), from.stride(), tiled.data(x, y), tiled.stride(),
                          {x, y, all ? INT_MAX : 13, all ? INT_MAX : 6}),
                   all ? vekStatusRegionClippedWarning : vekStatusOk);
       }

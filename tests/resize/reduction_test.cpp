@@ -4,79 +4,28 @@
 #include <cmath>
 #include <type_traits>
 
-#include "kit/picture.h"
-#include "vek/resize.h"
+#include "resize/resizer.h"
 
 namespace {
 
+using namespace resize;
 using kit::GuardedMemory;
 using kit::Picture;
 
-enum Filter { area, linear, cubic, lanczos2, lanczos3 };
+// Super-sampling, or antialiasing by any other method.
+template <class T>
+Resizer<T> reducer(Method method, VekImageSize from, VekImageSize to, int channels) {
+  return {method, from, to, channels, method != area};
+}
 
-#define LAYOUTS(Method, type)                             \
-  (channels == 1   ? vekiResize##Method##_##type##_C1R    \
-   : channels == 3 ? vekiResize##Method##_##type##_C3R    \
-                   : vekiResize##Method##_##type##_C4R)
-auto averaging(const uint8_t*, int channels) { return LAYOUTS(Super, 8u); }
-auto averaging(const uint16_t*, int channels) { return LAYOUTS(Super, 16u); }
-auto averaging(const int16_t*, int channels) { return LAYOUTS(Super, 16s); }
-auto averaging(const float*, int channels) { return LAYOUTS(Super, 32f); }
-auto widening(const uint8_t*, int channels) { return LAYOUTS(Antialiasing, 8u); }
-auto widening(const uint16_t*, int channels) { return LAYOUTS(Antialiasing, 16u); }
-auto widening(const int16_t*, int channels) { return LAYOUTS(Antialiasing, 16s); }
-auto widening(const float*, int channels) { return LAYOUTS(Antialiasing, 32f); }
-
-constexpr float b = 0.25f, c = 0.375f;
-
-class Spec {
- public:
-  Spec(Filter filter, VekImageSize src, VekImageSize dst) : Spec(filter, src, dst, sizes(filter, src, dst)) {}
-
-  VekResizeSpec* get() const { return memory_.as<VekResizeSpec>(); }
-
-  VekImagePoint srcOffset(VekImagePoint tile) const {
-    VekImagePoint offset{};
-    EXPECT_EQ(vekiResizeGetSrcOffset_8u(get(), tile, &offset), vekStatusOk);
-    return offset;
-  }
-  kit::CallerMemory workBuffer(VekImageSize tile, int channels) const {
-    int32_t size = 0;
-    EXPECT_GE(vekiResizeGetBufferSize_8u(get(), tile, channels, &size), vekStatusOk);
-    return kit::CallerMemory(size);
-  }
-
- private:
-  struct Sizes { int32_t spec = 0, init = 0; };
-
-  static Sizes sizes(Filter filter, VekImageSize src, VekImageSize dst) {
-    constexpr VekInterpolationMethod methods[] = {vekInterpSuperSampling, vekInterpLinear, vekInterpCubic,
-                                                  vekInterpLanczos, vekInterpLanczos};
-    Sizes s;
-    EXPECT_EQ(vekiResizeGetSize_8u(src, dst, methods[filter], filter != area, &s.spec, &s.init), vekStatusOk);
-    return s;
-  }
-  Spec(Filter filter, VekImageSize src, VekImageSize dst, Sizes sizes) : memory_(sizes.spec) {
-    const kit::CallerMemory buffer(sizes.init);
-    EXPECT_EQ(filter == area     ? vekiResizeSuperInit_8u(src, dst, get())
-              : filter == linear ? vekiResizeAntialiasingLinearInit(src, dst, get(), buffer.begin())
-              : filter == cubic  ? vekiResizeAntialiasingCubicInit(src, dst, b, c, get(), buffer.begin())
-                                 : vekiResizeAntialiasingLanczosInit(src, dst, filter == lanczos2 ? 2 : 3, get(),
-                                                                     buffer.begin()),
-              vekStatusOk);
-  }
-
-  kit::CallerMemory memory_;
-};
-
-double kernel(Filter filter, double d) {
-  const double pi = std::acos(-1.0), B = b, C = c;
-  const int width = filter == linear ? 1 : filter == lanczos3 ? 3 : 2;
+double kernel(Method method, double d) {
+  const double pi = std::acos(-1.0), B = cubicB, C = cubicC;
+  const int width = method == linear ? 1 : method == lanczos3 ? 3 : 2;
   if (d >= width) return 0;
-  if (filter == linear) return 1 - d;
-  if (filter == cubic && d < 1)
+  if (method == linear) return 1 - d;
+  if (method == cubic && d < 1)
     return ((12 - 9 * B - 6 * C) * d * d * d + (-18 + 12 * B + 6 * C) * d * d + (6 - 2 * B)) / 6;
-  if (filter == cubic)
+  if (method == cubic)
     return ((-B - 6 * C) * d * d * d + (6 * B + 30 * C) * d * d + (-12 * B - 48 * C) * d + (8 * B + 24 * C)) / 6;
   return d == 0 ? 1 : std::sin(pi * d) / (pi * d) * std::sin(pi * d / width) / (pi * d / width);
 }
@@ -87,54 +36,46 @@ struct Position {
   std::vector<double> weights;
 };
 
-Position position(Filter filter, int src, int dst, int i) {
+Position position(Method method, int src, int dst, int i) {
   const double ratio = (double)src / dst;
   Position p;
-  if (filter == area) {
+  if (method == area) {
     const int64_t from = (int64_t)i * src, to = from + src;  // in parts of a source pixel
     p.first = (int)(from / dst);
     for (int64_t x = p.first; x * dst < to; ++x)
       p.weights.push_back((double)(std::min(to, (x + 1) * dst) - std::max(from, x * dst)) / src);
     return p;
   }
-  const int width = filter == linear ? 1 : filter == lanczos3 ? 3 : 2;
+  const int width = method == linear ? 1 : method == lanczos3 ? 3 : 2;
   const double stretch = std::max(ratio, 1.0), at = (i + 0.5) * ratio - 0.5;
   const int half = (int)std::ceil(width * stretch);
   p.first = (int)std::floor(at) - half + 1;
   double sum = 0;
   for (int k = 0; k < 2 * half; ++k)
-    sum += p.weights.emplace_back(kernel(filter, std::fabs(p.first + k - at) / stretch));
+    sum += p.weights.emplace_back(kernel(method, std::fabs(p.first + k - at) / stretch));
   for (double& weight : p.weights) weight /= sum;
   return p;
 }
 
 template <class T>
-void expectReduced(Filter filter, VekImageSize from, VekImageSize to, int channels, VekImageRect tile) {
+void expectReduced(Method method, VekImageSize from, VekImageSize to, int channels, VekImageRect tile) {
   const auto src = Picture<T>::random({from.width, from.height, 2 * (int)sizeof(T), GuardedMemory::endsAtGuard},
                                       channels, 1);
   auto dst = Picture<T>::random({tile.width, tile.height, 0, GuardedMemory::endsAtGuard}, channels, 2);
-  const Spec spec(filter, from, to);
-  const VekImagePoint offset{tile.x, tile.y}, start = spec.srcOffset(offset);
-  const T* const first = (const T*)((const uint8_t*)src.data() + start.y * src.stride()) + start.x * channels;
-  const VekImageSize size{tile.width, tile.height};
-  const kit::CallerMemory work = spec.workBuffer(size, channels);
-  EXPECT_EQ(filter == area ? averaging(first, channels)(first, src.stride(), dst.data(), dst.stride(), offset, size,
-                                                        spec.get(), work.begin())
-                           : widening(first, channels)(first, src.stride(), dst.data(), dst.stride(), offset, size,
-                                                       vekBorderReplicate, nullptr, spec.get(), work.begin()),
-            vekStatusOk);
+  const auto reduce = reducer<T>(method, from, to, channels);
+  EXPECT_EQ(reduce(src.data(), src.stride(), dst.data(), dst.stride(), tile), vekStatusOk);
   int wrong = 0;
   double worst = 0;
   std::vector<Position> columns;
-  for (int i = 0; i < tile.width; ++i) columns.push_back(position(filter, from.width, to.width, tile.x + i));
+  for (int i = 0; i < tile.width; ++i) columns.push_back(position(method, from.width, to.width, tile.x + i));
   for (int j = 0; j < tile.height; ++j) {
-    const Position y = position(filter, from.height, to.height, tile.y + j);
+    const Position y = position(method, from.height, to.height, tile.y + j);
     for (int i = 0; i < tile.width; ++i) {
       const Position& x = columns[i];
       const auto beyond = [](const Position& p, int length) {
         return p.first < 0 || p.first + (int)p.weights.size() > length;
       };
-      const bool truncates = filter != area && (beyond(x, from.width) || beyond(y, from.height));
+      const bool truncates = method != area && (beyond(x, from.width) || beyond(y, from.height));
       for (int channel = 0; channel < channels; ++channel) {
         double sum = 0, magnitude = 1;
         for (size_t v = 0; v < y.weights.size(); ++v)
@@ -146,7 +87,7 @@ void expectReduced(Filter filter, VekImageSize from, VekImageSize to, int channe
             magnitude += std::fabs(weighted);
           }
         // Weights of super-sampling follow from each other in single precision.
-        const double tolerance = magnitude * (filter == area ? 4e-7 * (50 + to.width + to.height) : 4e-6);
+        const double tolerance = magnitude * (method == area ? 4e-7 * (50 + to.width + to.height) : 4e-6);
         double error;
         if constexpr (std::is_floating_point_v<T>) {
           error = std::fabs(dst(i, j, channel) - sum) - tolerance;
@@ -162,14 +103,14 @@ void expectReduced(Filter filter, VekImageSize from, VekImageSize to, int channe
       }
     }
   }
-  EXPECT_EQ(wrong, 0) << "filter " << filter << ", " << from.width << " x " << from.height << " to " << to.width
+  EXPECT_EQ(wrong, 0) << "method " << method << ", " << from.width << " x " << from.height << " to " << to.width
                       << " x " << to.height << ", " << channels << " channels of " << sizeof(T) << " bytes; worst "
                       << worst;
 }
 
 template <class T>
-void expectReductions(Filter filter, VekImageSize from, VekImageSize to) {
-  for (const int channels : {1, 3, 4}) expectReduced<T>(filter, from, to, channels, {0, 0, to.width, to.height});
+void expectReductions(Method method, VekImageSize from, VekImageSize to) {
+  for (const int channels : {1, 3, 4}) expectReduced<T>(method, from, to, channels, {0, 0, to.width, to.height});
 }
 
 TEST(SuperSampling, AveragesTheSourceArea) {
@@ -192,14 +133,12 @@ TEST(SuperSampling, AveragesTheSourceArea) {
 // Half the width and height is made in another way, but where bytes are not rounded to the nearest.
 TEST(SuperSampling, HalvesInEveryRoundingMode) {
   const auto src = Picture<uint8_t>::random({94, 6, 0, GuardedMemory::endsAtGuard}, 1, 1);
-  const Spec spec(area, {94, 6}, {47, 3});
-  const kit::CallerMemory work = spec.workBuffer({47, 3}, 1);
+  const auto reduce = reducer<uint8_t>(area, {94, 6}, {47, 3}, 1);
   for (const unsigned mode : {0u, 0x2000u, 0x4000u}) {
     auto dst = Picture<uint8_t>::random({47, 3, 0, GuardedMemory::endsAtGuard}, 1, 2);
     const unsigned previous = _mm_getcsr();
     _mm_setcsr((previous & ~0x6000u) | mode);
-    const VekStatus status = vekiResizeSuper_8u_C1R(src.data(), src.stride(), dst.data(), dst.stride(), {0, 0}, {47, 3},
-                                                    spec.get(), work.begin());
+    const VekStatus status = reduce(src, dst);
     _mm_setcsr(previous);
     EXPECT_EQ(status, vekStatusOk);
     dst.forEach([&](int x, int y, int, uint8_t& value) {
@@ -215,15 +154,32 @@ TEST(SuperSampling, WarnsOfLargeTilesWhereItScales) {
   const auto src = Picture<uint8_t>::random({4, 4, 0, GuardedMemory::endsAtGuard}, 1, 1);
   for (const int height : {2, 4}) {
     auto dst = Picture<uint8_t>::random({4, height, 0, GuardedMemory::endsAtGuard}, 1, 2);
-    const Spec spec(area, {4, 4}, {4, height});
-    const kit::CallerMemory work = spec.workBuffer({4, 9}, 1);
-    EXPECT_EQ(vekiResizeSuper_8u_C1R(src.data(), src.stride(), dst.data(), dst.stride(), {0, 0}, {4, 9}, spec.get(),
-                                     work.begin()),
+    const auto reduce = reducer<uint8_t>(area, {4, 4}, {4, height}, 1);
+    EXPECT_EQ(reduce(src.data(), src.stride(), dst.data(), dst.stride(), {0, 0, 4, 9}),
               height == 4 ? vekStatusOk : vekStatusRegionClippedWarning);
     if (height == 4) {
       EXPECT_EQ(dst, src);
     }
   }
+}
+
+template <class T>
+void expectSameWithSpecOfBytes() {
+  constexpr VekImageSize from{15, 8}, to{9, 6};
+  const auto src = Picture<T>::random({from.width, from.height, 0, GuardedMemory::endsAtGuard}, 3, 1);
+  const auto expected = Picture<T>::random({to.width, to.height, 0, GuardedMemory::endsAtGuard}, 3, 2);
+  const auto result = Picture<T>::random({to.width, to.height, 0, GuardedMemory::endsAtGuard}, 3, 3);
+  const auto reduce = reducer<T>(area, from, to, 3);
+  EXPECT_EQ(reduce(src, expected), vekStatusOk);
+  EXPECT_EQ(vekiResizeSuperInit_8u(from, to, reduce.spec()), vekStatusOk);
+  EXPECT_EQ(reduce(src, result), vekStatusOk);
+  EXPECT_EQ(result, expected);
+}
+
+TEST(SuperSampling, TakesTheSpecOfAnyType) {
+  expectSameWithSpecOfBytes<uint16_t>();
+  expectSameWithSpecOfBytes<int16_t>();
+  expectSameWithSpecOfBytes<float>();
 }
 
 // Positions of long periods lie where the weights say.
@@ -238,12 +194,12 @@ TEST(SuperSampling, CoversLongPeriods) {
 TEST(Antialiasing, WeighsThePixelsUnderTheWidenedFilter) {
   constexpr VekImageSize sizes[][2] = {{{24, 20}, {12, 10}}, {{31, 9}, {17, 9}}, {{50, 40}, {11, 7}},
                                        {{9, 11}, {20, 3}},   {{6, 7}, {1, 1}},   {{100, 8}, {9, 12}}};
-  for (const Filter filter : {linear, cubic, lanczos2, lanczos3})
+  for (const Method method : {linear, cubic, lanczos2, lanczos3})
     for (const auto& size : sizes) {
-      expectReductions<uint8_t>(filter, size[0], size[1]);
-      expectReductions<uint16_t>(filter, size[0], size[1]);
-      expectReductions<int16_t>(filter, size[0], size[1]);
-      expectReductions<float>(filter, size[0], size[1]);
+      expectReductions<uint8_t>(method, size[0], size[1]);
+      expectReductions<uint16_t>(method, size[0], size[1]);
+      expectReductions<int16_t>(method, size[0], size[1]);
+      expectReductions<float>(method, size[0], size[1]);
     }
 }
 
@@ -257,12 +213,11 @@ TEST(Antialiasing, ReadsPixelsAroundTheSourceWhereTheyAreInMemory) {
   wide.forEach([&](int x, int y, int channel, uint16_t& value) {
     value = src(std::clamp(x - around, 0, from.width - 1), std::clamp(y - around, 0, from.height - 1), channel);
   });
-  const Spec spec(lanczos3, from, to);
-  const kit::CallerMemory work = spec.workBuffer(to, 3);
+  const auto reduce = reducer<uint16_t>(lanczos3, from, to, 3);
   const auto resized = [&](const Picture<uint16_t>& picture, int start, VekBorderMode mode) {
     auto dst = Picture<uint16_t>::random({to.width, to.height, 0, GuardedMemory::endsAtGuard}, 3, 2);
-    EXPECT_EQ(vekiResizeAntialiasing_16u_C3R(picture.data(start, start), picture.stride(), dst.data(), dst.stride(),
-                                             {0, 0}, to, mode, nullptr, spec.get(), work.begin()), vekStatusOk);
+    EXPECT_EQ(reduce(picture.data(start, start), picture.stride(), dst.data(), dst.stride(),
+                     {0, 0, to.width, to.height}, mode), vekStatusOk);
     return dst;
   };
   const auto repeated = resized(src, 0, vekBorderReplicate);
@@ -282,40 +237,33 @@ TEST(Antialiasing, TakesAnyNumberOfTaps) {
 }
 
 template <class T>
-void expectFlat(Filter filter, VekImageSize from, VekImageSize to, T value) {
-  const Spec spec(filter, from, to);
+void expectFlat(Method method, VekImageSize from, VekImageSize to, T value) {
   for (const int channels : {1, 3, 4}) {
     auto src = Picture<T>::random({from.width, from.height, 0, GuardedMemory::endsAtGuard}, channels, 1);
     src.forEach([&](int, int, int, T& pixel) { pixel = value; });
     auto dst = Picture<T>::random({to.width, to.height, 0, GuardedMemory::endsAtGuard}, channels, 2);
-    const kit::CallerMemory work = spec.workBuffer(to, channels);
-    const auto* const pixels = src.data();
-    EXPECT_EQ(filter == area ? averaging(pixels, channels)(pixels, src.stride(), dst.data(), dst.stride(), {0, 0}, to,
-                                                           spec.get(), work.begin())
-                             : widening(pixels, channels)(pixels, src.stride(), dst.data(), dst.stride(), {0, 0}, to,
-                                                          vekBorderReplicate, nullptr, spec.get(), work.begin()),
-              vekStatusOk);
+    EXPECT_EQ(reducer<T>(method, from, to, channels)(src, dst), vekStatusOk);
     // Antialiasing truncates words at the edges.
-    const double tolerance = std::is_floating_point_v<T> ? 3e-6 : sizeof(T) == 2 && filter != area ? 1 : 0;
+    const double tolerance = std::is_floating_point_v<T> ? 3e-6 : sizeof(T) == 2 && method != area ? 1 : 0;
     double worst = 0;
     dst.forEach([&](int, int, int, T& pixel) { worst = std::max(worst, std::fabs((double)pixel - value)); });
-    EXPECT_LE(worst, tolerance) << "filter " << filter << ", " << from.width << " x " << from.height << " to "
+    EXPECT_LE(worst, tolerance) << "method " << method << ", " << from.width << " x " << from.height << " to "
                                 << to.width << " x " << to.height << ", " << channels << " channels of " << sizeof(T)
                                 << " bytes";
   }
 }
 
 TEST(Reduction, KeepsFlatImagesFlat) {
-  for (const Filter filter : {area, linear, cubic, lanczos2, lanczos3})
+  for (const Method method : {area, linear, cubic, lanczos2, lanczos3})
     for (const int length : {7, 50, 266, 1335})
       for (const int reduced : {1, 4, length * 2 / 3})
         for (const bool turned : {false, true}) {
           const VekImageSize from = turned ? VekImageSize{5, length} : VekImageSize{length, 5};
           const VekImageSize to = turned ? VekImageSize{4, reduced} : VekImageSize{reduced, 4};
-          expectFlat<uint8_t>(filter, from, to, 255);
-          expectFlat<uint16_t>(filter, from, to, 65535);
-          expectFlat<int16_t>(filter, from, to, -32767);
-          expectFlat<float>(filter, from, to, 1);
+          expectFlat<uint8_t>(method, from, to, 255);
+          expectFlat<uint16_t>(method, from, to, 65535);
+          expectFlat<int16_t>(method, from, to, -32767);
+          expectFlat<float>(method, from, to, 1);
         }
 }
 

@@ -2,8 +2,7 @@
 #include <array>
 #include <cmath>
 
-#include "kit/picture.h"
-#include "vek/resize.h"
+#include "resize/resizer.h"
 
 namespace {
 
@@ -13,37 +12,24 @@ using kit::Picture;
 
 constexpr auto ends = GuardedMemory::endsAtGuard;
 
-// Each channel of an image by the resize of images with one.
-Picture<uint8_t> resizedAlone(const Picture<uint8_t>& src, VekImageSize to, int channel, int lobes) {
-  const VekImageSize from{src.shape().width, src.shape().height};
-  auto plane = Picture<uint8_t>::random({from.width, from.height, 0, ends}, 1, 1);
-  plane.forEach([&](int x, int y, int, uint8_t& value) { value = src(x, y, channel); });
+// A channel of an image by the resize of images with one, in elements of type T.
+template <class T>
+Picture<uint8_t> resizedAs(resize::Method method, const Picture<uint8_t>& src, VekImageSize to, int channel) {
+  const VekImageSize from = src.shape().size();
+  auto plane = Picture<T>::random({from.width, from.height, 0, ends}, 1, 1);
+  plane.forEach([&](int x, int y, int, T& value) { value = src(x, y, channel); });
+  const auto result = Picture<T>::random({to.width, to.height, 0, ends}, 1, 1);
+  EXPECT_EQ(resize::Resizer<T>(method, from, to, 1)(plane, result), vekStatusOk);
   auto dst = Picture<uint8_t>::random({to.width, to.height, 0, ends}, 1, 1);
-  int32_t specSize = 0, initSize = 0, workSize = 0;
-  const auto method = lobes == 0 ? vekInterpSuperSampling : lobes == 1 ? vekInterpLinear : vekInterpLanczos;
-  EXPECT_EQ(vekiResizeGetSize_16u(from, to, method, 0, &specSize, &initSize), vekStatusOk);
-  const CallerMemory spec(specSize), buffer(initSize);
-  EXPECT_EQ(lobes == 0   ? vekiResizeSuperInit_8u(from, to, spec.as<VekResizeSpec>())
-            : lobes == 1 ? vekiResizeLinearInit_16u(from, to, spec.as<VekResizeSpec>())
-                         : vekiResizeLanczosInit_8u(from, to, lobes, spec.as<VekResizeSpec>(), buffer.begin()),
-            vekStatusOk);
-  EXPECT_EQ(vekiResizeGetBufferSize_8u(spec.as<VekResizeSpec>(), to, 1, &workSize), vekStatusOk);
-  const CallerMemory work(workSize);
-  if (lobes == 0) {
-    vekiResizeSuper_8u_C1R(plane.data(), plane.stride(), dst.data(), dst.stride(), {0, 0}, to, spec.as<VekResizeSpec>(),
-                           work.begin());
-  } else if (lobes == 1) {  // bytes have a linear resize of their own
-    auto wide = Picture<uint16_t>::random({from.width, from.height, 0, ends}, 1, 1);
-    wide.forEach([&](int x, int y, int, uint16_t& value) { value = plane(x, y); });
-    auto result = Picture<uint16_t>::random({to.width, to.height, 0, ends}, 1, 1);
-    vekiResizeLinear_16u_C1R(wide.data(), wide.stride(), result.data(), result.stride(), {0, 0}, to,
-                             vekBorderReplicate, nullptr, spec.as<VekResizeSpec>(), work.begin());
-    dst.forEach([&](int x, int y, int, uint8_t& value) { value = (uint8_t)result(x, y); });
-  } else {
-    vekiResizeLanczos_8u_C1R(plane.data(), plane.stride(), dst.data(), dst.stride(), {0, 0}, to, vekBorderReplicate,
-                             nullptr, spec.as<VekResizeSpec>(), work.begin());
-  }
+  dst.forEach([&](int x, int y, int, uint8_t& value) { value = (uint8_t)result(x, y); });
   return dst;
+}
+
+// No lobes are super-sampling, one is linear.
+Picture<uint8_t> resizedAlone(const Picture<uint8_t>& src, VekImageSize to, int channel, int lobes) {
+  if (lobes == 1) return resizedAs<uint16_t>(resize::linear, src, to, channel);  // that of bytes rounds in its own way
+  return resizedAs<uint8_t>(lobes == 0 ? resize::area : lobes == 2 ? resize::lanczos2 : resize::lanczos3, src, to,
+                            channel);
 }
 
 // Sums of different orders may round apart where they lie near a half.
