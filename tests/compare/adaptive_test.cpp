@@ -19,13 +19,12 @@ struct Adaptive {
 
   // Work buffer and spec are exactly as large as the library asks for.
   VekStatus operator()(const uint8_t* src, int32_t srcStride, uint8_t* dst, int32_t dstStride, VekImageSize roi,
-                       int32_t side, float delta, VekBorderMode mode, uint8_t value,
-                       GuardedMemory::Edge edge = GuardedMemory::endsAtGuard) const {
+                       int32_t side, float delta, VekBorderMode mode, uint8_t value) const {
     const VekImageSize mask = {side, side};
     int32_t size = 0, specSize = 0;
     if (!gauss) {
       EXPECT_EQ(vekiThresholdAdaptiveBoxGetBufferSize(roi, mask, vekElement8u, 1, &size), vekStatusOk);
-      const GuardedMemory work(size, edge);
+      const kit::CallerMemory work(size);
       if (src == dst)
         return vekiThresholdAdaptiveBox_8u_C1IR(dst, dstStride, roi, mask, delta, greater, lessEqual, mode, value,
                                                 work.begin());
@@ -33,7 +32,7 @@ struct Adaptive {
                                              value, work.begin());
     }
     EXPECT_EQ(vekiThresholdAdaptiveGaussGetBufferSize(roi, mask, vekElement8u, 1, &specSize, &size), vekStatusOk);
-    const GuardedMemory work(size, edge), spec(specSize, edge), moved(specSize + 3, edge);
+    const kit::CallerMemory work(size), spec(specSize), moved(specSize + 3);
     auto* const from = (VekAdaptiveGaussSpec*)spec.begin();
     EXPECT_EQ(vekiThresholdAdaptiveGaussInit(roi, mask, vekElement8u, 1, sigma, from), vekStatusOk);
     std::memcpy(moved.begin() + 3, from, specSize);

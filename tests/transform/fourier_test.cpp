@@ -18,16 +18,16 @@ class Transform {
   Transform(GetSize getSize, Init init) {
     int32_t specSize = 0, initSize = 0, workSize = 0;
     EXPECT_EQ(getSize(&specSize, &initSize, &workSize), vekStatusOk);
-    specMemory_.emplace(specSize, kit::GuardedMemory::endsAtGuard);
-    workMemory_.emplace(workSize, kit::GuardedMemory::endsAtGuard);
-    std::vector<uint8_t> initMemory(initSize);
-    EXPECT_EQ(init(spec(), initSize > 0 ? initMemory.data() : nullptr), vekStatusOk);
+    specMemory_.emplace(specSize);
+    workMemory_.emplace(workSize);
+    const kit::CallerMemory initMemory(initSize);
+    EXPECT_EQ(init(spec(), initSize > 0 ? initMemory.begin() : nullptr), vekStatusOk);
   }
   Spec* spec() const { return reinterpret_cast<Spec*>(specMemory_->begin()); }
   uint8_t* work() const { return workMemory_->begin(); }
 
  private:
-  std::optional<kit::GuardedMemory> specMemory_, workMemory_;
+  std::optional<kit::CallerMemory> specMemory_, workMemory_;
 };
 
 auto makeFft(bool real, int orderX, int orderY, VekTransformScaling scaling) {

@@ -88,7 +88,7 @@ TEST(PackedSpectrum, IsMeasuredLikeItsWholeValues) {
       int32_t size = 0;
       ASSERT_EQ(query(channels, shape.size(), &size), vekStatusOk);
       ASSERT_EQ(size, shape.width * channels * 8 + 64);
-      const GuardedMemory work(size, shape.edge);
+      const kit::CallerMemory work(size);
       ASSERT_EQ(run(packed.data(), packed.stride(), dst.data(), dst.stride(), shape.size(), work.begin()),
                 vekStatusOk);
       measure(complex(whole), whole.stride(), expected.data(), expected.stride(), shape.size());

@@ -51,10 +51,10 @@ struct Bordered {
 
 // A spec and a work buffer of the sizes that the library asks for, at any address.
 struct Memory {
-  GuardedMemory spec, work;
+  kit::CallerMemory spec, work;
 
-  Memory(auto query, auto init, int channels, const Filters& filters, GuardedMemory::Edge edge)
-      : Memory(sizes(query, channels, filters), edge) {
+  Memory(auto query, auto init, int channels, const Filters& filters)
+      : Memory(sizes(query, channels, filters)) {
     const auto& [low, high] = filters;
     initialise(init, low, high);
   }
@@ -65,7 +65,7 @@ struct Memory {
   struct Sizes {
     int32_t spec, work;
   };
-  Memory(Sizes sizes, GuardedMemory::Edge edge) : spec(sizes.spec, edge), work(sizes.work, edge) {}
+  explicit Memory(Sizes sizes) : spec(sizes.spec), work(sizes.work) {}
   static Sizes sizes(auto query, int channels, const Filters& f) {
     Sizes sizes = {};
     EXPECT_EQ(query(channels, f.low.length, f.low.anchor, f.high.length, f.high.anchor, &sizes.spec, &sizes.work),
@@ -96,7 +96,7 @@ void expectBands(int channels, auto init, auto run) {
     const Border border = {std::max(low.length - low.anchor, high.length - high.anchor) - 1,
                            std::max(low.anchor, high.anchor) - 1};
     for (const kit::Shape& shape : bandShapes()) {
-      const Memory memory(vekiWTFwdGetSize_32f, init, channels, filters, shape.edge);
+      const Memory memory(vekiWTFwdGetSize_32f, init, channels, filters);
       const Bordered src({2 * shape.width, 2 * shape.height, shape.gap, shape.edge}, channels, border, border, 3);
       Picture<float> bands[] = {{shape, channels}, {shape, channels}, {shape, channels}, {shape, channels}};
       auto& [approx, vertDetail, horzDetail, diagDetail] = bands;
@@ -132,7 +132,7 @@ void expectImage(int channels, auto init, auto run) {
     const auto& [low, high] = filters;
     const auto border = [](const Filter& f) { return Border{(f.length - 1 - f.anchor) / 2, (f.anchor + 1) / 2}; };
     for (const kit::Shape& shape : bandShapes()) {
-      const Memory memory(vekiWTInvGetSize_32f, init, channels, filters, shape.edge);
+      const Memory memory(vekiWTInvGetSize_32f, init, channels, filters);
       const Bordered approx(shape, channels, border(low), border(low), 3),
           vertDetail(shape, channels, border(low), border(high), 4),
           horzDetail(shape, channels, border(high), border(low), 5),

@@ -45,10 +45,10 @@ std::vector<kit::Shape> sizes() {
   return all;
 }
 
-GuardedMemory workBuffer(const Window& window, const kit::Shape& shape) {
+kit::CallerMemory workBuffer(const Window& window, const kit::Shape& shape) {
   int32_t size = 0;
   EXPECT_EQ(window.query(vekElement32f, shape.size(), &size), vekStatusOk);
-  return GuardedMemory(size, shape.edge);
+  return kit::CallerMemory(size);
 }
 
 // The weights as an image of ones shows them.
@@ -97,7 +97,7 @@ void expectWeighted(const Window& window, const Forms<T>& forms) {
     // The sides' windows, from images whose middle has the weight 1.
     const auto columns = weightsOf(window, {shape.width, 3, 0, shape.edge});
     const auto rows = weightsOf(window, {3, shape.height, 0, shape.edge});
-    const GuardedMemory work = workBuffer(window, shape);
+    const kit::CallerMemory work = workBuffer(window, shape);
     const auto src = Picture<T>::random(shape, 1, 1);
     auto dst = Picture<T>::random(shape, 1, 2), expected = dst, srcDst = src, replaced = src;
     const auto model = [&](int x, int y, int, T& value) {
