@@ -1,5 +1,5 @@
-// Runs the forms of functions of two images, and of an image and constants, over shapes() and compares them with a
-// model of one element: model(a, b, status), where a is of the second image and b of the first one or the constant.
+// Runs both forms, out of place and in place, of functions that make each element from those in its place over
+// shapes(), and compares them with a model of one element.
 #pragma once
 
 #include <functional>
@@ -13,7 +13,31 @@ struct Layout {
 };
 inline constexpr Layout C1{1, 1}, C3{3, 3}, C4{4, 4}, AC4{4, 3};
 
-// `status` is what the function returns, and the model may set it.
+// What the sources are: Picture<T>::random, or for example fewValues<T>.
+template <class T>
+using Pictures = Picture<T> (*)(const Shape&, int channels, unsigned seed);
+
+// Functions of one image, against model(x, channel).
+template <class T, Pictures<T> pictures = Picture<T>::random>
+void expectOneImage(auto outOfPlace, auto inPlace, Layout layout, auto model, auto... more) {
+  for (const Shape& shape : shapes()) {
+    const auto src = pictures(shape, layout.channels, 1);
+    auto dst = Picture<T>::random(shape, layout.channels, 2), expected = dst, srcDst = src, replaced = src;
+    const auto apply = [&](int x, int y, int c, T& value) {
+      if (c < layout.colours) value = model(src(x, y, c), c);
+    };
+    expected.forEach(apply);
+    replaced.forEach(apply);
+    ASSERT_EQ(outOfPlace(src.data(), src.stride(), dst.data(), dst.stride(), shape.size(), more...), vekStatusOk)
+        << shape;
+    ASSERT_EQ(dst, expected) << shape;
+    ASSERT_EQ(inPlace(srcDst.data(), srcDst.stride(), shape.size(), more...), vekStatusOk) << shape;
+    ASSERT_EQ(srcDst, replaced) << shape << ", in place";
+  }
+}
+
+// Functions of two images, and of an image and constants, against model(a, b, status): a is of the second image and b
+// of the first one or the constant. `status` is what the function returns, and the model may set it.
 template <class T>
 using Model = std::function<T(T a, T b, VekStatus& status)>;
 

@@ -1,4 +1,4 @@
-#include "kit/picture.h"
+#include "kit/forms.h"
 #include "vek/logic.h"
 
 namespace {
@@ -55,26 +55,12 @@ TEST(Bitwise, CombinesEveryTypeAndLayout) {
   EXPECT_EVERY_TYPE(Xor, std::bit_xor())
 }
 
-template <int channels, int colours>
-void expectInverted(auto outOfPlace, auto inPlace) {
-  for (const kit::Shape& shape : kit::shapes()) {
-    const auto src = kit::Picture<uint8_t>::random(shape, channels, 1);
-    auto dst = kit::Picture<uint8_t>::random(shape, channels, 2), expected = dst, srcDst = src, expectedInPlace = src;
-    const auto invert = [&](int x, int y, int c, uint8_t& value) { if (c < colours) value = (uint8_t)~src(x, y, c); };
-    expected.forEach(invert);
-    expectedInPlace.forEach(invert);
-    EXPECT_EQ(outOfPlace(src.data(), src.stride(), dst.data(), dst.stride(), shape.size()), vekStatusOk);
-    ASSERT_EQ(dst, expected) << shape;
-    EXPECT_EQ(inPlace(srcDst.data(), srcDst.stride(), shape.size()), vekStatusOk);
-    ASSERT_EQ(srcDst, expectedInPlace) << shape;
-  }
-}
-
 TEST(Bitwise, NotTurnsEveryBit) {
-  expectInverted<1, 1>(vekiNot_8u_C1R, vekiNot_8u_C1IR);
-  expectInverted<3, 3>(vekiNot_8u_C3R, vekiNot_8u_C3IR);
-  expectInverted<4, 4>(vekiNot_8u_C4R, vekiNot_8u_C4IR);
-  expectInverted<4, 3>(vekiNot_8u_AC4R, vekiNot_8u_AC4IR);
+  const auto inverted = [](uint8_t x, int) { return (uint8_t)~x; };
+  kit::expectOneImage<uint8_t>(vekiNot_8u_C1R, vekiNot_8u_C1IR, kit::C1, inverted);
+  kit::expectOneImage<uint8_t>(vekiNot_8u_C3R, vekiNot_8u_C3IR, kit::C3, inverted);
+  kit::expectOneImage<uint8_t>(vekiNot_8u_C4R, vekiNot_8u_C4IR, kit::C4, inverted);
+  kit::expectOneImage<uint8_t>(vekiNot_8u_AC4R, vekiNot_8u_AC4IR, kit::AC4, inverted);
 }
 
 // One image in two views: each goes by its own stride.
