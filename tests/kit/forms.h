@@ -57,19 +57,21 @@ VekStatus apply(Picture<T>& dst, Layout layout, A a, B b, const Model<T>& model)
   return status;
 }
 
-template <class T, class OutOfPlace, class InPlace, class... More>
+// `outOfPlace` is nullptr where there is only the form in place.
+template <class T, Pictures<T> pictures = Picture<T>::random, class OutOfPlace, class InPlace, class... More>
 void expectTwoImages(OutOfPlace outOfPlace, InPlace inPlace, Layout layout, const Model<T>& model, More... more) {
   for (const Shape& shape : shapes()) {
-    const auto src1 = Picture<T>::random(shape, layout.channels, 1);
-    const auto src2 = Picture<T>::random(shape, layout.channels, 2);
-    auto dst = Picture<T>::random(shape, layout.channels, 3), expected = dst;
-    VekStatus status = apply(expected, layout, src2, src1, model);
-    ASSERT_EQ(outOfPlace(src1.data(), src1.stride(), src2.data(), src2.stride(), dst.data(), dst.stride(), shape.size(),
-                         more...), status) << shape;
-    ASSERT_EQ(dst, expected) << shape;
+    const auto src1 = pictures(shape, layout.channels, 1), src2 = pictures(shape, layout.channels, 2);
+    if constexpr (!std::is_null_pointer_v<OutOfPlace>) {
+      auto dst = Picture<T>::random(shape, layout.channels, 3), expected = dst;
+      const VekStatus status = apply(expected, layout, src2, src1, model);
+      ASSERT_EQ(outOfPlace(src1.data(), src1.stride(), src2.data(), src2.stride(), dst.data(), dst.stride(),
+                           shape.size(), more...), status) << shape;
+      ASSERT_EQ(dst, expected) << shape;
+    }
 
     auto srcDst = src2, replaced = src2;
-    status = apply(replaced, layout, src2, src1, model);
+    const VekStatus status = apply(replaced, layout, src2, src1, model);
     ASSERT_EQ(inPlace(src1.data(), src1.stride(), srcDst.data(), srcDst.stride(), shape.size(), more...), status)
         << shape;
     ASSERT_EQ(srcDst, replaced) << shape << ", in place";
