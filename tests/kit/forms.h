@@ -82,12 +82,12 @@ template <class T, class OutOfPlace, class InPlace, class... More>
 void expectConstant(OutOfPlace outOfPlace, InPlace inPlace, Layout layout, const Model<T>& model, More... more) {
   std::mt19937 generator(4);
   for (const Shape& shape : shapes()) {
-    T value[4];
+    std::vector<T> value(layout.colours);
     for (T& v : value) do v = anyConstant<T>(generator); while (v == 0);
     const auto constant = [&](int, int, int c) { return value[c]; };
     const auto argument = [&] {
       if constexpr (std::is_invocable_v<InPlace, T, T*, int32_t, VekImageSize, More...>) return value[0];
-      else return (const T*)value;
+      else return (const T*)value.data();
     }();
     const auto src = Picture<T>::random(shape, layout.channels, 1);
     auto dst = Picture<T>::random(shape, layout.channels, 2), expected = dst;
