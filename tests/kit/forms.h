@@ -36,6 +36,17 @@ void expectOneImage(auto outOfPlace, auto inPlace, Layout layout, auto model, au
   }
 }
 
+// The same for functions that take an argument before the destination.
+template <class T>
+void expectOneImageWith(auto argument, auto outOfPlace, auto inPlace, Layout layout, auto model) {
+  expectOneImage<T>(
+      [&](const T* src, int32_t srcStride, T* dst, int32_t dstStride, VekImageSize roi) {
+        return outOfPlace(src, srcStride, argument, dst, dstStride, roi);
+      },
+      [&](T* srcDst, int32_t stride, VekImageSize roi) { return inPlace(argument, srcDst, stride, roi); }, layout,
+      model);
+}
+
 // Functions of two images, and of an image and constants, against model(a, b, status): a is of the second image and b
 // of the first one or the constant. `status` is what the function returns, and the model may set it.
 template <class T>
