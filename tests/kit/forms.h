@@ -1,5 +1,5 @@
 // Runs both forms, out of place and in place, of functions that make each element from those in its place over
-// shapes(), and compares them with a model of one element.
+// shapes(), and compares them with a model of one element. Functions that change the elements' type: see mapped.h.
 #pragma once
 
 #include <functional>
