@@ -5,7 +5,7 @@
 #include <limits>
 
 #include "kit/exceptions.h"
-#include "kit/picture.h"
+#include "kit/forms.h"
 #include "vek/unary.h"
 
 namespace {
@@ -17,38 +17,32 @@ struct Forms {
   std::function<VekStatus(T*, int32_t, VekImageSize)> inPlace;
 };
 
-#define FORMS(name, type, layout)                                                           \
+#define UNSCALED(name, type, layout) \
   Forms<T>{veki##name##_##type##_##layout##R, veki##name##_##type##_##layout##IR}
-#define FORMS_SFS(name, type, layout, scaleShift)                                                                    \
-  Forms<T>{[=](auto... a) { return veki##name##_##type##_##layout##RSfs(a..., scaleShift); },                        \
+#define SCALED(name, type, layout, scaleShift)                                                \
+  Forms<T>{[=](auto... a) { return veki##name##_##type##_##layout##RSfs(a..., scaleShift); }, \
            [=](auto... a) { return veki##name##_##type##_##layout##IRSfs(a..., scaleShift); }}
 
 // A pixel's result depends on nothing but the pixel: whatever the shape, it is that of an image of one element.
 template <class T>
 void expectSameAsAlone(const Forms<T>& forms, const Forms<T>& alone, int channels, int colours) {
-  for (const kit::Shape& shape : kit::shapes()) {
-    const auto src = kit::Picture<T>::random(shape, channels, 1);
-    auto dst = kit::Picture<T>::random(shape, channels, 2), expected = dst, srcDst = src, expectedInPlace = src;
-    const auto model = [&](int x, int y, int c, T& value) {
-      if (c >= colours) return;
-      const T element = src(x, y, c);
-      alone.outOfPlace(&element, sizeof(T), &value, sizeof(T), {1, 1});
-    };
-    expected.forEach(model);
-    expectedInPlace.forEach(model);
-    EXPECT_GE(forms.outOfPlace(src.data(), src.stride(), dst.data(), dst.stride(), shape.size()), vekStatusOk);
-    EXPECT_GE(forms.inPlace(srcDst.data(), srcDst.stride(), shape.size()), vekStatusOk);
-    ASSERT_EQ(dst, expected) << shape;
-    ASSERT_EQ(srcDst, expectedInPlace) << "in place, " << shape;
-  }
+  // Any warning will do here.
+  const auto warned = [](const auto& form) {
+    return [&](auto... arguments) { return std::min<VekStatus>(form(arguments...), vekStatusOk); };
+  };
+  kit::expectOneImage<T>(warned(forms.outOfPlace), warned(forms.inPlace), {channels, colours}, [&](T x, int) {
+    T result;
+    alone.outOfPlace(&x, sizeof(T), &result, sizeof(T), {1, 1});
+    return result;
+  });
 }
 
 TEST(Unary, NoPixelDependsOnItsPlace) {
   const kit::MaskedExceptions masked;
 #define EXPECT_SAME(name, type, layout, channels, colours) \
-  expectSameAsAlone<T>(FORMS(name, type, layout), FORMS(name, type, C1), channels, colours);
+  expectSameAsAlone<T>(UNSCALED(name, type, layout), UNSCALED(name, type, C1), channels, colours);
 #define EXPECT_SAME_SFS(name, type, layout, channels, colours, scaleShift) \
-  expectSameAsAlone<T>(FORMS_SFS(name, type, layout, scaleShift), FORMS_SFS(name, type, C1, scaleShift), channels, colours);
+  expectSameAsAlone<T>(SCALED(name, type, layout, scaleShift), SCALED(name, type, C1, scaleShift), channels, colours);
 #define EXPECT_SAME_INTEGER(type)                  \
   EXPECT_SAME_SFS(Sqr, type, C1, 1, 1, 3)          \
   EXPECT_SAME_SFS(Sqr, type, C3, 3, 3, 0)          \
@@ -115,7 +109,7 @@ T limited(double x) {
 TEST(Unary, IntegerSquaresAreExact) {
 #define EXPECT_SQUARES(type, T)                                                                          \
   for (int shift : {-40, -16, -15, -8, -7, -2, -1, 0, 1, 2, 3, 9, 15, 16, 17, 18, 30, 31, 32, 33, 40})   \
-    forEveryValue<T>(FORMS_SFS(Sqr, type, C1, shift), [=](T x, T result) {                               \
+    forEveryValue<T>(SCALED(Sqr, type, C1, shift), [=](T x, T result) {                                  \
       const double square = std::ldexp((double)x * x, -shift);                                           \
       ASSERT_EQ(result, limited<T>(std::nearbyint(square))) << +x << " squared at " << shift;            \
     });
@@ -127,7 +121,7 @@ TEST(Unary, IntegerSquaresAreExact) {
 TEST(Unary, IntegerRootsAreExact) {
 #define EXPECT_ROOTS(type, T)                                                                            \
   for (int shift : {-40, -16, -15, -14, -9, -8, -4, -3, -2, -1, 0, 1, 2, 3, 8, 9, 40})                   \
-    forEveryValue<T>(FORMS_SFS(Sqrt, type, C1, shift), [=](T x, T result) {                              \
+    forEveryValue<T>(SCALED(Sqrt, type, C1, shift), [=](T x, T result) {                                 \
       const double root = std::sqrt((double)std::max<T>(x, 0)) * std::ldexp(1.0, -shift);                \
       ASSERT_EQ(result, limited<T>(std::nearbyint(root))) << "root of " << +x << " at " << shift;        \
     });
@@ -140,7 +134,7 @@ TEST(Unary, IntegerExponentialsRoundHalfUp) {
   const kit::MaskedExceptions masked;
 #define EXPECT_EXPONENTIALS(type, T)                                                                     \
   for (int shift : {-1023, -40, -17, -16, -15, -8, -7, -6, -1, 0, 1, 2, 9, 16, 17, 300, 1000})           \
-    forEveryValue<T>(FORMS_SFS(Exp, type, C1, shift), [=](T x, T result) {                               \
+    forEveryValue<T>(SCALED(Exp, type, C1, shift), [=](T x, T result) {                                  \
       const double value = std::exp((double)x) * std::ldexp(1.0, -shift);                                \
       ASSERT_EQ(result, limited<T>(std::floor(value + 0.5))) << "exp " << +x << " at " << shift;         \
     });
@@ -156,7 +150,7 @@ TEST(Unary, IntegerExponentialsRoundHalfUp) {
 TEST(Unary, IntegerLogarithms) {
 #define EXPECT_LOGARITHMS(type, T)                                                                          \
   for (int shift : {-40, -17, -16, -15, -14, -13, -8, -4, -3, -2, -1, 0, 1, 2, 3, 4, 5, 40})                \
-    forEveryValue<T>(FORMS_SFS(Ln, type, C1, shift), [=](T x, T result) {                                   \
+    forEveryValue<T>(SCALED(Ln, type, C1, shift), [=](T x, T result) {                                      \
       if (x <= 0) {                                                                                         \
         ASSERT_EQ(result, std::numeric_limits<T>::lowest());                                                \
         return;                                                                                             \

@@ -7,6 +7,7 @@
 
 namespace {
 
+// Not for kit/forms.h: an element of the mask stands for all channels of a pixel.
 template <class T, int channels, int colours>
 void expectMasks(auto passes, auto how, auto images, auto constant) {
   const T constants[4] = {0, 0, 1, 0};

@@ -2,6 +2,7 @@
 
 #include "kit/exceptions.h"
 #include "kit/few_values.h"
+#include "kit/forms.h"
 #include "vek/threshold.h"
 
 namespace {
@@ -29,18 +30,8 @@ auto argument(VekComparison comparison) { return comparison; }
 
 template <class T, int channels, int colours>
 void expectThreshold(auto rule, auto outOfPlace, auto inPlace, auto... arguments) {
-  for (const kit::Shape& shape : kit::shapes()) {
-    const auto src = kit::fewValues<T>(shape, channels, 1);
-    auto dst = kit::Picture<T>::random(shape, channels, 2), expected = dst, srcDst = src, replaced = src;
-    const auto apply = [&](int x, int y, int c, T& value) { if (c < colours) value = rule(src(x, y, c), c); };
-    expected.forEach(apply);
-    replaced.forEach(apply);
-    EXPECT_EQ(outOfPlace(src.data(), src.stride(), dst.data(), dst.stride(), shape.size(),
-                         argument<channels>(arguments)...), vekStatusOk);
-    ASSERT_EQ(dst, expected) << shape;
-    EXPECT_EQ(inPlace(srcDst.data(), srcDst.stride(), shape.size(), argument<channels>(arguments)...), vekStatusOk);
-    ASSERT_EQ(srcDst, replaced) << shape << ", in place";
-  }
+  kit::expectOneImage<T, kit::fewValues<T>>(outOfPlace, inPlace, {channels, colours}, rule,
+                                            argument<channels>(arguments)...);
 }
 
 #define EXPECT_THRESHOLD(T, name, suffix, channels, colours, rule, ...)                                       \

@@ -1,5 +1,5 @@
-// Runs the forms of functions of two images, and of an image and constants, over shapes() and compares them with a
-// model of one element: model(a, b, status), where a is of the second image and b of the first one or the constant.
+// Runs both forms, out of place and in place, of functions that make each element from those in its place over
+// shapes(), and compares them with a model of one element. Functions that change the elements' type: see mapped.h.
 #pragma once
 
 #include <functional>
@@ -13,7 +13,42 @@ struct Layout {
 };
 inline constexpr Layout C1{1, 1}, C3{3, 3}, C4{4, 4}, AC4{4, 3};
 
-// `status` is what the function returns, and the model may set it.
+// What the sources are: Picture<T>::random, or for example fewValues<T>.
+template <class T>
+using Pictures = Picture<T> (*)(const Shape&, int channels, unsigned seed);
+
+// Functions of one image, against model(x, channel).
+template <class T, Pictures<T> pictures = Picture<T>::random>
+void expectOneImage(auto outOfPlace, auto inPlace, Layout layout, auto model, auto... more) {
+  for (const Shape& shape : shapes()) {
+    const auto src = pictures(shape, layout.channels, 1);
+    auto dst = Picture<T>::random(shape, layout.channels, 2), expected = dst, srcDst = src, replaced = src;
+    const auto apply = [&](int x, int y, int c, T& value) {
+      if (c < layout.colours) value = model(src(x, y, c), c);
+    };
+    expected.forEach(apply);
+    replaced.forEach(apply);
+    ASSERT_EQ(outOfPlace(src.data(), src.stride(), dst.data(), dst.stride(), shape.size(), more...), vekStatusOk)
+        << shape;
+    ASSERT_EQ(dst, expected) << shape;
+    ASSERT_EQ(inPlace(srcDst.data(), srcDst.stride(), shape.size(), more...), vekStatusOk) << shape;
+    ASSERT_EQ(srcDst, replaced) << shape << ", in place";
+  }
+}
+
+// The same for functions that take an argument before the destination.
+template <class T>
+void expectOneImageWith(auto argument, auto outOfPlace, auto inPlace, Layout layout, auto model) {
+  expectOneImage<T>(
+      [&](const T* src, int32_t srcStride, T* dst, int32_t dstStride, VekImageSize roi) {
+        return outOfPlace(src, srcStride, argument, dst, dstStride, roi);
+      },
+      [&](T* srcDst, int32_t stride, VekImageSize roi) { return inPlace(argument, srcDst, stride, roi); }, layout,
+      model);
+}
+
+// Functions of two images, and of an image and constants, against model(a, b, status): a is of the second image and b
+// of the first one or the constant. `status` is what the function returns, and the model may set it.
 template <class T>
 using Model = std::function<T(T a, T b, VekStatus& status)>;
 
@@ -33,19 +68,21 @@ VekStatus apply(Picture<T>& dst, Layout layout, A a, B b, const Model<T>& model)
   return status;
 }
 
-template <class T, class OutOfPlace, class InPlace, class... More>
+// `outOfPlace` is nullptr where there is only the form in place.
+template <class T, Pictures<T> pictures = Picture<T>::random, class OutOfPlace, class InPlace, class... More>
 void expectTwoImages(OutOfPlace outOfPlace, InPlace inPlace, Layout layout, const Model<T>& model, More... more) {
   for (const Shape& shape : shapes()) {
-    const auto src1 = Picture<T>::random(shape, layout.channels, 1);
-    const auto src2 = Picture<T>::random(shape, layout.channels, 2);
-    auto dst = Picture<T>::random(shape, layout.channels, 3), expected = dst;
-    VekStatus status = apply(expected, layout, src2, src1, model);
-    ASSERT_EQ(outOfPlace(src1.data(), src1.stride(), src2.data(), src2.stride(), dst.data(), dst.stride(), shape.size(),
-                         more...), status) << shape;
-    ASSERT_EQ(dst, expected) << shape;
+    const auto src1 = pictures(shape, layout.channels, 1), src2 = pictures(shape, layout.channels, 2);
+    if constexpr (!std::is_null_pointer_v<OutOfPlace>) {
+      auto dst = Picture<T>::random(shape, layout.channels, 3), expected = dst;
+      const VekStatus status = apply(expected, layout, src2, src1, model);
+      ASSERT_EQ(outOfPlace(src1.data(), src1.stride(), src2.data(), src2.stride(), dst.data(), dst.stride(),
+                           shape.size(), more...), status) << shape;
+      ASSERT_EQ(dst, expected) << shape;
+    }
 
     auto srcDst = src2, replaced = src2;
-    status = apply(replaced, layout, src2, src1, model);
+    const VekStatus status = apply(replaced, layout, src2, src1, model);
     ASSERT_EQ(inPlace(src1.data(), src1.stride(), srcDst.data(), srcDst.stride(), shape.size(), more...), status)
         << shape;
     ASSERT_EQ(srcDst, replaced) << shape << ", in place";
@@ -56,12 +93,12 @@ template <class T, class OutOfPlace, class InPlace, class... More>
 void expectConstant(OutOfPlace outOfPlace, InPlace inPlace, Layout layout, const Model<T>& model, More... more) {
   std::mt19937 generator(4);
   for (const Shape& shape : shapes()) {
-    T value[4];
+    std::vector<T> value(layout.colours);
     for (T& v : value) do v = anyConstant<T>(generator); while (v == 0);
     const auto constant = [&](int, int, int c) { return value[c]; };
     const auto argument = [&] {
       if constexpr (std::is_invocable_v<InPlace, T, T*, int32_t, VekImageSize, More...>) return value[0];
-      else return (const T*)value;
+      else return (const T*)value.data();
     }();
     const auto src = Picture<T>::random(shape, layout.channels, 1);
     auto dst = Picture<T>::random(shape, layout.channels, 2), expected = dst;

@@ -1,4 +1,4 @@
-// Tests of operations that make each destination element from the source element in its place.
+// Tests of operations that make each destination element from the source element of another type in its place.
 #pragma once
 
 #include <algorithm>

@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "kit/exceptions.h"
-#include "kit/picture.h"
+#include "kit/forms.h"
 #include "vek/alpha.h"
 
 namespace {
@@ -262,20 +262,10 @@ TEST(AlphaComp, PointersThenTheSizeThenTheOperator) {
 
 template <class T, int channels, bool alphaLast>
 void expectPremultiplied(auto outOfPlace, auto inPlace) {
-  for (const kit::Shape& shape : kit::shapes()) {
-    const T alpha = part<T>(5, 7);
-    const auto src = kit::Picture<T>::random(shape, channels, 1);
-    auto dst = kit::Picture<T>::random(shape, channels, 2), srcDst = src, expected = dst, expectedInPlace = src;
-    const auto multiply = [&](int x, int y, int c, T& value) {
-      value = alphaLast && c == 3 ? alpha : (T)Scale<T>::product(src(x, y, c), alpha);
-    };
-    expected.forEach(multiply);
-    expectedInPlace.forEach(multiply);
-    EXPECT_EQ(outOfPlace(src.data(), src.stride(), alpha, dst.data(), dst.stride(), shape.size()), vekStatusOk);
-    ASSERT_EQ(dst, expected) << shape;
-    EXPECT_EQ(inPlace(alpha, srcDst.data(), srcDst.stride(), shape.size()), vekStatusOk);
-    ASSERT_EQ(srcDst, expectedInPlace) << shape;
-  }
+  const T alpha = part<T>(5, 7);
+  kit::expectOneImageWith<T>(alpha, outOfPlace, inPlace, {channels, channels}, [=](T x, int c) {
+    return alphaLast && c == 3 ? alpha : (T)Scale<T>::product(x, alpha);
+  });
 }
 
 template <class T>

@@ -1,80 +1,30 @@
-#include "kit/picture.h"
+#include "kit/forms.h"
 #include "vek/logic.h"
+
+using namespace kit;
 
 namespace {
 
-constexpr int64_t constants64[4] = {0x5A3C0FF0, 0x13579BDF, 0x7F00FF01, 0x2468ACE0};
-
-template <class T, int channels, int colours>
-void expectBitwise(auto model, auto images, auto imageInPlace, auto constant, auto constantInPlace) {
-  T constants[colours];
-  for (int c = 0; c < colours; ++c) constants[c] = (T)constants64[c];
-  for (const kit::Shape& shape : kit::shapes()) {
-    const auto src1 = kit::Picture<T>::random(shape, channels, 1), src2 = kit::Picture<T>::random(shape, channels, 2);
-    const auto expect = [&](auto before, auto operand, auto run) {
-      auto dst = before, expected = before;
-      expected.forEach([&](int x, int y, int c, T& value) {
-        if (c < colours) value = (T)model(src1(x, y, c), operand(x, y, c));
-      });
-      EXPECT_EQ(run(dst.data(), dst.stride()), vekStatusOk);
-      ASSERT_EQ(dst, expected) << shape;
-    };
-    const auto other = kit::Picture<T>::random(shape, channels, 3);
-    const auto perChannel = [&](int, int, int c) { return constants[c]; };
-    expect(other, src2, [&](T* dst, int32_t stride) {
-      return images(src1.data(), src1.stride(), src2.data(), src2.stride(), dst, stride, shape.size());
-    });
-    expect(src2, src2, [&](T* srcDst, int32_t stride) {
-      return imageInPlace(src1.data(), src1.stride(), srcDst, stride, shape.size());
-    });
-    expect(other, perChannel, [&](T* dst, int32_t stride) {
-      return constant(src1.data(), src1.stride(), kit::perChannel<channels>(constants), dst, stride, shape.size());
-    });
-    expect(src1, perChannel, [&](T* srcDst, int32_t stride) {
-      return constantInPlace(kit::perChannel<channels>(constants), srcDst, stride, shape.size());
-    });
-  }
-}
-
-#define EXPECT_BITWISE(name, model, type, layout, T, channels, colours)                                            \
-  expectBitwise<T, channels, colours>(model, veki##name##_##type##_##layout##R, veki##name##_##type##_##layout##IR, \
-                                      veki##name##C_##type##_##layout##R, veki##name##C_##type##_##layout##IR);
-#define EXPECT_EVERY_LAYOUT(name, model, type, T)       \
-  EXPECT_BITWISE(name, model, type, C1, T, 1, 1)        \
-  EXPECT_BITWISE(name, model, type, C3, T, 3, 3)        \
-  EXPECT_BITWISE(name, model, type, C4, T, 4, 4)        \
-  EXPECT_BITWISE(name, model, type, AC4, T, 4, 3)
+#define EXPECT_EVERY_LAYOUT(name, model, type, T)            \
+  FORMS(expectTwoImages, name, type, T, , model)             \
+  FORMS(expectConstant, name##C, type, T, , model)
 #define EXPECT_EVERY_TYPE(name, model)              \
   EXPECT_EVERY_LAYOUT(name, model, 8u, uint8_t)     \
   EXPECT_EVERY_LAYOUT(name, model, 16u, uint16_t)   \
   EXPECT_EVERY_LAYOUT(name, model, 32s, int32_t)
 
 TEST(Bitwise, CombinesEveryTypeAndLayout) {
-  EXPECT_EVERY_TYPE(And, std::bit_and())
-  EXPECT_EVERY_TYPE(Or, std::bit_or())
-  EXPECT_EVERY_TYPE(Xor, std::bit_xor())
-}
-
-template <int channels, int colours>
-void expectInverted(auto outOfPlace, auto inPlace) {
-  for (const kit::Shape& shape : kit::shapes()) {
-    const auto src = kit::Picture<uint8_t>::random(shape, channels, 1);
-    auto dst = kit::Picture<uint8_t>::random(shape, channels, 2), expected = dst, srcDst = src, expectedInPlace = src;
-    const auto invert = [&](int x, int y, int c, uint8_t& value) { if (c < colours) value = (uint8_t)~src(x, y, c); };
-    expected.forEach(invert);
-    expectedInPlace.forEach(invert);
-    EXPECT_EQ(outOfPlace(src.data(), src.stride(), dst.data(), dst.stride(), shape.size()), vekStatusOk);
-    ASSERT_EQ(dst, expected) << shape;
-    EXPECT_EQ(inPlace(srcDst.data(), srcDst.stride(), shape.size()), vekStatusOk);
-    ASSERT_EQ(srcDst, expectedInPlace) << shape;
-  }
+  EXPECT_EVERY_TYPE(And, [](auto a, auto b, VekStatus&) { return a & b; })
+  EXPECT_EVERY_TYPE(Or, [](auto a, auto b, VekStatus&) { return a | b; })
+  EXPECT_EVERY_TYPE(Xor, [](auto a, auto b, VekStatus&) { return a ^ b; })
 }
 
 TEST(Bitwise, NotTurnsEveryBit) {
-  expectInverted<1, 1>(vekiNot_8u_C1R, vekiNot_8u_C1IR);
-  expectInverted<3, 3>(vekiNot_8u_C3R, vekiNot_8u_C3IR);
-  expectInverted<4, 4>(vekiNot_8u_C4R, vekiNot_8u_C4IR);
-  expectInverted<4, 3>(vekiNot_8u_AC4R, vekiNot_8u_AC4IR);
+  const auto inverted = [](uint8_t x, int) { return (uint8_t)~x; };
+  expectOneImage<uint8_t>(vekiNot_8u_C1R, vekiNot_8u_C1IR, C1, inverted);
+  expectOneImage<uint8_t>(vekiNot_8u_C3R, vekiNot_8u_C3IR, C3, inverted);
+  expectOneImage<uint8_t>(vekiNot_8u_C4R, vekiNot_8u_C4IR, C4, inverted);
+  expectOneImage<uint8_t>(vekiNot_8u_AC4R, vekiNot_8u_AC4IR, AC4, inverted);
 }
 
 // One image in two views: each goes by its own stride.

@@ -1,4 +1,4 @@
-#include "kit/picture.h"
+#include "kit/forms.h"
 #include "vek/logic.h"
 
 namespace {
@@ -18,22 +18,12 @@ void expectShifted(auto outOfPlace, auto inPlace) {
   constexpr uint32_t bits = 8 * sizeof(T);
   for (const auto& counts : std::vector<std::array<uint32_t, 4>>{
            {1, 1, 1, 1}, {0, 0, 0, 0}, {3, 1, 5, 2}, {0, bits - 1, bits, UINT32_MAX}, {bits, bits, bits, bits}}) {
-    for (const kit::Shape& shape : kit::shapes()) {
-      const auto src = kit::Picture<T>::random(shape, channels, 1);
-      auto dst = kit::Picture<T>::random(shape, channels, 2), expected = dst, srcDst = src, expectedInPlace = src;
-      const auto shift = [&](int x, int y, int c, T& value) {
-        if (c >= colours) return;
-        value = src(x, y, c);
-        for (uint32_t i = 0; i < std::min(counts[c], bits); ++i) value = Direction::once(value);
-      };
-      expected.forEach(shift);
-      expectedInPlace.forEach(shift);
-      const auto argument = kit::perChannel<channels>(counts.data());
-      EXPECT_EQ(outOfPlace(src.data(), src.stride(), argument, dst.data(), dst.stride(), shape.size()), vekStatusOk);
-      ASSERT_EQ(dst, expected) << shape << ", by " << testing::PrintToString(counts);
-      EXPECT_EQ(inPlace(argument, srcDst.data(), srcDst.stride(), shape.size()), vekStatusOk);
-      ASSERT_EQ(srcDst, expectedInPlace) << shape << ", by " << testing::PrintToString(counts);
-    }
+    SCOPED_TRACE("by " + testing::PrintToString(counts));
+    kit::expectOneImageWith<T>(kit::perChannel<channels>(counts.data()), outOfPlace, inPlace, {channels, colours},
+                               [&](T x, int c) {
+                                 for (uint32_t i = 0; i < std::min(counts[c], bits); ++i) x = Direction::once(x);
+                                 return x;
+                               });
   }
 }
 

@@ -2,43 +2,24 @@
 
 #include "kit/exceptions.h"
 #include "kit/few_values.h"
+#include "kit/forms.h"
 #include "vek/minmax.h"
 
 namespace {
 
 // Floats: the second one wherever neither is less, or more.
-constexpr auto smaller = [](auto a, auto b) { return a < b ? a : b; };
-constexpr auto larger = [](auto a, auto b) { return a > b ? a : b; };
+constexpr auto smaller = [](auto second, auto first, VekStatus&) { return first < second ? first : second; };
+constexpr auto larger = [](auto second, auto first, VekStatus&) { return first > second ? first : second; };
 
-template <class T, int channels, int colours>
-void expectEvery(auto model, auto inPlace, auto outOfPlace) {
-  for (const kit::Shape& shape : kit::shapes()) {
-    const auto src1 = kit::fewValues<T>(shape, channels, 1), src2 = kit::fewValues<T>(shape, channels, 2);
-    const auto apply = [&](int x, int y, int c, T& value) {
-      if (c < colours) value = model(src1(x, y, c), src2(x, y, c));
-    };
-    auto srcDst = src2, replaced = src2;
-    replaced.forEach(apply);
-    EXPECT_EQ(inPlace(src1.data(), src1.stride(), srcDst.data(), srcDst.stride(), shape.size()), vekStatusOk);
-    ASSERT_EQ(srcDst, replaced) << shape << ", in place";
-    if constexpr (!std::is_null_pointer_v<decltype(outOfPlace)>) {
-      auto dst = kit::Picture<T>::random(shape, channels, 3), expected = dst;
-      expected.forEach(apply);
-      EXPECT_EQ(outOfPlace(src1.data(), src1.stride(), src2.data(), src2.stride(), dst.data(), dst.stride(),
-                           shape.size()), vekStatusOk);
-      ASSERT_EQ(dst, expected) << shape;
-    }
-  }
-}
-
-#define EXPECT_EVERY(T, type, layout, channels, colours, minOutOfPlace, maxOutOfPlace)                       \
-  expectEvery<T, channels, colours>(smaller, vekiMinEvery_##type##_##layout##IR, minOutOfPlace);             \
-  expectEvery<T, channels, colours>(larger, vekiMaxEvery_##type##_##layout##IR, maxOutOfPlace);
+#define EXPECT_EVERY(T, type, layout, minOutOfPlace, maxOutOfPlace)                                             \
+  kit::expectTwoImages<T, kit::fewValues<T>>(minOutOfPlace, vekiMinEvery_##type##_##layout##IR, kit::layout,    \
+                                             smaller);                                                          \
+  kit::expectTwoImages<T, kit::fewValues<T>>(maxOutOfPlace, vekiMaxEvery_##type##_##layout##IR, kit::layout, larger);
 #define EXPECT_EVERY_LAYOUT(T, type, minOutOfPlace, maxOutOfPlace)   \
-  EXPECT_EVERY(T, type, C1, 1, 1, minOutOfPlace, maxOutOfPlace)      \
-  EXPECT_EVERY(T, type, C3, 3, 3, nullptr, nullptr)                  \
-  EXPECT_EVERY(T, type, C4, 4, 4, nullptr, nullptr)                  \
-  EXPECT_EVERY(T, type, AC4, 4, 3, nullptr, nullptr)
+  EXPECT_EVERY(T, type, C1, minOutOfPlace, maxOutOfPlace)            \
+  EXPECT_EVERY(T, type, C3, nullptr, nullptr)                        \
+  EXPECT_EVERY(T, type, C4, nullptr, nullptr)                        \
+  EXPECT_EVERY(T, type, AC4, nullptr, nullptr)
 
 TEST(MinMaxEvery, KeepsTheSmallerOrLarger) {
   const kit::MaskedExceptions masked;

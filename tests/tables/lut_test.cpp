@@ -8,7 +8,7 @@
 #include <numeric>
 
 #include "kit/exceptions.h"
-#include "kit/picture.h"
+#include "kit/forms.h"
 
 namespace {
 
@@ -241,19 +241,8 @@ void expectLayout(VekChannelCode layout, auto outOfPlace, auto inPlace) {
   std::vector<decltype(stepsFor<T>(0))> curves;
   for (int c = 0; c < colours; ++c) curves.push_back(stepsFor<T>(c));
   const Lut<T> lut(vekInterpNearest, layout, curves);
-  for (const kit::Shape& shape : kit::shapes()) {
-    const auto src = kit::Picture<T>::random(shape, channels, 1);
-    auto dst = kit::Picture<T>::random(shape, channels, 2), expected = dst, srcDst = src, replaced = src;
-    const auto apply = [&](int x, int y, int c, T& value) {
-      if (c < colours) value = stepped(src(x, y, c), curves[c]);
-    };
-    expected.forEach(apply);
-    replaced.forEach(apply);
-    EXPECT_EQ(outOfPlace(src.data(), src.stride(), dst.data(), dst.stride(), shape.size(), lut), vekStatusOk);
-    ASSERT_EQ(dst, expected) << shape;
-    EXPECT_EQ(inPlace(srcDst.data(), srcDst.stride(), shape.size(), lut), vekStatusOk);
-    ASSERT_EQ(srcDst, replaced) << shape << ", in place";
-  }
+  kit::expectOneImage<T>(outOfPlace, inPlace, {channels, colours}, [&](T x, int c) { return stepped(x, curves[c]); },
+                         (const VekLutSpec*)lut);
 }
 
 #define EXPECT_LAYOUTS(T, type)                                                    \
