@@ -101,7 +101,7 @@ void expectThreshold(Adaptive adaptive, const kit::Shape& shape, int side, float
                 ? greater : lessEqual;
   });
   const auto run = [&](const uint8_t* from, int32_t stride, const auto& to) {
-    return adaptive(from, stride, to.data(), to.stride(), shape.size(), side, delta, mode, src.value[0], shape.edge);
+    return adaptive(from, stride, to.data(), to.stride(), shape.size(), side, delta, mode, src.value[0]);
   };
   ASSERT_EQ(run(src.data(), src.stride(), dst), vekStatusOk);
   ASSERT_EQ(dst, expected);
