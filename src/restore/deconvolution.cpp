@@ -330,7 +330,7 @@ VEK_EXPORT vekiDeconvFFTGetSize_32f(int32_t channelCount, int32_t kernelSize, in
   if (Check check = Check()
                         .pointers(specSize)
                         .require(kernelSize >= 1, vekStatusInvalidSize)
-                        .require(channelCount == 1 || channelCount == 3, vekStatusUnsupportedChannelCount)) return check;
+                        .channels(channelCount, 1, 3)) return check;
   if (Check check = checkFft(kernelSize, fftOrder)) return check;
   const FftSizes sizes(channelCount, kernelSize, fftOrder);
   return sizes.status == vekStatusOk ? report(sizes.whole, specSize) : sizes.status;
@@ -338,8 +338,7 @@ VEK_EXPORT vekiDeconvFFTGetSize_32f(int32_t channelCount, int32_t kernelSize, in
 
 VEK_EXPORT vekiDeconvLRGetSize_32f(int32_t channelCount, int32_t kernelSize, VekImageSize maxRoi, int32_t* specSize) {
   if (Check check = Check().pointers(specSize)) return check;
-  if (Check check = checkLr(kernelSize, maxRoi).require(channelCount == 1 || channelCount == 3,
-                                                        vekStatusUnsupportedChannelCount)) return check;
+  if (Check check = checkLr(kernelSize, maxRoi).channels(channelCount, 1, 3)) return check;
   const LrSizes sizes(channelCount, kernelSize, maxRoi);
   return sizes.status == vekStatusOk ? report(sizes.whole, specSize) : sizes.status;
 }

@@ -322,7 +322,7 @@ VEK_EXPORT vekiFilterWienerGetBufferSize(VekImageSize roi, VekImageSize maskSize
   Check check;
   check.pointers(bufferSize)
       .size(roi)
-      .require(channelCount == 1 || channelCount == 3 || channelCount == 4, vekStatusUnsupportedChannelCount)
+      .channels(channelCount, 1, 3, 4)
       .require(maskSize.width >= 2 && maskSize.height >= 2, vekStatusInvalidMask);
   if (check) return check;
   const int64_t length = channelCount == 1 ? (int64_t)roi.width + maskSize.width : (int64_t)roi.width * channelCount;
