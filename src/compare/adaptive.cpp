@@ -224,7 +224,7 @@ int64_t workBufferSize(VekImageSize roi, int64_t side) {
 // Where no window can change the result, there is none to look at.
 VekStatus threshold(const Work& work, auto run) {
   const auto fill = [&](uint8_t value) {
-    fillRows({&value, 1}, {work.dst.data, work.dst.stride}, work.roi.width, work.roi.height);
+    fillRows({&value, 1}, work.dst, work.roi.width, work.roi.height);
     return vekStatusOk;
   };
   if (work.delta > 255 || (work.maskSide == 1 && work.delta > 0)) return fill(work.values.greater);

@@ -92,7 +92,7 @@ void drawRow(T* dst, int n, float start, float slope) {
 template <class Layout, class T>
 void drawAlongX(Image<T> dst, VekImageSize roi, float offset, float slope) {
   constexpr int channels = Layout::channels;
-  const Image<T> others{dst.row(1), dst.stride};
+  const Image<T> others = dst.from(0, 1);
   T* const row = dst.data;
   if constexpr (Layout::colours < channels) {
     constexpr int block = 1024 / sizeof(T);
@@ -111,7 +111,7 @@ void drawAlongX(Image<T> dst, VekImageSize roi, float offset, float slope) {
         const T value = loadOne(row + x);
         for (int c = 0; c < channels; ++c) storeOne(row + x * channels + c, value);
       }
-    copyRows({row, 0}, {others.data, others.stride}, roi.width * channels * sizeof(T), roi.height - 1);
+    copyRows({row, 0}, others, roi.width * channels * sizeof(T), roi.height - 1);
   }
 }
 

@@ -105,7 +105,7 @@ void replicate(Image<const void> src, Image<void> inner, const BorderGeometry& g
     Repeated<Pixels>(row).write(row - g.left * size, g.left);
     Repeated<Pixels>(end - size).write(end, g.right());
   }
-  const Image<void> rows = imageFrom(inner, -g.left, 0, size);
+  const Image<void> rows = inner.from(-g.left, 0, size);
   const auto repeatRow = [&](int32_t from, int32_t first, int32_t end) {
     for (int32_t y = first; y < end; ++y)
       Pixels::copy(static_cast<uint8_t*>(rows.row(from)), static_cast<uint8_t*>(rows.row(y)), g.outer.width);
@@ -145,7 +145,7 @@ void wrap(Image<const void> src, Image<void> inner, const BorderGeometry& g) {
       copyBytes(row + (x - width) * size, row + x * size, n * size);
     }
   }
-  const Image<void> rows = imageFrom(inner, -g.left, 0, size);
+  const Image<void> rows = inner.from(-g.left, 0, size);
   const size_t length = (size_t)g.outer.width * size;
   for (int32_t y = height; y < height + g.bottom(); ++y) copyBytes(rows.row(y - height), rows.row(y), length);
   for (int32_t y = -1; y >= -g.top; --y) copyBytes(rows.row(y + height), rows.row(y), length);
@@ -172,7 +172,7 @@ Check checkBorder(Image<const void> src, Image<const void> dst, const BorderGeom
 }
 
 Image<void> innerImage(Image<void> outer, const BorderGeometry& geometry, int pixelSize) {
-  return imageFrom(outer, geometry.left, geometry.top, pixelSize);
+  return outer.from(geometry.left, geometry.top, pixelSize);
 }
 
 template <class Pixels>

@@ -22,7 +22,7 @@ namespace {
 template <class Layout, class T>
 VekStatus copyPixels(Layout, Image<const T> src, Image<T> dst, VekImageSize roi) {
   if (Check check = Check().pointers(src.data, dst.data).size(roi)) return check;
-  copyRows({src.data, src.stride}, {dst.data, dst.stride}, roi.width * Layout::channels * sizeof(T), roi.height);
+  copyRows(src, dst, roi.width * Layout::channels * sizeof(T), roi.height);
   return vekStatusOk;
 }
 

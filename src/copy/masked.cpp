@@ -75,8 +75,8 @@ VekStatus copyMasked(Layout, Image<const T> src, Image<T> dst, VekImageSize roi,
                      ptrdiff_t maskStride) {
   if (Check check = Check().pointers(src.data, dst.data, mask).size(roi)) return check;
   constexpr size_t pixelSize = Layout::channels * sizeof(T), written = Layout::colours * sizeof(T);
-  copySelected<pixelSize, written>({reinterpret_cast<const uint8_t*>(src.data), src.stride}, pixelSize,
-                                   {reinterpret_cast<uint8_t*>(dst.data), dst.stride}, {mask, maskStride}, roi);
+  copySelected<pixelSize, written>(asImageOf<uint8_t>(src), pixelSize, asImageOf<uint8_t>(dst), {mask, maskStride},
+                                   roi);
   return vekStatusOk;
 }
 
@@ -86,7 +86,7 @@ VekStatus setMasked(const T* value, Image<T> dst, VekImageSize roi, Image<const 
   constexpr size_t pixelSize = Layout::channels * sizeof(T), written = Layout::colours * sizeof(T);
   uint8_t pixels[block * pixelSize] = {};
   for (size_t i = 0; i < block; ++i) std::memcpy(pixels + i * pixelSize, (const void*)value, written);
-  copySelected<pixelSize, written>({pixels, 0}, 0, {reinterpret_cast<uint8_t*>(dst.data), dst.stride}, mask, roi);
+  copySelected<pixelSize, written>({pixels, 0}, 0, asImageOf<uint8_t>(dst), mask, roi);
   return vekStatusOk;
 }
 

@@ -145,11 +145,9 @@ VekStatus mirrorDiagonally(Image<const void> src, Image<void> dst, VekImageSize 
 
 template <class Layout, class T>
 VekStatus mirrorImage(Layout, Image<const T> src, Image<T> dst, VekImageSize roi, VekFlipAxis axis) {
-  const Image<const void> from = {src.data, src.stride};
-  const Image<void> to = {dst.data, dst.stride};
   if (Layout::channels == 1 && (axis == vekFlipMainDiagonal || axis == vekFlipAntiDiagonal))
-    return mirrorDiagonally(from, to, roi, axis, sizeof(T));
-  return mirror<PixelsOf<Layout, T>>(from, to, roi, axis);
+    return mirrorDiagonally(src, dst, roi, axis, sizeof(T));
+  return mirror<PixelsOf<Layout, T>>(src, dst, roi, axis);
 }
 
 }  // namespace

@@ -37,8 +37,7 @@ struct ColoursOfPixels {
     copyImage({from, 0}, {to, 0}, {(int32_t)count, 1});
   }
   static void copyImage(Image<const void> src, Image<void> dst, VekImageSize roi) {
-    mapImage<AC4>(Unchanged(), roi, Image<T>{(T*)dst.data, dst.stride},
-                  Image<const T>{(const T*)src.data, src.stride});
+    mapImage<AC4>(Unchanged(), roi, asImageOf<T>(dst), asImageOf<T>(src));
   }
 };
 
@@ -53,13 +52,6 @@ void withPixelSize(size_t pixelSize, F f) {
     (void)(... || (pixelSize == size && (f(std::integral_constant<int, size>()), true)));
   };
   callFor(std::integer_sequence<int, 1, 2, 3, 4, 6, 8, 12, 16>());
-}
-
-// The image from its pixel (x, y) on.
-template <class T>
-Image<T> imageFrom(Image<T> image, int32_t x, int32_t y, int pixelSize) {
-  using Byte = std::conditional_t<std::is_const_v<T>, const uint8_t, uint8_t>;
-  return {static_cast<Byte*>(image.row(y)) + x * pixelSize, image.stride};
 }
 
 // The image from its last row to its first.

@@ -33,11 +33,9 @@ VekStatus reorder(Image<const void> src, Image<void> dst, VekImageSize roi, cons
 template <class Dst, class Src, class T>
 VekStatus swapChannels(Src, Image<const T> src, Image<T> dst, VekImageSize roi, const int32_t* channelOrder,
                        T fill = {}) {
-  const Image<const void> from = {src.data, src.stride};
-  const Image<void> to = {dst.data, dst.stride};
   constexpr auto check = std::is_same_v<Src, Dst> ? checkStridesFirst : checkSizeFirst;
-  if (Check failed = check(from, to, roi, channelOrder)) return failed;
-  return reorder<Src, Dst>(from, to, roi, channelOrder, sizeof(T), &fill);
+  if (Check failed = check(src, dst, roi, channelOrder)) return failed;
+  return reorder<Src, Dst>(src, dst, roi, channelOrder, sizeof(T), &fill);
 }
 
 }  // namespace

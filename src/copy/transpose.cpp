@@ -220,8 +220,8 @@ void transposeGroupByTiles(Image<const void> src, Image<void> dst, VekImageSize 
   constexpr int32_t height = tileHeight<Size>;
   forPieces(size.height, height, [=](int32_t y) {
     alignas(16) uint8_t tile[groupWidth<Size>][height * Size + 16];
-    transposeGroup<Size>(imageFrom(src, 0, y, Size), {tile, sizeof(tile[0])}, {size.width, height});
-    copyRows({tile, sizeof(tile[0])}, imageFrom(dst, y, 0, Size), height * Size, size.width);
+    transposeGroup<Size>(src.from(0, y), {tile, sizeof(tile[0])}, {size.width, height});
+    copyRows({tile, sizeof(tile[0])}, dst.from(y, 0, Size), height * Size, size.width);
   });
 }
 
@@ -232,7 +232,7 @@ void transpose(Image<const void> src, Image<void> dst, VekImageSize size) {
   if (size.width < Block::columns || size.height < Block::rows) {
     for (int32_t x = 0; x < size.width; ++x)
       for (int32_t y = 0; y < size.height; ++y)
-        std::memcpy(imageFrom(dst, y, x, Size).data, imageFrom(src, x, y, Size).data, Size);
+        std::memcpy(dst.from(y, x, Size).data, src.from(x, y, Size).data, Size);
     return;
   }
   const int32_t width = std::min(size.width, groupWidth<Size>) / Block::columns * Block::columns;
@@ -241,7 +241,7 @@ void transpose(Image<const void> src, Image<void> dst, VekImageSize size) {
   const bool byTiles = powerOfTwo >= 2 * 8 * 4096 / width && size.height >= tileHeight<Size>;
   const auto group = byTiles ? transposeGroupByTiles<Size> : transposeGroup<Size>;
   forPieces(size.width, width, [=](int32_t x) {
-    group(imageFrom(src, x, 0, Size), imageFrom(dst, 0, x, Size), {width, size.height});
+    group(src.from(x, 0, Size), dst.from(0, x), {width, size.height});
   });
 }
 
@@ -255,7 +255,7 @@ void transposeInPlace(Image<void> image, int32_t side) {
     const int32_t rows = std::min(side - y, step);
     for (int32_t x = y; x < side; x += step) {
       const int32_t columns = std::min(side - x, step);
-      const Image<void> above = imageFrom(image, x, y, Size), below = imageFrom(image, y, x, Size);
+      const Image<void> above = image.from(x, y, Size), below = image.from(y, x, Size);
       transpose<Size>(above, {right, stride}, {columns, rows});
       if (x > y) {
         transpose<Size>(below, {left, stride}, {rows, columns});
@@ -273,8 +273,8 @@ VekStatus transposeImage(Layout, Image<const T> src, Image<T> dst, VekImageSize 
   if (Check check = Check()
                         .pointers(src.data, dst.data).size(roi)
                         .require(!inPlace || roi.width == roi.height, vekStatusInvalidSize)) return check;
-  if (inPlace) transposeInPlace<pixelSize>({dst.data, dst.stride}, roi.width);
-  else transpose<pixelSize>({src.data, src.stride}, {dst.data, dst.stride}, roi);
+  if (inPlace) transposeInPlace<pixelSize>(dst, roi.width);
+  else transpose<pixelSize>(src, dst, roi);
   return vekStatusOk;
 }
 

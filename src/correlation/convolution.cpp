@@ -166,7 +166,7 @@ class Convolution {
     using Sums = SumsOfWindows<float>;
     const VekImageSize together = {Sums::elements / channels, std::is_same_v<T, float> ? 1 : Sums::rows};
     forEachTile(plan_.result, together, [&](int32_t x, int32_t y, VekImageSize size) {
-      convolveWindows(windows, x - left, y - top, size, {dst_.row(y) + (size_t)x * channels, dst_.stride});
+      convolveWindows(windows, x - left, y - top, size, dst_.from(x, y, channels));
     });
   }
 
@@ -228,7 +228,7 @@ class Convolution {
     GeneralKernel& kernel = *alignUp<GeneralKernel>(buffer.take<uint8_t>(memory.spec), 64);
     prepareKernel(kernel, coefficients, size, elementType<T>, 1, vekRoundNearestEven);
     const Reach reach = reachOf(size);
-    const Image<const T> src = {image_.image.row(y + reach.top) + reach.left, image_.image.stride};
+    const Image<const T> src = image_.image.from(reach.left, y + reach.top);
     filterGeneral<C1>(kernel, src, dst, plan_.result, Border::inMemory(),
                       buffer.take<uint8_t>(memory.work));
   }

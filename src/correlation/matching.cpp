@@ -238,7 +238,7 @@ class Matching {
       GeneralKernel& kernel = *alignUp<GeneralKernel>(blocks_.kernel().data, 64);
       prepareKernel(kernel, coefficients, window, vekElement32f, 1, vekRoundNearestEven);
       const Reach reach = reachOf(window);
-      const Image<const T> src = {image_.image.row(reach.top) + reach.left, image_.image.stride};
+      const Image<const T> src = image_.image.from(reach.left, reach.top);
       filterGeneral<C1>(kernel, src, dst_, plan_.result, Border::inMemory(), blocks_.work());
       return true;
     }

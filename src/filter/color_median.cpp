@@ -260,7 +260,7 @@ void filterColors(Image<const float> src, Image<float> dst, VekImageSize roi) {
   Windows windows;
   int32_t places[Windows::capacity];
   for (int32_t y = 0; y < roi.height; ++y) {
-    const Image<const float> top = {src.row(y - Size / 2) - Size / 2 * channels, src.stride};
+    const Image<const float> top = src.from(-(Size / 2), y - Size / 2, channels);
     for (int32_t x = 0; x < roi.width; x += Windows::capacity) {
       const int count = std::min(Windows::capacity, roi.width - x);
       windows.read(top, x, count, channels);

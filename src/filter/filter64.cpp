@@ -158,8 +158,7 @@ Check checkSteps(int32_t srcStride, int32_t dstStride, VekImageSize roi, int32_t
 
 // From the window of the first pixel on.
 Image<const double> windows(const double* src, int32_t stride, int64_t left, int64_t above) {
-  const Image<const double> image = {src, stride};
-  return {image.row((ptrdiff_t)-above) - left, stride};
+  return Image<const double>{src, stride}.from((ptrdiff_t)-left, (ptrdiff_t)-above);
 }
 
 }  // namespace

@@ -53,7 +53,7 @@ class BorderedRows : BorderedBytes {
   // window needs as many as it is high, which is the rule where none are given.
   BorderedRows(Image<const T> image, VekImageSize size, int channels, Reach reach, const Border& border,
                WorkBuffer& memory, int32_t kept = 0, Columns columns = {})
-      : BorderedBytes({image.data, image.stride}, size, channels * sizeof(T), reach, border, memory, kept, columns) {}
+      : BorderedBytes(image, size, channels * sizeof(T), reach, border, memory, kept, columns) {}
 
   const T* operator[](int32_t y) { return reinterpret_cast<const T*>(row(y)); }
 };

@@ -18,8 +18,25 @@ struct Image {
   T* row(ptrdiff_t y) const {
     return reinterpret_cast<T*>(reinterpret_cast<uintptr_t>(data) + (uintptr_t)(y * stride));
   }
-  operator Image<const T>() const { return {data, stride}; }
+  // From pixel (x, y) on, which may lie before the first. A pixel's size is in elements, of Image<void> in bytes.
+  Image from(ptrdiff_t x, ptrdiff_t y, ptrdiff_t pixelSize = 1) const {
+    using Element = std::conditional_t<std::is_void_v<T>, char, T>;
+    const uintptr_t bytes = (uintptr_t)(x * pixelSize) * sizeof(Element);
+    return {reinterpret_cast<T*>(reinterpret_cast<uintptr_t>(row(y)) + bytes), stride};
+  }
+
+  // To an image that can't be written, or whose type doesn't matter.
+  template <class To>
+    requires std::is_convertible_v<T*, To*>
+  operator Image<To>() const { return {data, stride}; }
 };
+
+// The same memory as elements of another type.
+template <class To, class From>
+auto asImageOf(Image<From> image) {
+  using Same = std::conditional_t<std::is_const_v<From>, const To, To>;
+  return Image<Same>{reinterpret_cast<Same*>(image.data), image.stride};
+}
 
 // A region row by row, in any unit. Rows without gaps between them, in all images, are one long row.
 struct Rows {

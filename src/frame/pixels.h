@@ -23,9 +23,7 @@ VEK_INLINE const T* load(const Pixel<T, Channels>* from) {
 
 template <int Channels, class T>
 auto asPixels(Image<T> image) {
-  using P = Pixel<std::remove_const_t<T>, Channels>;
-  using Same = std::conditional_t<std::is_const_v<T>, const P, P>;
-  return Image<Same>{reinterpret_cast<Same*>(image.data), image.stride};
+  return asImageOf<Pixel<std::remove_const_t<T>, Channels>>(image);
 }
 
 // 16 pixels as results.

@@ -35,8 +35,7 @@ VekStatus replaceKeyed(Image<const T> src1, Image<const T> src2, Image<T> dst, V
     mapPixels(ReplacePixels(), roi, asPixels<3>(dst), asPixels<3>(src1), asPixels<3>(src2), pixels);
   } else {
     using P = Whole<Layout, T>;
-    const auto whole = [](auto image) { return Image<const P>{reinterpret_cast<const P*>(image.data), image.stride}; };
-    mapImage<C1>(Replace(), roi, Image<P>{reinterpret_cast<P*>(dst.data), dst.stride}, whole(src1), whole(src2),
+    mapImage<C1>(Replace(), roi, asImageOf<P>(dst), asImageOf<P>(src1), asImageOf<P>(src2),
                  perChannel<C1>(reinterpret_cast<const P*>(key)));
   }
   return vekStatusOk;

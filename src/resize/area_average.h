@@ -181,7 +181,7 @@ void averageAreas(Image<const T> src, Image<T> dst, const Coverage& x, const Cov
   const RowSums<Channels> sumColumns(x, y.isScaled());
   for (int32_t i = 0; i < size.height; ++i) {
     const int32_t position = offset.y + i, entry = position % y.dstPeriod * y.pairs;
-    const Image<const T> period{src.row(position / y.dstPeriod * y.srcPeriod) + (size_t)first * Channels, src.stride};
+    const Image<const T> period = src.from(first, position / y.dstPeriod * y.srcPeriod, Channels);
     addRows(period, y.index + entry, y.weights + entry, y.pairs, covered, row);
     if (x.isScaled()) sumColumns(row, offset.x, size.width);
     storeRow<T, float>(dst.row(i), length, [=](size_t i) { return loadAligned<float>(row, i) * scale; });

@@ -18,7 +18,7 @@ VekStatus nearest(const ResizeTile& tile, int elementSize) {
   const Gather<PixelSize> gather(spec.x.index.in(spec) + tile.offset.x, size.width, ratio(spec.x),
                                  workBufferOf(tile, 1).take<uint8_t>(orders, 16), PixelSize);
   const Image<const uint8_t> src = wholeSource(tile, PixelSize);
-  const Image<uint8_t> dst{static_cast<uint8_t*>(tile.dst.data), tile.dst.stride};
+  const Image<uint8_t> dst = asImageOf<uint8_t>(tile.dst);
   for (int32_t i = 0; i < size.height; ++i) {
     if (i > 0 && y[i] == y[i - 1]) copyBytes(dst.row(i - 1), dst.row(i), (size_t)size.width * PixelSize);
     else gather.row(src.row(y[i]), dst.row(i));

@@ -13,8 +13,7 @@ VekStatus super(const ResizeTile& tile) {
   const ResizeSpec& spec = resizeSpec(tile.spec);
   const Coverage x = coverage(spec, spec.x), y = coverage(spec, spec.y);
   const Image<const uint8_t> src = wholeSource(tile, Layout::channels * sizeof(T));
-  averageAreas<T, Layout::channels>({reinterpret_cast<const T*>(src.data), src.stride},
-                                    {static_cast<T*>(tile.dst.data), tile.dst.stride}, x, y, tile.offset,
+  averageAreas<T, Layout::channels>(asImageOf<T>(src), asImageOf<T>(tile.dst), x, y, tile.offset,
                                     tile.sizeIn(spec.dstSize()), workBufferOf(tile, Layout::channels));
   // A copy has no warnings.
   return x.isScaled() || y.isScaled() ? clippedStatus(spec.dstSize(), tile.size) : vekStatusOk;

@@ -39,7 +39,7 @@ VekStatus resizeTile(const ResizeTile& tile, VekBorderMode mode, const TileMetho
   const ResizeSpec& spec = resizeSpec(tile.spec);
   const VekImageSize size = tile.sizeIn(spec.dstSize());
   const Image<const uint8_t> src = wholeSource(tile, method.elementSize * method.channels);
-  scaleTile(method, {src.data, src.stride}, tile.dst,
+  scaleTile(method, src, tile.dst,
             tilePart(spec, spec.x, tile.offset.x, size.width, method.x.weightSize, flags & vekBorderLeftFromMemory,
                      flags & vekBorderRightFromMemory),
             tilePart(spec, spec.y, tile.offset.y, size.height, method.y.weightSize, flags & vekBorderTopFromMemory,

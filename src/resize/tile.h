@@ -27,8 +27,8 @@ VekStatus checkBorderMode(VekBorderMode mode);
 // The source from its first pixel on.
 inline Image<const uint8_t> wholeSource(const ResizeTile& tile, int pixelSize) {
   const ResizeSpec& spec = resizeSpec(tile.spec);
-  return imageFrom<const uint8_t>(tile.src, -srcOffset(spec, spec.x, tile.offset.x),
-                                  -srcOffset(spec, spec.y, tile.offset.y), pixelSize);
+  return asImageOf<uint8_t>(tile.src).from(-srcOffset(spec, spec.x, tile.offset.x),
+                                           -srcOffset(spec, spec.y, tile.offset.y), pixelSize);
 }
 
 // With the size that callers are told for pixels of so many channels.

@@ -91,11 +91,9 @@ VekStatus forBothPlanes(const Tile420& tile, F f) {
   const ResizeSpec& spec = yuv420.specOf(tile.spec);
   const VekImageSize size = yuv420.clipped(tile);
   const VekImagePoint offset = tile.offset, start = yuv420.srcOffsetOf(spec, offset);
-  f(C1(), imageFrom<const uint8_t>(tile.src, -start.x, -start.y, 1), imageFrom<uint8_t>(tile.dst, 0, 0, 1), offset,
-    size, 1);
-  f(ChromaPair(), imageFrom<const uint8_t>(tile.srcUv, -start.x / 2, -start.y / 2, 2),
-    imageFrom<uint8_t>(tile.dstUv, 0, 0, 2), VekImagePoint{offset.x / 2, offset.y / 2},
-    VekImageSize{size.width / 2, size.height / 2}, 2);
+  f(C1(), asImageOf<uint8_t>(tile.src).from(-start.x, -start.y), asImageOf<uint8_t>(tile.dst), offset, size, 1);
+  f(ChromaPair(), asImageOf<uint8_t>(tile.srcUv).from(-start.x / 2, -start.y / 2, 2), asImageOf<uint8_t>(tile.dstUv),
+    VekImagePoint{offset.x / 2, offset.y / 2}, VekImageSize{size.width / 2, size.height / 2}, 2);
   return yuv420.tileStatus(spec, tile.size);
 }
 
@@ -111,7 +109,7 @@ VekStatus lanczos420(const Tile420& tile, VekBorderMode mode) {
       return tilePart(spec, axis, offset, count, method.x.weightSize, mode != vekBorderReplicate,
                       mode != vekBorderReplicate);
     };
-    scaleTile(method, {src.data, src.stride}, {dst.data, dst.stride}, part(spec.x, offset.x, size.width),
+    scaleTile(method, src, dst, part(spec.x, offset.x, size.width),
               part(spec.y, offset.y, size.height), tile.work());
   };
   return forBothPlanes(tile, plane);

@@ -60,7 +60,7 @@ using Tile422 = Tile<VekResizeYuv422Spec>;
 // From its first pixel on.
 Image<const uint8_t> sourceOf(const Tile422& tile) {
   const VekImagePoint start = yuv422.srcOffsetOf(yuv422.specOf(tile.spec), tile.offset);
-  return imageFrom<const uint8_t>(tile.src, -start.x, -start.y, 2);
+  return asImageOf<uint8_t>(tile.src).from(-start.x, -start.y, 2);
 }
 
 VekStatus nearest422(const Tile422& t) {
@@ -98,7 +98,7 @@ VekStatus linear422(const Tile422& t, VekBorderMode mode) {
   };
   const auto rows = part(spec.y, spec.y.srcLength, t.offset.y, size.height, fromMemory);
   const auto scale = [&](const TileMethod& method, const AxisTables& columns) {
-    scaleTile(method, {src.data, src.stride}, t.dst, columns, rows, WorkBuffer(t.workBuffer, workSize(spec, t.size)));
+    scaleTile(method, src, t.dst, columns, rows, WorkBuffer(t.workBuffer, workSize(spec, t.size)));
   };
   if (size.width == 0) return yuv422.tileStatus(spec, t.size);
   const auto luma = part(spec.x, spec.x.srcLength, t.offset.x, size.width, fromMemory);
@@ -108,8 +108,8 @@ VekStatus linear422(const Tile422& t, VekBorderMode mode) {
   scale(interleavedBytes<2, lumaByte>, luma);
   scale(interleavedBytes<2, chromaByte>, chroma);
   if (!fromMemory)
-    blendLumaAtEdges<Rounded>(src, {static_cast<uint8_t*>(t.dst.data), t.dst.stride}, luma, rows, innerRange(luma, 2),
-                              innerRange(chroma, 2), innerRange(rows, 2));
+    blendLumaAtEdges<Rounded>(src, asImageOf<uint8_t>(t.dst), luma, rows, innerRange(luma, 2), innerRange(chroma, 2),
+                              innerRange(rows, 2));
   return yuv422.tileStatus(spec, t.size);
 }
 

@@ -291,7 +291,7 @@ VekStatus deconvolveLr(const float* src, int32_t srcStride, float* dst, int32_t 
   zeroBytes(parts.estimate, sizes.image);
   zeroBytes(parts.blurred, sizes.image);
   const auto from = [=](float* image, int32_t i) {  // from pixel (i, i) on
-    return Image<float>{Image<float>{image, stride}.row(i) + i, stride};
+    return Image<float>{image, stride}.from(i, i);
   };
   for (int c = 0; c < channels; ++c) {
     const ExtendedImage extended(roi, parts.kernel + (ptrdiff_t)size * size * c, size, header.threshold);

@@ -153,7 +153,7 @@ void scanWindows(Image<const float> windows, VekImageSize roi, VekImageSize mask
       const size_t n = std::min(stripLength<Channels>, length - i);
       const int rows = (int)std::min<ptrdiff_t>(band, roi.height - y);
       Band<Channels> values, squares;
-      const Image<const float> strip = {windows.row(y) + i, windows.stride};
+      const Image<const float> strip = windows.from(i, y);
       sumWindowsOfBand<Channels, Unchanged>(values, rows, n, strip, mask);
       sumWindowsOfBand<Channels, Square>(squares, rows, n, strip, mask);
       for (int r = 0; r < rows; ++r) use(y + r, i, n, Totals<double>{{values[r]}, {squares[r]}});
@@ -257,8 +257,7 @@ template <class Layout, class Sum, class T>
 void filter(Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mask, VekImagePoint anchor, float* level,
             uint8_t* workBuffer) {
   constexpr int channels = Layout::channels, colours = Layout::colours;
-  const Image<const T> windows = {
-      src.row(anchor.y + 1 - (ptrdiff_t)mask.height) - ((ptrdiff_t)mask.width - 1 - anchor.x) * channels, src.stride};
+  const Image<const T> windows = src.from(anchor.x + 1 - mask.width, anchor.y + 1 - mask.height, channels);
   const float inverseArea = 1 / ((float)mask.width * (float)mask.height);
   const float unit = squaredRange<Layout>(windows, roi, mask);
 

@@ -31,10 +31,4 @@ constexpr VekStatus clippedStatus(VekImageSize dst, VekImageSize tile) {
   return tile.width > dst.width || tile.height > dst.height ? vekStatusRegionClippedWarning : vekStatusOk;
 }
 
-// An image from another of its pixels on, which may lie before the first.
-template <class To, class T>
-Image<To> imageFrom(Image<T> image, ptrdiff_t x, ptrdiff_t y, int pixelSize) {
-  return {reinterpret_cast<To*>(reinterpret_cast<uintptr_t>(image.row(y)) + (uintptr_t)(x * pixelSize)), image.stride};
-}
-
 }  // namespace vek

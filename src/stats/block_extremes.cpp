@@ -77,7 +77,7 @@ VekStatus blockMinMax(Image<const T> src, VekImageSize roi, Image<T> dstMin, Ima
   const bool wantsMax = dstMax.data != nullptr || globalMax != nullptr;
   for (int32_t y = 0, blockRow = 0; y < roi.height; ++blockRow) {
     const int32_t height = std::min(block.height, roi.height - y);
-    const Image<const T> rows = {src.row(y), src.stride};
+    const Image<const T> rows = src.from(0, y);
     for (int32_t x = 0; x < roi.width;) {
       const int32_t end = x + std::min(maxColumns, roi.width - x);
       if (wantsMin) smallest.add(rows, height, blockRow, x, end);

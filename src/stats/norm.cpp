@@ -225,7 +225,7 @@ void measure(double* result, VekImageSize roi, VekAccuracyHint hint, Image<const
     for (int32_t x = 0; x < roi.width; x += std::min(piece, roi.width - x)) {
       double norms[channels];
       measure<norm, Layout>(norms, {std::min(piece, roi.width - x), roi.height}, hint,
-                            Image<const T>{src.data + (size_t)x * channels, src.stride}, second...);
+                            src.from(x, 0, channels), second...);
       for (int c = 0; c < channels; ++c) result[c] += norms[c] * norms[c];
     }
   } else if (wantsAccuracy<norm, T>(hint)) {
@@ -237,8 +237,8 @@ void measure(double* result, VekImageSize roi, VekAccuracyHint hint, Image<const
     constexpr int lanes = channels == 3 ? 12 : norm == L1 && one ? 4 : 8;
     for (int64_t y = 0; y < roi.height; y += band) {
       OfImages<Gathered<norm, T, channels, lanes>> gathered;
-      const auto from = [y](auto image) { return decltype(image){image.row(y), image.stride}; };
-      scan<Layout>(gathered, {roi.width, (int32_t)std::min(band, roi.height - y)}, from(src), from(second)...);
+      const VekImageSize size = {roi.width, (int32_t)std::min(band, roi.height - y)};
+      scan<Layout>(gathered, size, src.from(0, y), second.from(0, y)...);
       for (int c = 0; c < channels; ++c) result[c] += gathered.value(c);
     }
   }

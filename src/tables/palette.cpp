@@ -44,7 +44,7 @@ VekStatus lookUpPalette(Layout, Image<const S> src, Image<D> dst, VekImageSize r
 template <class S>
 VekStatus lookUpPixels(C1, Image<const S> src, Image<uint8_t> dst, VekImageSize roi, const uint8_t* palette,
                        int32_t bitSize) {
-  return lookUpPalette(C1(), src, Image<Pixel24u>{reinterpret_cast<Pixel24u*>(dst.data), dst.stride}, roi,
+  return lookUpPalette(C1(), src, asImageOf<Pixel24u>(dst), roi,
                        reinterpret_cast<const Pixel24u*>(palette), bitSize);
 }
 

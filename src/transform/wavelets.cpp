@@ -226,7 +226,7 @@ struct SplitRow {
     alignas(16) float piece[pieceSize * Channels];
     for (size_t x = 0; x < pixels; x += pieceSize) {
       const size_t count = std::min(pieceSize, pixels - x);
-      analyseColumns(down, {src.data + x * Channels, src.stride}, count * Channels, piece);
+      analyseColumns(down, src.from(x, 0, Channels), count * Channels, piece);
       split<Channels>(piece, count, even + x / 2 * Channels, odd + x / 2 * Channels);
     }
   }
@@ -250,7 +250,7 @@ void analyseStrip(const WaveletSpec& spec, Image<const float> src, const Bands& 
   SplitRow<Channels> lowRow(buffer.take<float>(columns.all * Channels, 16), columns.all);
   SplitRow<Channels> highRow(buffer.take<float>(columns.all * Channels, 16), columns.all);
   for (int32_t y = 0; y < height; ++y) {
-    const Image<const float> rows = {src.row((ptrdiff_t)2 * y) + (2 * x - columns.left) * Channels, src.stride};
+    const Image<const float> rows = src.from(2 * x - columns.left, (ptrdiff_t)2 * y, Channels);
     lowRow.fill(low, rows, columns.all);
     highRow.fill(high, rows, columns.all);
     const auto analyse = [&](const SplitRow<Channels>& row, const Run& along, Image<float> band) {
@@ -299,9 +299,7 @@ void synthesiseStrip(const WaveletSpec& spec, const ConstBands& bands, Image<flo
     for (int result = 0; result < 2; ++result) {
       // A row for the filter along it, from two bands.
       const auto fill = [&](const Filter& along, Image<const float> lowBand, Image<const float> highBand, float* row) {
-        const auto from = [&](Image<const float> band) {
-          return Image<const float>{band.row(y) + (ptrdiff_t)(x - along.halfBefore()) * Channels, band.stride};
-        };
+        const auto from = [&](Image<const float> band) { return band.from(x - along.halfBefore(), y, Channels); };
         synthesiseColumns(low[result], from(lowBand), high[result], from(highBand),
                           ((size_t)along.halfBefore() + width + along.halfAfter()) * Channels, row);
       };

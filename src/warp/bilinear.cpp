@@ -360,7 +360,7 @@ void makeRectangle(const Warp& warp, VekImageRect area, const BilinearMap& toSrc
 void smoothEdge(const Warp& warp, const Quad& edge) {
   if (warp.interpolation >= 0) return;  // without the flag
   const VekImageRect r = warp.regions.dstRoi;
-  const Image<uint8_t> first = imageFrom<uint8_t>(warp.dst, r.x, r.y, warp.pixelSize());
+  const Image<uint8_t> first = warp.dst.from(r.x, r.y, warp.pixelSize());
   smoothEdge({first, r, warp.samplers.elementType, warp.samplers.channels}, edge, [](Pixel2, Pixel2) { return true; },
              true);
 }

@@ -95,11 +95,11 @@ VekStatus remap(Layout, Image<const T> src, VekImageSize srcSize, VekImageRect s
   const VekInterpolationMethod method = methodFor(srcSize, asked);
   const Window region = {srcRoi.x, srcRoi.y, srcRoi.x + std::min(srcSize.width - srcRoi.x, srcRoi.width) - 1,
                          srcRoi.y + std::min(srcSize.height - srcRoi.y, srcRoi.height) - 1};
-  const PointMapping<P> mapping({reinterpret_cast<const uint8_t*>(src.data), src.stride}, srcSize, region,
+  const PointMapping<P> mapping(asImageOf<uint8_t>(src), srcSize, region,
                                 samplerOf<T, channels>(method, hasSmoothEdge), channels, colours, sizeof(T),
                                 hasSmoothEdge ? blendOf<T, colours>(method) : nullptr);
   const HiddenExceptions hidden;
-  remap(mapping, maps, {reinterpret_cast<uint8_t*>(dst.data), dst.stride}, dstSize);
+  remap(mapping, maps, asImageOf<uint8_t>(dst), dstSize);
   return vekStatusOk;
 }
 

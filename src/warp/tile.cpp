@@ -70,7 +70,7 @@ class TileWalk {
   TileWalk(const WarpSpec& spec, const WarpOperation& op, Image<const void> src, Image<uint8_t> dst, VekImageRect place)
       : spec_(spec), op_(op), pixelSize_(op.channels * elementSize(op.elementType)), place_(place), dst_(dst),
         weights_(spec_.cubicB, spec_.cubicC), weights64f_(spec_.cubicB, spec_.cubicC) {
-    src_.pixels = imageFrom<const uint8_t>(src, -spec_.roi.x, -spec_.roi.y, pixelSize_);
+    src_.pixels = asImageOf<uint8_t>(src).from(-spec_.roi.x, -spec_.roi.y, pixelSize_);
     src_.window = {0, 0, spec_.src.width - 1, spec_.src.height - 1};
     if (isCubic()) {
       src_.window.x0 -= (spec_.border & vekBorderLeftFromMemory) != 0;
@@ -263,8 +263,8 @@ VekStatus warpPart(TileWalk&& walk, const WarpSpec& spec) {
   const VekImageRect whole = {tile.offset.x, tile.offset.y, size.width, size.height};
   const bool isClipped = whole.width < tile.size.width || whole.height < tile.size.height;
   const auto from = [&](VekImageRect part) {
-    return imageFrom<uint8_t>(tile.dst, part.x - whole.x, part.y - whole.y,
-                              op.channels * elementSize(op.elementType));
+    return asImageOf<uint8_t>(tile.dst).from(part.x - whole.x, part.y - whole.y,
+                                             op.channels * elementSize(op.elementType));
   };
   const auto warp = [&](VekImageRect part) -> VekStatus {
     if (part.width <= 0 || part.height <= 0) return vekStatusOk;
@@ -276,7 +276,7 @@ VekStatus warpPart(TileWalk&& walk, const WarpSpec& spec) {
     // The bands beside the part have its outermost columns too, if there are any.
     const int32_t right = scaled.x + scaled.width - 1, bottom = scaled.y + scaled.height;
     const int32_t leftOver = whole.x + whole.width - 1 - right;
-    scalePart(spec, *op.scaling, scaled, tile.src, {from(scaled).data, tile.dst.stride},
+    scalePart(spec, *op.scaling, scaled, tile.src, from(scaled),
               WorkBuffer(tile.workBuffer, scalingWorkSize(spec, tile.size)));
     warp({whole.x, whole.y, whole.width, scaled.y - whole.y});
     if (scaled.x > whole.x) warp({whole.x, scaled.y, scaled.x - whole.x + 1, scaled.height});
