@@ -182,12 +182,15 @@ struct GaussSpec {
   float sigma;
 };
 
+// The size that callers are told.
+int64_t gaussSpecSize(int32_t maskSide) { return 4 * (int64_t)maskSide + 32; }
+
 void initGauss(VekAdaptiveGaussSpec* caller, int32_t maskSide, float sigma) {
   if (!(sigma > 0)) sigma = ((maskSide - 1) * 0.5f - 1) * 0.3f + 0.8f;
   auto* const spec = placeSpec<GaussSpec>(caller);
   *spec = {gaussThresholdTag, vekElement8u, 1, maskSide, sigma};
 
-  float* const weights = reinterpret_cast<float*>(spec + 1);
+  float* const weights = partsBehind<GaussSpec>(gaussSpecSize(maskSide)).take<float>(maskSide).in(*spec);
   const float twiceVariance = sigma * (sigma + sigma);
   float sum = 0;
   for (int32_t i = 0; i < maskSide; ++i) {
@@ -291,7 +294,7 @@ VEK_EXPORT vekiThresholdAdaptiveGaussGetBufferSize(VekImageSize roi, VekImageSiz
                                                    int32_t channelCount, int32_t* specSize, int32_t* bufferSize) {
   if (Check check = Check().pointers(specSize)) return check;
   if (Check check = getBufferSize(roi, maskSize, elementType, channelCount, bufferSize)) return check;
-  *specSize = maskSize.width * 4 + 32;
+  *specSize = (int32_t)gaussSpecSize(maskSize.width);
   return vekStatusOk;
 }
 

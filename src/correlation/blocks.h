@@ -42,8 +42,7 @@ template <class Layout>
 class Blocks {
  public:
   // `between` bytes of the buffer lie behind the transforms' own memory. `told` is its size as the caller knows it.
-  Blocks(const BlockPlan& plan, void* workBuffer, int64_t between = 0, int64_t told = INT64_MAX / 2)
-      : size_(plan.size()) {
+  Blocks(const BlockPlan& plan, void* workBuffer, int64_t between, ToldSize told) : size_(plan.size()) {
     WorkBuffer buffer(workBuffer, told);
     auto* const spec = buffer.take<uint8_t>(plan.specSize, 64);
     auto* const init = buffer.take<uint8_t>(plan.initSize);

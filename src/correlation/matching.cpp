@@ -155,8 +155,8 @@ class Matching {
   Matching(const MatchPlan& plan, Image<const T> image, Image<const T> window, Image<D> dst, int32_t scaleShift,
            void* workBuffer)
       : plan_(plan), image_{image, plan.image}, template_{window, plan.window}, dst_(dst), scaleShift_(scaleShift),
-        blocks_(plan.blocks, workBuffer, plan.spare), memory_(static_cast<double*>(blocks_.work())) {
-    WindowSums<T> whole(template_, plan.window, 0, 0, 1, Wanted::both, WorkBuffer(memory_));
+        blocks_(plan.blocks, workBuffer, plan.spare, plan.bufferSize) {
+    WindowSums<T> whole(template_, plan.window, 0, 0, 1, Wanted::both, freeMemory(2));
     whole.nextRow([&](int32_t, int32_t, const double* sum, const double* squares) {
       sum_ = *sum;
       squares_ = *squares;
@@ -177,13 +177,14 @@ class Matching {
 
   bool isSmall() const { return !std::is_same_v<T, uint16_t> && plan_.isSmall(); }
 
-  // How many windows of a row can be compared at a time, if their sums have so much memory.
-  int32_t columnsFor(int64_t memory, int32_t most) const {
-    return (int32_t)std::min<int64_t>(WindowSums<T>::countFor(memory, plan_.window), most);
+  // How many windows of a row can be compared at a time, if their sums have this memory.
+  int32_t columnsFor(const WorkBuffer& memory, int32_t most) const {
+    return (int32_t)std::min<int64_t>(WindowSums<T>::countFor(memory.size(), plan_.window), most);
   }
-  int64_t memorySize() const { return plan_.blocks.workSize + plan_.spare; }
-  // With that of the blocks.
-  int64_t wholeMemorySize() const { return memorySize() + 8 * plan_.blocks.area(); }
+  // What is free between transforms, with so many blocks behind it: the image's, and the template's.
+  WorkBuffer freeMemory(int blocks) const {
+    return {blocks_.work(), plan_.blocks.workSize + plan_.spare + blocks * 4 * plan_.blocks.area()};
+  }
 
   void matchBlocks(DataRows rowsOfTemplate) {
     const BlockPlan& blocks = plan_.blocks;
@@ -196,9 +197,9 @@ class Matching {
         for (int32_t i = 0; i < tile.height; ++i)
           writeRow(Plain(), products.row(i), nullptr, nullptr, dst_.row(y + i) + x, tile.width);
       } else {
-        const VekImageSize strip = {columnsFor(memorySize(), INT32_MAX), tile.height};
+        const VekImageSize strip = {columnsFor(freeMemory(0), INT32_MAX), tile.height};
         forEachTile(tile, strip, [&](int32_t i, int32_t, VekImageSize part) {
-          compare(x + i, y, part, [&](int32_t j) { return products.row(j) + i; });
+          compare(x + i, y, part, freeMemory(0), [&](int32_t j) { return products.row(j) + i; });
         });
       }
     });
@@ -250,11 +251,11 @@ class Matching {
     if constexpr (std::is_same_v<D, float>) {
       // The buffer of a small template has room for few windows.
       alignas(16) double local[4096];
-      int64_t size = wholeMemorySize();
-      if (size < (int64_t)sizeof(local)) size = sizeof(local), memory_ = local;
-      const VekImageSize strip = {columnsFor(size, 960), plan_.result.height};
+      const bool isLarger = freeMemory(2).size() >= sizeof(local);
+      const WorkBuffer memory = isLarger ? freeMemory(2) : WorkBuffer(local, sizeof(local));
+      const VekImageSize strip = {columnsFor(memory, 960), plan_.result.height};
       forEachTile(plan_.result, strip, [&](int32_t x, int32_t, VekImageSize part) {
-        compare(x, 0, part, [&](int32_t y) { return dst_.row(y) + x; });
+        compare(x, 0, part, memory, [&](int32_t y) { return dst_.row(y) + x; });
       });
     }
   }
@@ -278,10 +279,10 @@ class Matching {
       mean_ = sum_ / (double)areaOf(plan_.window);
       const Windows<T> windows = {image_, template_.image, plan_.window, false, false};
       const VekImageSize result = plan_.result;
-      forEachTile(result, {columnsFor(wholeMemorySize(), Sums::elements), result.height},
+      forEachTile(result, {columnsFor(freeMemory(2), Sums::elements), result.height},
                   [&](int32_t x, int32_t, VekImageSize part) {
                     Sums sums;
-                    compare(x, 0, part, [&](int32_t y) {
+                    compare(x, 0, part, freeMemory(2), [&](int32_t y) {
                       if (y % Sums::rows == 0)
                         sumProducts(windows, x - plan_.anchor.width, y - plan_.anchor.height,
                                     {part.width, std::min(Sums::rows, result.height - y)}, sums);
@@ -296,9 +297,9 @@ class Matching {
     if constexpr (std::is_same_v<T, float>) {
       const Windows<T> windows = {image_, blocks_.kernel(), plan_.window, false, false};
       float sums[64];
-      const VekImageSize strip = {columnsFor(memorySize() + 4 * plan_.blocks.area(), 64), plan_.result.height};
+      const VekImageSize strip = {columnsFor(freeMemory(1), 64), plan_.result.height};
       forEachTile(plan_.result, strip, [&](int32_t x, int32_t, VekImageSize part) {
-        compare(x, 0, part, [&](int32_t y) {
+        compare(x, 0, part, freeMemory(1), [&](int32_t y) {
           sumProducts<MatchingOrder>(windows, x, y, part.width, sums);
           return sums;
         });
@@ -310,7 +311,7 @@ class Matching {
 
   // Rows of results from (x, y) on. `products` gives the sums of products of row i.
   template <class F>
-  void compare(int32_t x, int32_t y, VekImageSize size, F products) {
+  void compare(int32_t x, int32_t y, VekImageSize size, const WorkBuffer& memory, F products) {
     if (plan_.isPlainCorrelation() && !hasGaps_) {
       for (int32_t i = 0; i < size.height; ++i)
         writeRow(Plain(), products(i), nullptr, nullptr, dst_.row(y + i) + x, size.width);
@@ -318,7 +319,7 @@ class Matching {
     }
     const Wanted wanted = normalizationOf(plan_.mode) == vekCorrZeroMean ? Wanted::both : Wanted::squares;
     WindowSums<T> windows(image_, plan_.window, x - plan_.anchor.width, y - plan_.anchor.height, size.width, wanted,
-                          WorkBuffer(memory_));
+                          memory);
     for (int32_t i = 0; i < size.height; ++i) {
       const auto* const row = products(i);
       windows.nextRow([&](int32_t first, int32_t n, const double* sums, const double* squares) {
@@ -389,7 +390,6 @@ class Matching {
   Image<D> dst_;
   int32_t scaleShift_;
   Blocks<C1> blocks_;
-  double* memory_;        // for sums of windows
   double sum_, squares_;  // of the template
   double mean_ = 0;       // what of it is still in the sums of products
   bool hasGaps_ = false;  // infinities or NaNs were left out of the products

@@ -28,6 +28,8 @@ struct HogHeader {
   int32_t cellsAcross, cellsDown;
   int32_t blockLength, descriptorLength;  // in floats
 };
+constexpr int32_t toldHeaderSize = 72;
+static_assert(sizeof(HogHeader) <= toldHeaderSize);
 
 bool isHogSpec(const VekHogSpec* block) { return loadOne(reinterpret_cast<const uint32_t*>(block)) == hogTag; }
 
@@ -353,7 +355,7 @@ using namespace vek;
 VEK_EXPORT vekiHOGGetSize(const VekHogConfig* config, int32_t* specSize) {
   if (Check check = Check().pointers(specSize)) return check;
   if (Check check = checkConfig(config)) return check;
-  *specSize = 16 * config->blockSide * config->blockSide + 72;
+  *specSize = 16 * config->blockSide * config->blockSide + toldHeaderSize;
   return vekStatusOk;
 }
 

@@ -222,9 +222,8 @@ VekStatus filterBoxBorder(Image<const T> src, Image<T> dst, VekImageSize roi, Ve
     if (inMemory != Border::allSides) return vekStatusBadBorderType;
   }
   if (inPlace) src.stride = dst.stride;
-  const double size = workBufferSize(roi, mask, elementType<T>, Layout::channels);
   filterBox<Layout>(src, dst, roi, mask, borderOf<Layout>(kind | inMemory, value),
-                    WorkBuffer(workBuffer, (int64_t)std::min(size, 1e18)));
+                    WorkBuffer(workBuffer, workBufferSize(roi, mask, elementType<T>, Layout::channels)));
   return vekStatusOk;
 }
 

@@ -350,8 +350,7 @@ VekStatus filterBorder(Layout, Image<const T> src, Image<T> dst, VekImageSize ro
     return vekStatusOk;
   }
   const Border border = borderOf<Layout>(mode, value);
-  const double size = workBufferSize(roi, mask, elementType<T>, Layout::channels);
-  const WorkBuffer memory(workBuffer, (int64_t)std::min(size, 1e18));
+  const WorkBuffer memory(workBuffer, workBufferSize(roi, mask, elementType<T>, Layout::channels));
   const bool isSquare = mask.width == mask.height && (mask.width == 3 || mask.width == 5);
   if (!isSquare || roi.height < 2 || (size_t)roi.width * Layout::channels * sizeof(T) < 80)
     filterExtremes<RowLayout<Layout>, Op>(Layout::channels, src, dst, roi, mask, border, memory);

@@ -42,6 +42,12 @@ int64_t scratchSize(int64_t kw, int64_t kh, int64_t width, VekElementType type, 
   return size == 0 ? 0 : padded(size + 128, 64);
 }
 
+int64_t specSize(VekImageSize kernel, bool integers, int32_t channels) {
+  const int64_t kw = kernel.width, kh = kernel.height, n = kw * kh;
+  const int64_t size = 191 + padded(32 * ((kw + 1) / 2) * kh, 64) + padded(n * (integers ? 2 : 4), 64);
+  return integers || channels == 2 ? size : size + padded(16 * n, 64);
+}
+
 // --- Sums of integers -------------------------------------------------------------------------------------------
 
 void setDivisor(GeneralKernel& kernel, int32_t divisor) {
@@ -109,7 +115,7 @@ bool prepareAsIntegers(GeneralKernel& kernel, Coefficient coefficient) {
 template <class Coefficient>
 void prepareFloats(GeneralKernel& kernel, int32_t channels, Coefficient coefficient) {
   const size_t n = (size_t)kernel.size.width * kernel.size.height;
-  Parts parts(128);
+  Parts parts(128, specSize(kernel.size, false, channels), 64);
   kernel.coefficients = vekElement32f;
   kernel.weights = parts.take<float>(4 * n, 16);
   kernel.magnitude = 0;
@@ -118,9 +124,9 @@ void prepareFloats(GeneralKernel& kernel, int32_t channels, Coefficient coeffici
   for (size_t i = 0; i < n; ++i) kernel.magnitude += std::abs(weights[i]);
 
   // Blocks for two channels, which no filter takes, have no room for more.
-  kernel.pairs = parts.take<int32_t>(4 * n, 16);
-  if (kernel.type == vekElement32f || channels == 2 || !prepareAsIntegers(kernel, coefficient))
-    kernel.sums = GeneralKernel::inFloats;
+  const bool canBeIntegers = kernel.type != vekElement32f && channels != 2;
+  if (canBeIntegers) kernel.pairs = parts.take<int32_t>(4 * n, 16);
+  if (!canBeIntegers || !prepareAsIntegers(kernel, coefficient)) kernel.sums = GeneralKernel::inFloats;
 }
 
 void prepareHeader(GeneralKernel& kernel, VekImageSize size, VekElementType type, VekRounding rounding) {
@@ -136,19 +142,17 @@ void prepareHeader(GeneralKernel& kernel, VekImageSize size, VekElementType type
 
 GeneralFilterSize generalFilterSize(VekImageSize kernelSize, VekImageSize roi, VekElementType type,
                                     VekElementType coefficients, int32_t channels) {
-  const int64_t kw = kernelSize.width, kh = kernelSize.height, n = kw * kh;
+  const int64_t kw = kernelSize.width, kh = kernelSize.height;
   const bool integers =
       coefficients == vekElement16s && (type == vekElement32f || staysInteger(type, channels, kernelSize.width));
   const int64_t pixelSize = channels * elementSize(type);
-  if (n > INT32_MAX) return {INT64_MAX, INT64_MAX};
+  if (kw * kh > INT32_MAX) return {INT64_MAX, INT64_MAX};
 
-  int64_t spec = 191 + padded(32 * ((kw + 1) / 2) * kh, 64) + padded(n * (integers ? 2 : 4), 64);
-  if (!integers && channels != 2) spec += padded(16 * n, 64);
   // In double precision, where no product overflows.
   const double rows = (2.0 * kh - 2) * padded((roi.width + kw - 1) * pixelSize, 64);
   const double columns = (double)padded((3 * kw - 2) * pixelSize, 64) * roi.height;
-  const auto borders = (int64_t)std::min(std::max(rows, columns), 1e18);
-  return {spec, 63 + scratchSize(kw, kh, roi.width, type, integers, channels) + borders};
+  return {specSize(kernelSize, integers, channels),
+          63 + scratchSize(kw, kh, roi.width, type, integers, channels) + ToldSize(std::max(rows, columns)).bytes};
 }
 
 void prepareKernel(GeneralKernel& kernel, const int16_t* coefficients, VekImageSize size, int32_t divisor,
@@ -162,7 +166,7 @@ void prepareKernel(GeneralKernel& kernel, const int16_t* coefficients, VekImageS
   const size_t n = (size_t)size.width * size.height;
   kernel.coefficients = vekElement16s;
   setDivisor(kernel, divisor);
-  Parts parts(128);
+  Parts parts(128, specSize(size, true, channels), 64);
   kernel.pairs = parts.take<int32_t>(4 * n, 16);
   prepareSums(kernel, [=](size_t i) { return coefficients[i]; });
 
@@ -216,10 +220,7 @@ VEK_EXPORT vekiFilterBorderGetSize(VekImageSize kernelSize, VekImageSize roi, Ve
                         .pointers(specSize, bufferSize))
     return check;
   const GeneralFilterSize size = generalFilterSize(kernelSize, roi, elementType, kernelType, channelCount);
-  if (!isReportable(size.spec) || !isReportable(size.work)) return vekStatusBufferSizeTooLarge;
-  *specSize = (int32_t)size.spec;
-  *bufferSize = (int32_t)size.work;
-  return vekStatusOk;
+  return report({{size.spec, specSize}, {size.work, bufferSize}});
 }
 
 VEK_EXPORT vekiFilterBorderInit_16s(const int16_t* kernel, VekImageSize kernelSize, int32_t divisor,

@@ -4,6 +4,8 @@
 
 #include <cstdint>
 
+#include "frame/spec.h"
+
 namespace vek {
 
 template <class Spec>
@@ -11,6 +13,12 @@ Spec* placeSpec(void* caller) {
   auto* const block = static_cast<uint8_t*>(caller);
   block[0] = (uint8_t)(8 - reinterpret_cast<uintptr_t>(block) % 8);
   return reinterpret_cast<Spec*>(block + block[0]);
+}
+
+// The parts behind it. The first of the `told` bytes is the distance.
+template <class Spec>
+Parts partsBehind(ToldSize told) {
+  return Parts(sizeof(Spec), told.bytes - 1, 8);
 }
 
 // Null where no initialisation has left a distance.

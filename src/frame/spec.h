@@ -7,7 +7,7 @@
 //   };
 //
 //   FilterSpec& spec = *alignUp<FilterSpec>(caller, 64);            // initialisation
-//   Parts parts(sizeof(FilterSpec));
+//   Parts parts(sizeof(FilterSpec), specSize(count), 64);           // what the size query reports
 //   spec.weights = parts.take<float>(count);
 //   float* weights = spec.weights.in(spec);
 //
@@ -20,6 +20,7 @@
 #include <concepts>
 #include <cstddef>
 #include <cstdint>
+#include <initializer_list>
 #include <limits>
 #include <type_traits>
 
@@ -79,29 +80,39 @@ struct Table {
   }
 };
 
-// Hands out the parts of a block one after another.
+// The size of a caller's block, as the size query told it. Where products may overflow, it is worked out in double
+// precision.
+struct ToldSize {
+  int64_t bytes;
+
+  constexpr ToldSize(std::integral auto size) : bytes((int64_t)size) {}
+  constexpr ToldSize(double size) : bytes((int64_t)std::min(size, 1e18)) {}
+};
+
+// Hands out the parts of a spec one after another, the first `start` bytes from its beginning. All must lie within the
+// caller's block, wherever that is: the spec begins at the next multiple of `alignment`.
 class Parts {
  public:
-  explicit Parts(size_t start) : end_(start) {}
+  Parts(size_t start, ToldSize told, int64_t alignment) : end_(start), room_(told.bytes - (alignment - 1)) {}
 
   template <class T>
   Table<T> take(size_t count, size_t alignment = alignof(T)) {
     const size_t start = (end_ + alignment - 1) & ~(alignment - 1);
     end_ = start + count * sizeof(T);
+    VEK_ASSERT((int64_t)end_ <= room_);
     return {(uint32_t)start};
   }
-  size_t end() const { return end_; }
 
  private:
   size_t end_;
+  int64_t room_;
 };
 
-// The same for a work buffer. It keeps nothing between calls, so its parts are addresses. `told` is the size that the
-// caller was told for this operation: all parts must lie within.
+// The same for a work buffer. It keeps nothing between calls, so its parts are addresses.
 class WorkBuffer {
  public:
-  explicit WorkBuffer(const void* start, int64_t told = INT64_MAX / 2)
-      : next_(reinterpret_cast<uintptr_t>(start)), end_((int64_t)next_ + told) {}
+  WorkBuffer(const void* start, ToldSize told)
+      : next_(reinterpret_cast<uintptr_t>(start)), end_((int64_t)next_ + told.bytes) {}
 
   template <class T>
   T* take(size_t count, size_t alignment = alignof(T)) {
@@ -119,15 +130,20 @@ class WorkBuffer {
 };
 
 // Whether a size query can report so many bytes.
-constexpr bool isReportable(int64_t size) { return size <= std::numeric_limits<int32_t>::max(); }
+constexpr bool isReportable(ToldSize size) { return size.bytes <= std::numeric_limits<int32_t>::max(); }
 
-// The end of a size query: nothing is written where the size can't be told. Sizes whose products may overflow are worked
-// out in double precision.
-inline VekStatus report(int64_t size, int32_t* to, VekStatus tooLarge = vekStatusBufferSizeTooLarge) {
-  if (!isReportable(size)) return tooLarge;
-  *to = (int32_t)size;
+// The end of a size query: writes all its sizes, or none where one can't be told.
+struct Report {
+  ToldSize size;
+  int32_t* to;
+};
+inline VekStatus report(std::initializer_list<Report> reports, VekStatus tooLarge = vekStatusBufferSizeTooLarge) {
+  for (const Report& r : reports) if (!isReportable(r.size)) return tooLarge;
+  for (const Report& r : reports) *r.to = (int32_t)r.size.bytes;
   return vekStatusOk;
 }
-inline VekStatus report(std::same_as<double> auto size, int32_t* to) { return report((int64_t)std::min(size, 1e18), to); }
+inline VekStatus report(ToldSize size, int32_t* to, VekStatus tooLarge = vekStatusBufferSizeTooLarge) {
+  return report({{size, to}}, tooLarge);
+}
 
 }  // namespace vek

@@ -165,21 +165,18 @@ Check checkFilterSizes(VekImageSize src, VekImageSize dst, VekResizeFilterKind k
 
 VekStatus getFilterSize(VekImageSize src, VekImageSize dst, VekResizeFilterKind kind, int32_t* size) {
   if (Check check = checkFilterSizes(src, dst, kind).pointers(size)) return check;
-  const int64_t bytes = filterSpecSize(src, dst);
-  if (!isReportable(bytes)) return vekStatusInvalidSize;
-  *size = (int32_t)bytes;
-  return vekStatusOk;
+  return report(filterSpecSize(src, dst), size, vekStatusInvalidSize);
 }
 
 VekStatus initFilter(VekResizeFilterSpec* caller, VekImageSize src, VekImageSize dst, VekResizeFilterKind kind) {
   if (Check check = Check().pointers(caller)) return check;
-  if (Check check = checkFilterSizes(src, dst, kind)
-                        .require(isReportable(filterSpecSize(src, dst)), vekStatusInvalidSize))
-    return check;
+  if (Check check = checkFilterSizes(src, dst, kind)) return check;
+  const int64_t told = filterSpecSize(src, dst);
+  if (!isReportable(told)) return vekStatusInvalidSize;
   FilterSpec& spec = *alignUp<FilterSpec>(caller, 4);
   spec = {kind == vekResizeKernelHannSinc ? hannFilterTag : lanczosFilterTag, makeFilterAxis(src.height, dst.height),
           makeFilterAxis(src.width, dst.width), {}};
-  Parts parts(sizeof(FilterSpec));
+  Parts parts(sizeof(FilterSpec), told, 4);
   for (FilterAxis* const axis : {&spec.y, &spec.x}) {
     const size_t taps = (size_t)axis->phases * axis->tapCount();
     axis->first = parts.take<int32_t>(axis->phases);

@@ -32,8 +32,8 @@ struct TableSizes {
   size_t y, x;
 };
 template <class T>
-void placeTables(ResizeSpec& spec, TableSizes index, TableSizes weights, size_t alignment) {
-  Parts parts(sizeof(ResizeSpec));
+void placeTables(ResizeSpec& spec, TableSizes index, TableSizes weights, size_t alignment, ToldSize told) {
+  Parts parts(sizeof(ResizeSpec), told, 64);
   spec.y.index = parts.take<int32_t>(index.y);
   spec.x.index = parts.take<int32_t>(index.x);
   spec.y.weights = {parts.take<T>(weights.y, alignment).distance};
@@ -43,10 +43,10 @@ void placeTables(ResizeSpec& spec, TableSizes index, TableSizes weights, size_t 
 // A spec with room for the source position and `weights` values of type T for each destination position.
 template <class T>
 void makeSpec(ResizeSpec& spec, VekInterpolationMethod interpolation, int32_t halfWidth, VekImageSize src,
-              VekImageSize dst, size_t weights = 1, size_t alignment = alignof(T)) {
+              VekImageSize dst, ToldSize told, size_t weights = 1, size_t alignment = alignof(T)) {
   beginSpec(spec, interpolation, halfWidth, halfWidth, src, dst);
   const size_t height = dst.height, width = dst.width;
-  placeTables<T>(spec, {height, width}, {height * weights, width * weights}, alignment);
+  placeTables<T>(spec, {height, width}, {height * weights, width * weights}, alignment, told);
 }
 
 // The centres of the outermost pixels lie half a pixel from the edges of both images. Every sample goes to
@@ -75,16 +75,17 @@ void placeSamples(ResizeSpec& spec, F weigh) {
 
 VekStatus initNearest(VekImageSize src, VekImageSize dst, VekResizeSpec* caller) {
   if (Check check = checkSizes(src, dst, caller)) return check;
-  fillNearest(resizeSpec(caller), src, dst);
+  fillNearest(resizeSpec(caller), src, dst, plainSizes(src, dst, vekInterpNearest).spec);
   return vekStatusOk;
 }
 
 template <class T>
 VekStatus initLinear(VekImageSize src, VekImageSize dst, VekResizeSpec* caller) {
   if (Check check = checkSizes(src, dst, caller).require(isAtLeast(src, 2), vekStatusInvalidSize)) return check;
+  constexpr bool is64f = std::is_same_v<T, double>;
   ResizeSpec& spec = resizeSpec(caller);
-  makeSpec<T>(spec, vekInterpLinear, 1, src, dst);
-  if (sizeof(T) == sizeof(double)) spec.tag = resize64fTag;
+  makeSpec<T>(spec, vekInterpLinear, 1, src, dst, (is64f ? sizes64f(dst) : plainSizes(src, dst, vekInterpLinear)).spec);
+  if (is64f) spec.tag = resize64fTag;
   placeSamples<T>(spec, [](double fraction) { return (T)fraction; });
   return vekStatusOk;
 }
@@ -92,7 +93,7 @@ VekStatus initLinear(VekImageSize src, VekImageSize dst, VekResizeSpec* caller) 
 VekStatus initLinear8u(VekImageSize src, VekImageSize dst, VekResizeSpec* caller) {
   if (Check check = checkSizes(src, dst, caller).require(isAtLeast(src, 2), vekStatusInvalidSize)) return check;
   ResizeSpec& spec = resizeSpec(caller);
-  makeSpec<int16_t>(spec, vekInterpLinear, 1, src, dst);
+  makeSpec<int16_t>(spec, vekInterpLinear, 1, src, dst, plainSizes(src, dst, vekInterpLinear).spec);
   spec.linearWeights = LinearWeights::fixed;
   placeSamples<int16_t>(spec, byteWeight);
   return vekStatusOk;
@@ -105,8 +106,8 @@ struct WeightScope : FpScope {
 
 template <size_t Taps, class F>
 [[gnu::noinline]] void initTaps(VekImageSize src, VekImageSize dst, ResizeSpec& spec,
-                                VekInterpolationMethod interpolation, F weigh) {
-  makeSpec<float>(spec, interpolation, Taps / 2, src, dst, Taps, 16);
+                                VekInterpolationMethod interpolation, ToldSize told, F weigh) {
+  makeSpec<float>(spec, interpolation, Taps / 2, src, dst, told, Taps, 16);
   placeSamples<std::array<float, Taps>>(spec, [=](double fraction) { return weigh((float)fraction); });
 }
 
@@ -114,7 +115,8 @@ VekStatus initCubic(VekImageSize src, VekImageSize dst, float b, float c, VekRes
   if (Check check = checkSizes(src, dst, caller, buffer).require(isAtLeast(src, 4), vekStatusInvalidSize)) return check;
   ResizeSpec& spec = resizeSpec(caller);
   const WeightScope scope;
-  initTaps<4>(src, dst, spec, vekInterpCubic, [=](float fraction) { return cubicCoeffs(fraction, b, c); });
+  initTaps<4>(src, dst, spec, vekInterpCubic, plainSizes(src, dst, vekInterpCubic).spec,
+              [=](float fraction) { return cubicCoeffs(fraction, b, c); });
   return vekStatusOk;
 }
 
@@ -123,7 +125,7 @@ VekStatus initLanczos(VekImageSize src, VekImageSize dst, uint32_t lobes, VekRes
                         .require(lobes == 2 || lobes == 3, vekStatusCombinationNotImplemented)
                         .require(isAtLeast(src, lobes == 2 ? 4 : 6), vekStatusInvalidSize))
     return check;
-  fillLanczos(resizeSpec(caller), src, dst, (int32_t)lobes);
+  fillLanczos(resizeSpec(caller), src, dst, (int32_t)lobes, plainSizes(src, dst, vekInterpLanczos).spec);
   return vekStatusOk;
 }
 
@@ -161,13 +163,13 @@ struct WideAxis {
 
 template <class F>
 [[gnu::noinline]] void initWide(VekImageSize src, VekImageSize dst, VekResizeSpec* caller,
-                                VekInterpolationMethod interpolation, int halfWidth, F kernel) {
+                                VekInterpolationMethod interpolation, int halfWidth, ToldSize told, F kernel) {
   const WideAxis y(src.height, dst.height, halfWidth), x(src.width, dst.width, halfWidth);
   ResizeSpec& spec = resizeSpec(caller);
   beginSpec(spec, interpolation, x.halfWidth, y.halfWidth, src, dst);
   spec.antialiasing = 1;
   const size_t height = dst.height, width = dst.width;
-  placeTables<float>(spec, {height, width}, {height * 2 * y.halfWidth, width * 2 * x.halfWidth}, 32);
+  placeTables<float>(spec, {height, width}, {height * 2 * y.halfWidth, width * 2 * x.halfWidth}, 32, told);
   const auto fill = [&](ResizeAxis& axis, const WideAxis& wide) {
     float* const weights = reinterpret_cast<float*>(axis.weights.in(spec));
     placeSamples(spec, axis, wide.halfWidth, [&](int32_t i, double fraction) {
@@ -181,14 +183,16 @@ template <class F>
 VekStatus initWideLinear(VekImageSize src, VekImageSize dst, VekResizeSpec* caller, const void* buffer) {
   if (Check check = checkSizes(src, dst, caller, buffer)) return check;
   const WeightScope scope;
-  initWide(src, dst, caller, vekInterpLinear, 1, [](float d) { return d < 1 ? 1 - d : 0.0f; });
+  initWide(src, dst, caller, vekInterpLinear, 1, antialiasingSizes(src, dst, vekInterpLinear).spec,
+           [](float d) { return d < 1 ? 1 - d : 0.0f; });
   return vekStatusOk;
 }
 
 VekStatus initWideCubic(VekImageSize src, VekImageSize dst, float b, float c, VekResizeSpec* caller,
                         const void* buffer) {
   if (Check check = checkSizes(src, dst, caller, buffer)) return check;
-  initWide(src, dst, caller, vekInterpCubic, 2, [=](float d) { return cubicKernelBC(d, b, c); });
+  initWide(src, dst, caller, vekInterpCubic, 2, antialiasingSizes(src, dst, vekInterpCubic).spec,
+           [=](float d) { return cubicKernelBC(d, b, c); });
   return vekStatusOk;
 }
 
@@ -197,7 +201,8 @@ VekStatus initWideLanczos(VekImageSize src, VekImageSize dst, int32_t lobes, Vek
   if (Check check = checkSizes(src, dst, caller, buffer)
                         .require(lobes == 2 || lobes == 3, vekStatusCombinationNotImplemented))
     return check;
-  initWide(src, dst, caller, vekInterpCubic, lobes, [=](float d) { return lanczosKernel(d, lobes); });
+  initWide(src, dst, caller, vekInterpCubic, lobes, antialiasingSizes(src, dst, vekInterpLanczos).spec,
+           [=](float d) { return lanczosKernel(d, lobes); });
   return vekStatusOk;
 }
 
@@ -205,25 +210,25 @@ VekStatus initSuper(VekImageSize src, VekImageSize dst, VekResizeSpec* caller) {
   if (Check check = checkSizes(src, dst, caller)
                         .require(src.width >= dst.width && src.height >= dst.height, vekStatusInvalidSize))
     return check;
-  fillSuper(resizeSpec(caller), src, dst);
+  fillSuper(resizeSpec(caller), src, dst, plainSizes(src, dst, vekInterpSuperSampling).spec);
   return vekStatusOk;
 }
 
 }  // namespace
 
-void fillLanczos(ResizeSpec& spec, VekImageSize src, VekImageSize dst, int32_t lobes) {
+void fillLanczos(ResizeSpec& spec, VekImageSize src, VekImageSize dst, int32_t lobes, ToldSize told) {
   const WeightScope scope;
-  if (lobes == 2) initTaps<4>(src, dst, spec, vekInterpLanczos, lanczosCoeffs2Lobe);
-  else initTaps<6>(src, dst, spec, vekInterpLanczos, lanczosCoeffs3Lobe);
+  if (lobes == 2) initTaps<4>(src, dst, spec, vekInterpLanczos, told, lanczosCoeffs2Lobe);
+  else initTaps<6>(src, dst, spec, vekInterpLanczos, told, lanczosCoeffs3Lobe);
 }
 
-void fillLinear(ResizeSpec& spec, VekImageSize src, VekImageSize dst) {
-  makeSpec<float>(spec, vekInterpLinear, 1, src, dst);
+void fillLinear(ResizeSpec& spec, VekImageSize src, VekImageSize dst, ToldSize told) {
+  makeSpec<float>(spec, vekInterpLinear, 1, src, dst, told);
   placeSamples<float>(spec, [](double fraction) { return (float)fraction; });
 }
 
-void fillNearest(ResizeSpec& spec, VekImageSize src, VekImageSize dst) {
-  makeSpec<uint8_t>(spec, vekInterpNearest, 0, src, dst, 0);
+void fillNearest(ResizeSpec& spec, VekImageSize src, VekImageSize dst, ToldSize told) {
+  makeSpec<uint8_t>(spec, vekInterpNearest, 0, src, dst, told, 0);
   for (const ResizeAxis* const axis : {&spec.y, &spec.x}) {
     int32_t* const index = axis->index.in(spec);
     // A sample on the edge between two pixels takes the first.
@@ -232,10 +237,10 @@ void fillNearest(ResizeSpec& spec, VekImageSize src, VekImageSize dst) {
   }
 }
 
-void fillSuper(ResizeSpec& spec, VekImageSize src, VekImageSize dst) {
+void fillSuper(ResizeSpec& spec, VekImageSize src, VekImageSize dst, ToldSize told) {
   beginSpec(spec, vekInterpSuperSampling, 0, 0, src, dst);
   const TableSizes sizes{(size_t)periodPairs(spec.y), (size_t)periodPairs(spec.x)};
-  placeTables<float>(spec, sizes, sizes, alignof(float));
+  placeTables<float>(spec, sizes, sizes, alignof(float), told);
   for (const ResizeAxis* const axis : {&spec.y, &spec.x})
     fillCoverage((int32_t)axis->srcReduced, (int32_t)axis->dstReduced, axis->index.in(spec),
                  reinterpret_cast<float*>(axis->weights.in(spec)));

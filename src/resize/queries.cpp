@@ -35,6 +35,8 @@ int leastSource(VekInterpolationMethod method) {
   return method == vekInterpLinear ? 2 : method == vekInterpCubic || method == vekInterpLanczos ? 4 : 1;
 }
 
+}  // namespace
+
 SpecSizes plainSizes(VekImageSize src, VekImageSize dst, VekInterpolationMethod method) {
   const int64_t positions = padded(dst.width, 32) + padded(dst.height, 32), header = 180 + slack;
   const auto weights = [&](int64_t taps) {
@@ -67,6 +69,8 @@ SpecSizes sizes64f(VekImageSize dst) {
   return {12 * (padded(dst.width, 32) + padded(dst.height, 32)) + 128 + slack, slack};
 }
 
+namespace {
+
 VekStatus getSize(uint32_t tag, VekImageSize src, VekImageSize dst, VekInterpolationMethod method,
                   int32_t antialiasing, int32_t* specSize, int32_t* initBufferSize) {
   const bool is64f = tag == resize64fTag, super = method == vekInterpSuperSampling;
@@ -84,7 +88,7 @@ VekStatus getSize(uint32_t tag, VekImageSize src, VekImageSize dst, VekInterpola
   const SpecSizes sizes = is64f          ? sizes64f(dst)
                           : antialiasing ? antialiasingSizes(src, dst, method)
                                          : plainSizes(src, dst, method);
-  return sizes.report(specSize, initBufferSize);
+  return report({{sizes.spec, specSize}, {sizes.init, initBufferSize}}, vekStatusInvalidSize);
 }
 
 // An antialiasing filter keeps, beside its rows, the taps of the positions at the edges.

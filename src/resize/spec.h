@@ -42,17 +42,13 @@ constexpr bool isResizeMethod(VekInterpolationMethod method) {
          method == vekInterpLanczos || method == vekInterpSuperSampling;
 }
 
-// The bytes of a spec and of the buffer for its initialisation.
+// The bytes of a spec and of the buffer for its initialisation, as callers are told.
 struct SpecSizes {
   int64_t spec, init;
-
-  VekStatus report(int32_t* specSize, int32_t* initBufferSize) const {
-    if (!isReportable(spec) || !isReportable(init)) return vekStatusInvalidSize;
-    *specSize = (int32_t)spec;
-    *initBufferSize = (int32_t)init;
-    return vekStatusOk;
-  }
 };
+SpecSizes plainSizes(VekImageSize src, VekImageSize dst, VekInterpolationMethod method);
+SpecSizes antialiasingSizes(VekImageSize src, VekImageSize dst, VekInterpolationMethod method);
+SpecSizes sizes64f(VekImageSize dst);
 
 inline bool isSized(VekImageSize size) { return size.width != 0 && size.height != 0; }
 
@@ -104,10 +100,10 @@ VekStatus getBorderSize(uint32_t tag, const Spec* caller, VekBorderWidths* borde
   return vekStatusOk;
 }
 
-// Specs for the positions of one image, whatever family they belong to.
-void fillNearest(ResizeSpec& spec, VekImageSize src, VekImageSize dst);
-void fillLinear(ResizeSpec& spec, VekImageSize src, VekImageSize dst);
-void fillLanczos(ResizeSpec& spec, VekImageSize src, VekImageSize dst, int32_t lobes);
-void fillSuper(ResizeSpec& spec, VekImageSize src, VekImageSize dst);
+// Specs for the positions of one image, whatever family they belong to. `told` is the size that it reports.
+void fillNearest(ResizeSpec& spec, VekImageSize src, VekImageSize dst, ToldSize told);
+void fillLinear(ResizeSpec& spec, VekImageSize src, VekImageSize dst, ToldSize told);
+void fillLanczos(ResizeSpec& spec, VekImageSize src, VekImageSize dst, int32_t lobes, ToldSize told);
+void fillSuper(ResizeSpec& spec, VekImageSize src, VekImageSize dst, ToldSize told);
 
 }  // namespace vek

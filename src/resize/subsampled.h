@@ -44,9 +44,7 @@ struct Subsampling {
                           .require(spec.tag == tag, vekStatusSpecMismatch)
                           .require(holdsPixel(tile), vekStatusInvalidSize))
       return check;
-    const int64_t size = bytes(spec);
-    if (!isReportable(size)) return vekStatusInvalidSize;
-    *bufferSize = (int32_t)size;
+    if (Check check = report(bytes(spec), bufferSize, vekStatusInvalidSize)) return check;
     return tileStatus(spec, tile);
   }
 

@@ -15,6 +15,17 @@ struct ChromaPair { static constexpr int channels = 2, colours = 2; };
 constexpr bool isAtLeast(VekImageSize size, int32_t length) { return size.width >= length && size.height >= length; }
 constexpr bool isSmaller(VekImageSize a, VekImageSize b) { return a.width < b.width || a.height < b.height; }
 
+// Of images that end between chroma pixels, as callers are told.
+SpecSizes specSizes(VekImageSize src, VekImageSize dst, VekInterpolationMethod method) {
+  const int64_t positions = padded(dst.width, 32) + padded(dst.height, 32);
+  if (method == vekInterpSuperSampling) {
+    const int64_t x = periodPairs(makeAxis(src.width, dst.width)), y = periodPairs(makeAxis(src.height, dst.height));
+    return {4 * (positions + padded(x, 32) + x + y + padded(y, 32)) + 64, 64};
+  }
+  const auto weights = [](int64_t length) { return (6 * length + 193) & ~31; };
+  return {4 * (positions + weights(dst.width) + weights(dst.height)) + 64, 4 * positions + 64};
+}
+
 VekStatus getSize(VekImageSize src, VekImageSize dst, VekInterpolationMethod method, int32_t antialiasing,
                   int32_t* specSize, int32_t* initBufferSize) {
   const bool super = method == vekInterpSuperSampling;
@@ -22,18 +33,8 @@ VekStatus getSize(VekImageSize src, VekImageSize dst, VekInterpolationMethod met
   if (Check check = yuv420.checkMethod(src, dst, method, !antialiasing && (super || method == vekInterpLanczos))
                         .require(super ? !isSmaller(src, dst) : isAtLeast(src, 8), vekStatusInvalidSize))
     return check;
-  const VekImageSize from = yuv420.whole(src), to = yuv420.whole(dst);
-  const int64_t positions = padded(to.width, 32) + padded(to.height, 32);
-  SpecSizes sizes{0, 64};
-  if (super) {
-    const int64_t x = periodPairs(makeAxis(from.width, to.width)), y = periodPairs(makeAxis(from.height, to.height));
-    sizes.spec = 4 * (positions + padded(x, 32) + x + y + padded(y, 32)) + 64;
-  } else {
-    const auto weights = [](int64_t length) { return (6 * length + 193) & ~31; };
-    sizes.spec = 4 * (positions + weights(to.width) + weights(to.height)) + 64;
-    sizes.init += 4 * positions;
-  }
-  if (Check check = sizes.report(specSize, initBufferSize)) return check;
+  const SpecSizes sizes = specSizes(yuv420.whole(src), yuv420.whole(dst), method);
+  if (Check check = report({{sizes.spec, specSize}, {sizes.init, initBufferSize}}, vekStatusInvalidSize)) return check;
   return yuv420.sizesStatus(src, dst);
 }
 
@@ -45,7 +46,8 @@ VekStatus initLanczos420(VekImageSize src, VekImageSize dst, int32_t lobes, VekR
                         .require(isAtLeast(src, lobes == 2 ? 8 : 12), vekStatusInvalidSize))
     return check;
   ResizeSpec& spec = yuv420.specOf(caller);
-  fillLanczos(spec, yuv420.whole(src), yuv420.whole(dst), lobes);
+  const VekImageSize from = yuv420.whole(src), to = yuv420.whole(dst);
+  fillLanczos(spec, from, to, lobes, specSizes(from, to, vekInterpLanczos).spec);
   spec.tag = yuv420.tag;
   const auto border = [=](int32_t count) { return count ? lobes : 0; };
   spec.borders = {border(spec.x.lowEdgeCount), border(spec.y.lowEdgeCount), border(spec.x.highEdgeCount),
@@ -57,7 +59,8 @@ VekStatus initSuper420(VekImageSize src, VekImageSize dst, VekResizeYuv420Spec* 
   if (Check check = Check().pointers(caller)) return check;
   if (Check check = yuv420.checkSizes(src, dst).require(!isSmaller(src, dst), vekStatusInvalidSize)) return check;
   ResizeSpec& spec = yuv420.specOf(caller);
-  fillSuper(spec, yuv420.whole(src), yuv420.whole(dst));
+  const VekImageSize from = yuv420.whole(src), to = yuv420.whole(dst);
+  fillSuper(spec, from, to, specSizes(from, to, vekInterpSuperSampling).spec);
   spec.tag = yuv420.tag;
   return yuv420.sizesStatus(src, dst);
 }

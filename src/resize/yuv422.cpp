@@ -13,6 +13,12 @@ constexpr Subsampling yuv422{resizeYuv422Tag, 1};
 // What linear resize needs.
 constexpr bool isAtLeast4x2(VekImageSize size) { return size.width >= 4 && size.height >= 2; }
 
+// The spec, as callers are told.
+int64_t toldSize(VekImageSize dst, VekInterpolationMethod method) {
+  const int64_t positions = padded(dst.width, 32) + padded(dst.height, 32) + padded(dst.width, 32) / 2;
+  return (method == vekInterpLinear ? 8 : 4) * positions + 168 + 64;
+}
+
 VekStatus getSize(VekImageSize src, VekImageSize dst, VekInterpolationMethod method, int32_t antialiasing,
                   int32_t* specSize, int32_t* initBufferSize) {
   const bool linear = method == vekInterpLinear;
@@ -20,9 +26,8 @@ VekStatus getSize(VekImageSize src, VekImageSize dst, VekInterpolationMethod met
   if (Check check = yuv422.checkMethod(src, dst, method, !antialiasing && (linear || method == vekInterpNearest))
                         .require(!linear || isAtLeast4x2(src), vekStatusInvalidSize))
     return check;
-  const int64_t positions = padded(dst.width, 32) + padded(dst.height, 32) + padded(dst.width, 32) / 2;
-  const SpecSizes sizes{(linear ? 8 : 4) * positions + 168 + 64, 64};
-  if (Check check = sizes.report(specSize, initBufferSize)) return check;
+  if (Check check = report({{toldSize(dst, method), specSize}, {64, initBufferSize}}, vekStatusInvalidSize))
+    return check;
   return yuv422.sizesStatus(src, dst);
 }
 
@@ -30,7 +35,7 @@ VekStatus initNearest422(VekImageSize src, VekImageSize dst, VekResizeYuv422Spec
   if (Check check = Check().pointers(caller)) return check;
   if (Check check = yuv422.checkSizes(src, dst)) return check;
   ResizeSpec& spec = yuv422.specOf(caller);
-  fillNearest(spec, src, dst);
+  fillNearest(spec, src, dst, toldSize(dst, vekInterpNearest));
   spec.tag = yuv422.tag;
   return yuv422.sizesStatus(src, dst);
 }
@@ -39,7 +44,7 @@ VekStatus initLinear422(VekImageSize src, VekImageSize dst, VekResizeYuv422Spec*
   if (Check check = Check().pointers(caller)) return check;
   if (Check check = yuv422.checkSizes(src, dst).require(isAtLeast4x2(src), vekStatusInvalidSize)) return check;
   ResizeSpec& spec = yuv422.specOf(caller);
-  fillLinear(spec, src, dst);
+  fillLinear(spec, src, dst, toldSize(dst, vekInterpLinear));
   spec.tag = yuv422.tag;
   // The borders of the pairs are those of the first half of the columns, and of the others.
   const int32_t *const x = spec.x.index.in(spec), pairs = dst.width / 2;

@@ -677,10 +677,7 @@ VEK_EXPORT vekiFilterBilateralBorderGetBufferSize(VekBilateralKind filterKind, V
   if (Check check = Check().pointers(specSize, bufferSize)) return check;
   if (Check check = checkKind(filterKind, roi, radius, elementType, channelCount, distanceMethod)) return check;
   const BilateralSizes sizes(roi, radius, elementType, channelCount);
-  if (!sizes.areReportable()) return vekStatusInvalidSize;
-  *specSize = (int32_t)sizes.spec;
-  *bufferSize = (int32_t)sizes.buffer;
-  return vekStatusOk;
+  return report({{sizes.spec, specSize}, {sizes.buffer, bufferSize}}, vekStatusInvalidSize);
 }
 
 VEK_EXPORT vekiFilterBilateralBorderInit(VekBilateralKind filterKind, VekImageSize roi, int32_t radius,

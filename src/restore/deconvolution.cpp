@@ -90,8 +90,9 @@ struct FftParts {
   Vek32fc* inverse; // of the kernels' spectra, channel by channel
 
   FftParts(const FftSizes& sizes, int channels, const void* caller) {
-    WorkBuffer parts(alignUp<void>(static_cast<const uint8_t*>(caller) + sizeof(FftHeader), 64));
-    fft = reinterpret_cast<VekFftSpec*>(parts.take<uint8_t>(sizes.spec));
+    WorkBuffer parts(caller, sizes.whole);
+    parts.take<FftHeader>(1, 1);
+    fft = reinterpret_cast<VekFftSpec*>(parts.take<uint8_t>(sizes.spec, 64));
     work = parts.take<uint8_t>(sizes.work);
     block = reinterpret_cast<Vek32fc*>(parts.take<uint8_t>(sizes.plane, 16));
     inverse = reinterpret_cast<Vek32fc*>(parts.take<uint8_t>(sizes.plane * channels, 16));
@@ -214,9 +215,12 @@ struct LrParts {
   uint8_t* filterWork;
 
   LrParts(const LrSizes& sizes, int channels, const void* caller) {
-    WorkBuffer parts(alignUp<void>(static_cast<const uint8_t*>(caller) + sizeof(LrHeader), 64));
-    const auto takeFloats = [&](int64_t bytes) { return reinterpret_cast<float*>(parts.take<uint8_t>(bytes)); };
-    kernel = takeFloats(sizes.kernel);
+    WorkBuffer parts(caller, sizes.whole);
+    parts.take<LrHeader>(1, 1);
+    const auto takeFloats = [&](int64_t bytes, size_t alignment = 1) {
+      return reinterpret_cast<float*>(parts.take<uint8_t>(bytes, alignment));
+    };
+    kernel = takeFloats(sizes.kernel, 64);
     for (float** image : {&observed, &estimate, &blurred, &correction}) *image = takeFloats(sizes.image);
     filters = parts.take<uint8_t>(2 * channels * sizes.filter);
     filterWork = parts.take<uint8_t>(sizes.filterWork);

@@ -72,6 +72,12 @@ void slide(Sum* totals, size_t n, Image<const T> windows, VekImageSize mask, ptr
     });
 }
 
+// The size that callers are told.
+int64_t workBufferSize(VekImageSize roi, VekImageSize mask, int32_t channels) {
+  const int64_t length = channels == 1 ? (int64_t)roi.width + mask.width : (int64_t)roi.width * channels;
+  return 16 * ((length + 6) / 4 * 4) + 15;
+}
+
 template <class Sum>
 struct Totals {
   RowSource<Sum> values, squares;
@@ -81,7 +87,7 @@ struct Totals {
 template <int Channels, class Sum, class T, class F>
 void scanWindows(Image<const T> windows, VekImageSize roi, VekImageSize mask, uint8_t* workBuffer, F use) {
   const size_t length = (size_t)roi.width * Channels;
-  WorkBuffer memory(workBuffer);
+  WorkBuffer memory(workBuffer, workBufferSize(roi, mask, Channels));
   Sum* const values = memory.take<Sum>(length, 16);
   Sum* const squares = memory.take<Sum>(length);
   for (ptrdiff_t y = 0; y < roi.height; ++y)
@@ -324,8 +330,7 @@ VEK_EXPORT vekiFilterWienerGetBufferSize(VekImageSize roi, VekImageSize maskSize
       .channels(channelCount, 1, 3, 4)
       .require(maskSize.width >= 2 && maskSize.height >= 2, vekStatusInvalidMask);
   if (check) return check;
-  const int64_t length = channelCount == 1 ? (int64_t)roi.width + maskSize.width : (int64_t)roi.width * channelCount;
-  return report(16 * ((length + 6) / 4 * 4) + 15, bufferSize, vekStatusInvalidSize);
+  return report(workBufferSize(roi, maskSize, channelCount), bufferSize, vekStatusInvalidSize);
 }
 
 #define FILTER_WIENER(type, layout)                                                                                   \

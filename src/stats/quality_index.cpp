@@ -42,6 +42,12 @@ float squaredNorm(const float* row, int32_t width) {
   return norm * norm;
 }
 
+// The size that callers are told. Two rows of floats are used of it.
+int64_t workBufferSize(VekImageSize roi, VekElementType type, bool hasColours) {
+  const int perPixel = !hasColours ? 8 : type == vekElement8u ? 27 : type == vekElement16u ? 30 : 24;
+  return 64 + padded(roi.width, 16) * perPixel;
+}
+
 template <class Layout, class T>
 VekStatus qualityIndex(Layout layout, Image<const T> src1, Image<const T> src2, VekImageSize roi, float* index,
                        uint8_t* workBuffer) {
@@ -51,7 +57,7 @@ VekStatus qualityIndex(Layout layout, Image<const T> src1, Image<const T> src2, 
   takeMeans(layout, src1, roi, mean1);
   takeMeans(layout, src2, roi, mean2);
 
-  WorkBuffer buffer(workBuffer);
+  WorkBuffer buffer(workBuffer, workBufferSize(roi, elementType<T>, Layout::colours > 1));
   float* const a = buffer.take<float>(roi.width, 64);
   float* const b = buffer.take<float>(roi.width, 16);
   float products[Layout::colours] = {}, squares1[Layout::colours] = {}, squares2[Layout::colours] = {};
@@ -93,9 +99,7 @@ VEK_EXPORT vekiQualityIndexGetBufferSize(VekElementType srcType, VekChannelCode 
                         .require(isInteger || srcType == vekElement32f, vekStatusUnsupportedDataType)
                         .require(hasColours || channelCount == vekChannelsC1, vekStatusUnsupportedChannel))
     return check;
-  // Callers may hold buffers of these sizes; two rows of floats are used of them.
-  const int perPixel = !hasColours ? 8 : srcType == vekElement8u ? 27 : srcType == vekElement16u ? 30 : 24;
-  return report(64 + padded(roi.width, 16) * perPixel, bufferSize);
+  return report(workBufferSize(roi, srcType, hasColours), bufferSize);
 }
 
 #define QUALITY_INDEX(type, codes, layout)                                                                             \

@@ -34,12 +34,18 @@ static_assert(sizeof(HistogramSpec) <= levelsStart);
 
 HistogramSpec readSpec(const VekHistogramSpec* block) { return loadOne(reinterpret_cast<const HistogramSpec*>(block)); }
 
+// The spec, as callers are told.
+int64_t toldSize(const int32_t* levelCounts, int32_t channelCount) {
+  const int64_t levels = std::accumulate(levelCounts, levelCounts + channelCount, (int64_t)0);
+  return levelsStart + levels * (int64_t)sizeof(int32_t);
+}
+
 bool isChannelCount(int32_t count) { return count == 1 || count == 3 || count == 4; }
 
 // Fills the spec with levelsOf(c)[k].
 void fillSpec(VekElementType type, const int32_t* counts, int32_t channelCount, VekHistogramSpec* spec, auto levelsOf) {
   HistogramSpec filled = {histogramTag, type, channelCount, {}, {}};
-  Parts parts(levelsStart);
+  Parts parts(levelsStart, toldSize(counts, channelCount), 1);
   for (int c = 0; c < channelCount; ++c) {
     filled.levelCount[c] = counts[c];
     filled.levels[c] = parts.take<int32_t>(counts[c]);
@@ -163,8 +169,7 @@ VEK_EXPORT vekiHistogramGetBufferSize(VekElementType elementType, VekImageSize r
                         .size(roi)
                         .require(isChannelCount(channelCount), vekStatusUnsupportedChannelCount)) return check;
   for (int c = 0; c < channelCount; ++c) if (levelCounts[c] < 2) return vekStatusTooFewHistogramLevels;
-  const int64_t levels = std::accumulate(levelCounts, levelCounts + channelCount, (int64_t)0);
-  if (Check check = report(levelsStart + levels * sizeof(int32_t), specSize)) return check;
+  if (Check check = report(toldSize(levelCounts, channelCount), specSize)) return check;
   const int32_t values = elementType == vekElement8u ? 256
                          : elementType == vekElement16u || elementType == vekElement16s ? 65536 : 0;
   *bufferSize = values * (int32_t)sizeof(uint32_t) * channelCount;

@@ -146,9 +146,9 @@ void fillTable(LutMethod method, const int32_t* levels, const int32_t* values, i
 
 template <class T>
 [[gnu::noinline]] void fillSpec(LutMethod method, uint32_t tag, int colours, const int32_t* const values[],
-                                const int32_t* const levels[], const int32_t* counts, uint8_t* block) {
+                                const int32_t* const levels[], const int32_t* counts, ToldSize told, uint8_t* block) {
   constexpr size_t entries = (size_t)1 << (8 * sizeof(T));
-  T* const tables = reinterpret_cast<T*>(block + lutTables);
+  T* const tables = Parts(lutTables, told, 1).take<T>(colours * entries).in(*block);
   for (int c = 0; c < colours; ++c) fillTable(method, levels[c], values[c], counts[c], tables + c * entries);
   storeOne(reinterpret_cast<uint32_t*>(block), tag);
 }
@@ -158,9 +158,9 @@ template <class T>
 // Intervals that are empty get something, too: no element will ask for it.
 template <class>
 [[gnu::noinline]] void fillSpec(LutMethod method, uint32_t tag, int colours, const float* const values[],
-                                const float* const levels[], const int32_t* counts, uint8_t* block) {
+                                const float* const levels[], const int32_t* counts, ToldSize told, uint8_t* block) {
   FloatLut spec = {tag, method, {}, {}, {}, {}, {}};
-  Parts parts(lutTables);
+  Parts parts(lutTables, told, 1);
   for (int c = 0; c < colours; ++c) {
     const int32_t n = spec.levelCount[c] = counts[c];
     std::memcpy((spec.values[c] = parts.take<float>(n)).in(*block), values[c], n * sizeof(float));
@@ -199,9 +199,10 @@ VekStatus init(VekInterpolationMethod interpolation, VekChannelCode layout, VekI
   for (int c = 0, n = oneByOne ? 1 : colours; c < colours; c += n)
     if (Check check = checkCurves(values + c, levels + c, counts + c, n)) return check;
 
+  const int64_t told = specSize(method, elementType<T>, layout, counts);
   if (method == lutCubic && !allowsCubics(counts, colours)) method = lutLinear;
   const HiddenExceptions hidden;  // equal levels divide by 0
-  fillSpec<T>(method, tag, colours, values, levels, counts, reinterpret_cast<uint8_t*>(spec));
+  fillSpec<T>(method, tag, colours, values, levels, counts, told, reinterpret_cast<uint8_t*>(spec));
   return vekStatusOk;
 }
 

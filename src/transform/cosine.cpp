@@ -60,7 +60,7 @@ VekStatus init(VekDct2DSpec* caller, VekImageSize size, const uint8_t* initBuffe
   CosineSpec& spec = *alignUp<CosineSpec>(caller, 64);
   spec = {0, size.width, size.height, (uint32_t)sizes.work, {}, {}};
   if (!is8x8(size.width, size.height)) {
-    Parts parts(64);
+    Parts parts(64, sizes.spec + 64, 64);
     const auto fill = [&](int32_t length) {
       const Axis axis(AxisKind::cosine, length, nullptr);
       const Table<float> table = parts.take<float>(axis.tableSize(), 16);

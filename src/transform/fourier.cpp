@@ -169,11 +169,13 @@ BlockSizes sumOf(const ReportedAxes& axes) {
   return sum;
 }
 
-int64_t withRoom(int64_t size) { return size > 0 ? size + 64 : 0; }
+BlockSizes toldSizes(const BlockSizes& sum, int64_t workSize) {
+  const auto withRoom = [](int64_t size) { return size > 0 ? size + 64 : 0; };
+  return {withRoom(sum.spec), withRoom(sum.init), withRoom(padded(workSize, 64))};
+}
 
-bool areReportable(const BlockSizes& sum, int64_t workSize) {
-  return isReportable(withRoom(sum.spec)) && isReportable(withRoom(sum.init)) &&
-         isReportable(withRoom(padded(workSize, 64)));
+bool areReportable(const BlockSizes& told) {
+  return isReportable(told.spec) && isReportable(told.init) && isReportable(told.work);
 }
 
 bool isScaling(VekTransformScaling scaling) {
@@ -183,10 +185,10 @@ bool isScaling(VekTransformScaling scaling) {
 
 // The tag comes last, so that no operation takes what an initialisation has left unfinished.
 void initSpec(void* caller, uint32_t tag, VekImageSize size, Values values, VekTransformScaling scaling,
-              int64_t workSize) {
+              int64_t workSize, ToldSize told) {
   FourierSpec& spec = *alignUp<FourierSpec>(caller, 64);
   spec = {0, size.width, size.height, scaling, (uint32_t)workSize, {}, {}, {}};
-  Parts parts(64);
+  Parts parts(64, told, 64);
   const auto fill = [&](AxisKind kind, int32_t length) {
     const Axis axis(kind, length, nullptr);
     const Table<float> table = parts.take<float>(axis.tableSize(), 16);
@@ -231,12 +233,9 @@ VekStatus getFftSize(int32_t orderX, int32_t orderY, Values values, VekTransform
   const ReportedAxes axes = sizeAxes(size, values, fftAxisBlocks);
   if (axes.status != vekStatusOk) return axes.status;
   const BlockSizes sum = sumOf(axes);
-  const int64_t workSize = workSizeOf(size, values, axes);
-  if (!areReportable(sum, workSize)) return vekStatusTransformOrderTooLarge;
-  *specSize = (int32_t)withRoom(sum.spec);
-  *initBufferSize = (int32_t)withRoom(sum.init);
-  *bufferSize = (int32_t)withRoom(padded(workSize, 64));
-  return vekStatusOk;
+  const BlockSizes told = toldSizes(sum, workSizeOf(size, values, axes));
+  return report({{told.spec, specSize}, {told.init, initBufferSize}, {told.work, bufferSize}},
+                vekStatusTransformOrderTooLarge);
 }
 
 VekStatus initFft(int32_t orderX, int32_t orderY, Values values, VekTransformScaling scaling, VekFftSpec* spec,
@@ -250,8 +249,9 @@ VekStatus initFft(int32_t orderX, int32_t orderY, Values values, VekTransformSca
   const ReportedAxes axes = sizeAxes(size, values, fftAxisBlocks);
   if (Check check = statusOfInit(axes, initBuffer)) return check;
   const int64_t workSize = workSizeOf(size, values, axes);
-  if (!areReportable(sumOf(axes), workSize)) return vekStatusTransformOrderTooLarge;
-  initSpec(spec, values == Values::real ? realFftTag : complexFftTag, size, values, scaling, workSize);
+  const BlockSizes told = toldSizes(sumOf(axes), workSize);
+  if (!areReportable(told)) return vekStatusTransformOrderTooLarge;
+  initSpec(spec, values == Values::real ? realFftTag : complexFftTag, size, values, scaling, workSize, told.spec);
   return vekStatusOk;
 }
 
@@ -274,12 +274,8 @@ VekStatus getDftSize(VekImageSize size, Values values, VekTransformScaling scali
     }
     return axes.status;
   }
-  const int64_t workSize = workSizeOf(size, values, axes);
-  if (!areReportable(sum, workSize)) return vekStatusInvalidSize;
-  *specSize = (int32_t)withRoom(sum.spec);
-  *initBufferSize = (int32_t)withRoom(sum.init);
-  *bufferSize = (int32_t)withRoom(padded(workSize, 64));
-  return vekStatusOk;
+  const BlockSizes told = toldSizes(sum, workSizeOf(size, values, axes));
+  return report({{told.spec, specSize}, {told.init, initBufferSize}, {told.work, bufferSize}}, vekStatusInvalidSize);
 }
 
 VekStatus initDft(VekImageSize size, Values values, VekTransformScaling scaling, VekDftSpec* spec,
@@ -288,8 +284,9 @@ VekStatus initDft(VekImageSize size, Values values, VekTransformScaling scaling,
   const ReportedAxes axes = sizeAxes(size, values, dftBlocks);
   if (Check check = statusOfInit(axes, initBuffer)) return check;
   const int64_t workSize = workSizeOf(size, values, axes);
-  if (!areReportable(sumOf(axes), workSize)) return vekStatusInvalidSize;
-  initSpec(spec, values == Values::real ? realDftTag : complexDftTag, size, values, scaling, workSize);
+  const BlockSizes told = toldSizes(sumOf(axes), workSize);
+  if (!areReportable(told)) return vekStatusInvalidSize;
+  initSpec(spec, values == Values::real ? realDftTag : complexDftTag, size, values, scaling, workSize, told.spec);
   return vekStatusOk;
 }
 

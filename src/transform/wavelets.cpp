@@ -42,21 +42,6 @@ Check checkFilters(Check check, const Filter& low, const Filter& high) {
       .require(holdsAnchor(low) && holdsAnchor(high), vekStatusAnchorOutsideMask);
 }
 
-VekStatus init(SpecTag tag, void* caller, const float* lowTaps, Filter low, const float* highTaps, Filter high) {
-  if (Check check = checkFilters(Check().pointers(caller, lowTaps, highTaps), low, high)) return check;
-  WaveletSpec& spec = *alignUp<WaveletSpec>(caller, specAlignment);
-  Parts parts(sizeof(WaveletSpec));
-  const auto copyTaps = [&](const float* taps, Filter& filter) {
-    filter.taps = parts.take<float>((size_t)filter.length * 4, 16);
-    float* to = filter.taps.in(spec);
-    for (int32_t j = filter.length - 1; j >= 0; --j, to += 4) store(to, broadcast<4>(taps[j]));
-  };
-  copyTaps(lowTaps, low);
-  copyTaps(highTaps, high);
-  spec = {tag, low, high};
-  return vekStatusOk;
-}
-
 // The taps that meet the samples from `first` on.
 struct Run {
   const float* taps;
@@ -362,16 +347,30 @@ VekStatus transformBack(const ConstBands& bands, VekImageSize bandSize, Image<fl
   return vekStatusOk;
 }
 
-// --- Size queries -------------------------------------------------------------------------------------------------
+// --- Size queries and initialisation ------------------------------------------------------------------------------
 
-VekStatus getSize(Sizes (*sizes)(int32_t, const Filter&, const Filter&), int32_t channels, Filter low, Filter high,
-                  int32_t* specSize, int32_t* bufferSize) {
+using SizeQuery = Sizes (*)(int32_t channels, const Filter& low, const Filter& high);
+
+VekStatus getSize(SizeQuery sizes, int32_t channels, Filter low, Filter high, int32_t* specSize, int32_t* bufferSize) {
   if (Check check = checkFilters(Check().pointers(specSize, bufferSize).channels(channels, 1, 3), low, high))
     return check;
   const auto [spec, buffer] = sizes(channels, low, high);
-  if (!isReportable(spec) || !isReportable(buffer)) return vekStatusInvalidSize;
-  *specSize = (int32_t)spec;
-  *bufferSize = (int32_t)buffer;
+  return report({{spec, specSize}, {buffer, bufferSize}}, vekStatusInvalidSize);
+}
+
+VekStatus init(SpecTag tag, SizeQuery sizes, int32_t channels, void* caller, const float* lowTaps, Filter low,
+               const float* highTaps, Filter high) {
+  if (Check check = checkFilters(Check().pointers(caller, lowTaps, highTaps), low, high)) return check;
+  WaveletSpec& spec = *alignUp<WaveletSpec>(caller, specAlignment);
+  Parts parts(sizeof(WaveletSpec), sizes(channels, low, high).spec, specAlignment);
+  const auto copyTaps = [&](const float* taps, Filter& filter) {
+    filter.taps = parts.take<float>((size_t)filter.length * 4, 16);
+    float* to = filter.taps.in(spec);
+    for (int32_t j = filter.length - 1; j >= 0; --j, to += 4) store(to, broadcast<4>(taps[j]));
+  };
+  copyTaps(lowTaps, low);
+  copyTaps(highTaps, high);
+  spec = {tag, low, high};
   return vekStatusOk;
 }
 
@@ -391,12 +390,12 @@ using namespace vek;
 GET_SIZE(Fwd, forwardSizes)
 GET_SIZE(Inv, inverseSizes)
 
-#define INIT(name, tag, layout)                                                                                      \
+#define INIT(name, way, layout)                                                                                      \
   VEK_EXPORT vekiWT##name##Init_32f_##layout##R(VekWavelet##name##Spec* spec, const float* lowTaps,                  \
                                                 int32_t lowLength, int32_t lowAnchor, const float* highTaps,         \
                                                 int32_t highLength, int32_t highAnchor) {                            \
-    return init(tag##Wavelet##layout##Tag, spec, lowTaps, {lowLength, lowAnchor, {}}, highTaps,                      \
-                {highLength, highAnchor, {}});                                                                       \
+    return init(way##Wavelet##layout##Tag, way##Sizes, layout::channels, spec, lowTaps, {lowLength, lowAnchor, {}},  \
+                highTaps, {highLength, highAnchor, {}});                                                             \
   }
 INIT(Fwd, forward, C1)
 INIT(Fwd, forward, C3)

@@ -43,7 +43,7 @@ void sumFiltered8u(const int16_t* coefficients, VekImageSize kernelSize, Image<c
                    Image<int32_t> sums, VekImageSize roi, const Border& border, void* memory) {
   const Reach reach = reachOf(kernelSize);
   const int32_t length = roi.width * channels;
-  WorkBuffer buffer(memory);
+  WorkBuffer buffer(memory, ((int64_t)roi.width + kernelSize.width - 1) * channels * kernelSize.height);
   BorderedRows<uint8_t> rows(src, roi, channels, reach, border, buffer);
   for (int32_t y = 0; y < roi.height; ++y) {
     int32_t* const to = sums.row(y);

@@ -132,7 +132,10 @@ VekStatus getAffineSize(const WarpRequest& r, const double coeffs[2][3], VekTran
     if (Check check = planTables(spec, map.toDst, plan, status)) return check;
     scaling = planScaling(spec, map.toDst, plan);
   }
-  return reportSizes(plan.size() + scaling.spec, scaling.init, status, specSize, initBufferSize);
+  if (Check check = report({{plan.size() + scaling.spec, specSize}, {scaling.init, initBufferSize}},
+                           vekStatusInvalidSize))
+    return check;
+  return status;
 }
 
 [[gnu::noinline]]
@@ -229,7 +232,8 @@ VekStatus getPerspectiveSize(const WarpRequest& r, VekImageRect roi, const doubl
   if (Check check = planPerspective(spec, roi, Transform::perspective(coeffs), direction, toDst, plan, status))
     return check;
   if (status == vekStatusRegionClippedWarning) status = vekStatusOk;
-  return reportSizes(plan.size(), initSlack, status, specSize, initBufferSize);
+  if (Check check = report({{plan.size(), specSize}, {initSlack, initBufferSize}}, vekStatusInvalidSize)) return check;
+  return status;
 }
 
 [[gnu::noinline]]
@@ -267,8 +271,7 @@ VekStatus getBufferSize(const VekWarpSpec* caller, VekImageSize tile, int32_t* b
   if (spec.kind == vekWarpKindPerspective) size = 512 * (padded(std::min(tile.width, spec.dst.width), 4) / 4) + 128;
   else if (spec.kind != vekWarpKindAffine) return vekStatusSpecMismatch;
   else if (spec.scaling) size = scalingWorkSize(spec, tile);
-  if (!isReportable(size)) return vekStatusInvalidSize;
-  *bufferSize = (int32_t)size;
+  if (Check check = report(size, bufferSize, vekStatusInvalidSize)) return check;
   return clippedStatus(spec.dst, tile);
 }
 

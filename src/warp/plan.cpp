@@ -55,11 +55,4 @@ VekStatus finishSpec(WarpSpec& spec, const Quad& edge, VekStatus status, VekWarp
   return status;
 }
 
-VekStatus reportSizes(int64_t size, int64_t initSize, VekStatus status, int32_t* specSize, int32_t* initBufferSize) {
-  if (size >= std::numeric_limits<int32_t>::max() || !isReportable(initSize)) return vekStatusInvalidSize;
-  *specSize = (int32_t)size;
-  *initBufferSize = (int32_t)initSize;
-  return status;
-}
-
 }  // namespace vek

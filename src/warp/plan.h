@@ -72,8 +72,6 @@ void settleOuter(WarpSpec& spec, VekStatus& status);
 // Writes the finished spec; `edge` is the outline of its region in the destination.
 VekStatus finishSpec(WarpSpec& spec, const Quad& edge, VekStatus status, VekWarpSpec* memory);
 
-VekStatus reportSizes(int64_t size, int64_t initSize, VekStatus status, int32_t* specSize, int32_t* initBufferSize);
-
 inline constexpr int64_t initSlack = 64;
 
 }  // namespace vek

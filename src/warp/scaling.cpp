@@ -89,7 +89,7 @@ ScalingSizes planScaling(WarpSpec& spec, const Transform& toDst, const TablePlan
   if (!memory) return sizes;
 
   spec.scaling = (uint32_t)plan.end();
-  Parts parts(spec.scaling + sizeof(WarpScaling));
+  Parts parts(spec.scaling + sizeof(WarpScaling), plan.size() + sizes.spec, specAlignment);
   scaling.y.index = parts.take<int32_t>(rows);
   scaling.x.index = parts.take<int32_t>(columns);
   scaling.y.weights = parts.take<float>(rows * weightsFor(spec), specAlignment);

@@ -390,8 +390,9 @@ TEST(Conv, RefusesWhatItCannotConvolve) {
   // Kernels that are filtered with want rows that do not overlap.
   const int16_t words[9] = {};
   int16_t result = 0;
-  std::vector<uint8_t> memory(1 << 16);
-  EXPECT_EQ(vekiConv_16s_C1R(words, 6, {3, 3}, words, 6, {1, 1}, &result, 5, 1, vekShapeValid, memory.data()),
+  EXPECT_EQ(vekiConvGetBufferSize({3, 3}, {1, 1}, vekElement16s, 1, vekShapeValid, &size), vekStatusOk);
+  EXPECT_EQ(vekiConv_16s_C1R(words, 6, {3, 3}, words, 6, {1, 1}, &result, 5, 1, vekShapeValid,
+                             kit::CallerMemory(size).begin()),
             vekStatusInvalidStep);
 }
 

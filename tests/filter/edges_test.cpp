@@ -172,6 +172,13 @@ TEST(Sharpening, IsDoneOnLongRows) {
     });
 }
 
+// What a filter of floats asks for.
+kit::CallerMemory workFor(Query query, VekImageSize roi, VekFixedMask mask, int channels) {
+  int32_t size = 0;
+  EXPECT_EQ(query(roi, mask, vekElement32f, vekElement32f, channels, &size), vekStatusOk);
+  return kit::CallerMemory(size);
+}
+
 // Sums of floats round in the order of the columns, whatever the place in the row and also in place.
 TEST(Derivatives, AddTheColumnsOfFloatsFirst) {
   constexpr int width = 21;
@@ -181,22 +188,22 @@ TEST(Derivatives, AddTheColumnsOfFloatsFirst) {
     float src[3][width] = {}, dst[width] = {};
     for (int x = 0; x < width; ++x) src[0][x] = big, src[1][x] = x % 4 < 2;
     const VekImageSize roi = {width, 1};
-    std::vector<uint8_t> work(4096);
+    const kit::CallerMemory work = workFor(vekiFilterPrewittVertBorderGetBufferSize, roi, 33, 1);
     float* const to = inPlace ? src[1] : dst;
     EXPECT_EQ(vekiFilterPrewittVertBorder_32f_C1R(src[1], sizeof(src[0]), to, sizeof(src[0]), roi, 33,
-                                                  vekBorderReplicate | 0x30, 0, work.data()), vekStatusOk);
+                                                  vekBorderReplicate | 0x30, 0, work.begin()), vekStatusOk);
     for (int x = 0; x < width; ++x) EXPECT_EQ(to[x], 0) << x << (inPlace ? " in place" : "");
   }
 }
 
 TEST(Sharpening, RoundsFloatsInTheOrderOfTheLayout) {
-  std::vector<uint8_t> work(4096);
   // The upper neighbours and the pixel itself; all other neighbours are 0.
   const auto laplace = [&](auto filter, int channels, float left, float middle, float right, float centre) {
     float src[36] = {}, dst[4];
     src[0] = left, src[channels] = middle, src[2 * channels] = right, src[4 * channels] = centre;
-    filter(src + 4 * channels, 3 * channels * (int)sizeof(float), dst, 16, VekImageSize{1, 1}, 33, vekBorderFromMemory,
-           {}, work.data());
+    const VekImageSize roi = {1, 1};
+    filter(src + 4 * channels, 3 * channels * (int)sizeof(float), dst, 16, roi, 33, vekBorderFromMemory, {},
+           workFor(vekiFilterLaplaceBorderGetBufferSize, roi, 33, channels).begin());
     return dst[0];
   };
   const float big = 16777216;  // to which 1 can't be added, and 9 not to twice as much
@@ -215,9 +222,9 @@ TEST(Sharpening, KeepsWhatIsNotUnderTheMaskOut) {
   kit::Picture<float> src(shape, 1), dst = src;
   src.forEach([](int, int, int, float& value) { value = 0; });
   src.set(9, 8, 0, INFINITY);
-  std::vector<uint8_t> work(20000);
+  const kit::CallerMemory work = workFor(vekiFilterHipassBorderGetBufferSize, shape.size(), 55, 1);
   EXPECT_EQ(vekiFilterHipassBorder_32f_C1R(src.data(), src.stride(), dst.data(), dst.stride(), shape.size(), 55,
-                                           vekBorderReplicate, 0, work.data()), vekStatusOk);
+                                           vekBorderReplicate, 0, work.begin()), vekStatusOk);
   dst.forEach([](int x, int y, int, float& value) {
     const bool isUnderMask = std::abs(x - 9) <= 2 && std::abs(y - 8) <= 2;
     EXPECT_EQ(isUnderMask, value != 0) << x << ", " << y;

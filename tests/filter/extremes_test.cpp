@@ -8,7 +8,6 @@ namespace {
 
 using kit::BorderFilter;
 using kit::GuardedMemory;
-using SizeQuery = VekStatus(VEK_CALL*)(VekImageSize, VekImageSize, VekElementType, int32_t, int32_t*);
 
 const BorderFilter<uint8_t> maxima8u[] = {BORDER_FILTERS(vekiFilterMaxBorder_8u)};
 const BorderFilter<uint16_t> maxima16u[] = {BORDER_FILTERS(vekiFilterMaxBorder_16u)};
@@ -29,7 +28,7 @@ void forEachFilter(F f) {
 
 void expectExtremes(const kit::Shape& shape, VekImageSize mask, VekBorderMode mode) {
   forEachFilter([&]<class T>(const BorderFilter<T>& filter, bool largest) {
-    const SizeQuery query = largest ? vekiFilterMaxBorderGetBufferSize : vekiFilterMinBorderGetBufferSize;
+    const kit::BufferSizeQuery query = largest ? vekiFilterMaxBorderGetBufferSize : vekiFilterMinBorderGetBufferSize;
     int32_t size = 0;
     ASSERT_EQ(query(shape.size(), mask, filter.element, filter.channels, &size), vekStatusOk);
     kit::expectChosen<T>(filter, shape, mask, mode, size, false, [=](std::vector<T>& window) {
@@ -80,7 +79,9 @@ TEST(FilterExtremes, DependOnNothingButTheWindow) {
 
 TEST(FilterExtremes, TakesImagesUpsideDown) {
   for (const VekImageSize mask : {VekImageSize{3, 3}, {3, 7}})
-    forEachFilter([&](const auto& filter, bool) { kit::expectSameUpsideDown(filter, mask); });
+    forEachFilter([&](const auto& filter, bool) {
+      kit::expectSameUpsideDown(filter, mask, vekiFilterMaxBorderGetBufferSize);
+    });
 }
 
 TEST(FilterExtremes, ChecksPointersSizesMaskModeAndValueInThisOrder) {
@@ -114,7 +115,7 @@ TEST(FilterExtremesGetBufferSize, TellsTheSizeOrRefuses) {
       {{1, 1}, {1, 1}, vekElement64f, 1, vekStatusUnsupportedDataType, 5},
       {{8192, 8192}, {8192, 3}, vekElement32f, 4, vekStatusBufferSizeTooLarge, 5},
   };
-  for (const SizeQuery query : {vekiFilterMaxBorderGetBufferSize, vekiFilterMinBorderGetBufferSize}) {
+  for (const kit::BufferSizeQuery query : {vekiFilterMaxBorderGetBufferSize, vekiFilterMinBorderGetBufferSize}) {
     for (const auto& c : cases) {
       int32_t size = 5;
       EXPECT_EQ(query(c.roi, c.mask, c.type, c.channels, &size), c.status);

@@ -270,9 +270,10 @@ TEST(FilterBorder, OrderOfAdditionsGoesByTheRow) {
   const Kernel<float> kernel{{5, 2}, {0.5f, 0, 0, 0, 0, tiny, tiny, 0, 0, 0}};
   const Spec spec(kernel, vekElement8u, 1);
   const std::vector<uint8_t> src(32 * 8, 1);
-  std::vector<uint8_t> dst(20 * 7), work(10000);
+  std::vector<uint8_t> dst(20 * 7);
+  const kit::CallerMemory work(Sizes(kernel, {20, 7}, vekElement8u, 1).work);
   ASSERT_EQ(vekiFilterBorder_8u_C1R(src.data() + 2, 32, dst.data(), 20, {20, 7}, vekBorderFromMemory, src.data(),
-                                    spec, work.data()), vekStatusOk);
+                                    spec, work.begin()), vekStatusOk);
   for (int y = 0; y < 7; ++y)
     for (int x = 0; x < 20; ++x) ASSERT_EQ(dst[20 * y + x], y % 2 == 0 && y < 6) << x << ", " << y;
 }
@@ -290,9 +291,9 @@ TEST(FilterBorder, SumsLargeCoefficientsByTrees) {
     const Spec spec(kernel, vekElement16u, c.channels);
     const std::vector<uint16_t> src(40 * 3, 1);
     std::vector<uint16_t> dst(20 * c.channels);
-    std::vector<uint8_t> work(10000);
+    const kit::CallerMemory work(Sizes(kernel, {20, 1}, vekElement16u, c.channels).work);
     ASSERT_EQ(filters16u[c.channels / 2].run(src.data() + 3 * c.channels, 2, dst.data(), 120, {20, 1},
-                                             vekBorderFromMemory, src.data(), spec, work.data()), vekStatusOk);
+                                             vekBorderFromMemory, src.data(), spec, work.begin()), vekStatusOk);
     EXPECT_EQ(dst, std::vector<uint16_t>(dst.size(), c.pixel)) << c.channels << " channels";
   }
 }

@@ -116,14 +116,17 @@ TEST(FilterMedianBorder, FindsMediansOfMoreThan16BitsOfPixels) {
 TEST(FilterMedianBorder, FindsTheMiddleOfAllCombinationsOfColumns) {
   for (const int side : {3, 5}) {
     const int width = (int)std::pow(side + 1, side) * side;
-    std::vector<uint8_t> src(width * side), dst(width * side), work(40 * width);
+    std::vector<uint8_t> src(width * side), dst(width * side);
+    int32_t size = 0;
+    vekiFilterMedianBorderGetBufferSize({width, side}, {side, side}, vekElement8u, 1, &size);
+    const kit::CallerMemory work(size);
     std::vector<int> ones(width);
     for (int x = 0; x < width; ++x) {
       ones[x] = x / side / (int)std::pow(side + 1, x % side) % (side + 1);
       for (int y = 0; y < ones[x]; ++y) src[(y + x) % side * width + x] = 1;
     }
     ASSERT_EQ(vekiFilterMedianBorder_8u_C1R(src.data(), width, dst.data(), width, {width, side}, {side, side},
-                                            vekBorderReplicate, 0, work.data()), vekStatusOk);
+                                            vekBorderReplicate, 0, work.begin()), vekStatusOk);
     for (int x = side / 2; x < width - side / 2; ++x) {
       int sum = 0;
       for (int i = -side / 2; i <= side / 2; ++i) sum += ones[x + i];
@@ -173,7 +176,9 @@ TEST(FilterMedianBorder, RaisesNoExceptionsForIntegers) {
 
 TEST(FilterMedianBorder, TakesImagesUpsideDown) {
   for (const VekImageSize mask : {VekImageSize{3, 3}, {3, 7}})
-    forEachFilter([&](const auto& filter) { kit::expectSameUpsideDown(filter, mask); });
+    forEachFilter([&](const auto& filter) {
+      kit::expectSameUpsideDown(filter, mask, vekiFilterMedianBorderGetBufferSize);
+    });
 }
 
 TEST(FilterMedianBorder, ChecksPointersSizesStridesMaskModeAndValueInThisOrder) {

@@ -135,18 +135,23 @@ void expectChosen(const BorderFilter<T>& filter, const Shape& shape, VekImageSiz
                  }, inPlace);
 }
 
+using BufferSizeQuery = VekStatus(VEK_CALL*)(VekImageSize roi, VekImageSize mask, VekElementType, int32_t channels,
+                                             int32_t* size);
+
 // An image whose rows lie from the bottom to the top gives the same as any other.
 template <class T>
-void expectSameUpsideDown(const BorderFilter<T>& filter, VekImageSize mask) {
+void expectSameUpsideDown(const BorderFilter<T>& filter, VekImageSize mask, BufferSizeQuery query) {
   const Shape shape = {20, 9, 0, GuardedMemory::endsAtGuard};
   const auto src = Picture<T>::random(shape, filter.channels, 1);
   auto flipped = src, dst = src, flippedDst = src;
   flipped.forEach([&](int x, int y, int c, T& value) { value = src(x, 8 - y, c); });
-  std::vector<uint8_t> work(1 << 16);
+  int32_t workSize = 0;
+  ASSERT_EQ(query(shape.size(), mask, filter.element, filter.channels, &workSize), vekStatusOk);
+  const CallerMemory work(workSize);
   const T value[4] = {1, 2, 3, 4};
-  filter.run(src.data(), src.stride(), dst.data(), dst.stride(), shape.size(), mask, 0, value, work.data());
+  filter.run(src.data(), src.stride(), dst.data(), dst.stride(), shape.size(), mask, 0, value, work.begin());
   ASSERT_EQ(filter.run(flipped.data(0, 8), -src.stride(), flippedDst.data(0, 8), -src.stride(), shape.size(), mask, 0,
-                       value, work.data()), vekStatusOk);
+                       value, work.begin()), vekStatusOk);
   dst.forEach([&](int x, int y, int c, T& pixel) {
     if (c >= filter.colours) return;
     EXPECT_EQ(pixel, flippedDst(x, 8 - y, c)) << x << ", " << y;

@@ -303,11 +303,11 @@ TEST(ResizeTiles, AreMadeByAMovedSpec) {
   int32_t specSize, initSize, workSize;
   vekiResizeGetSize_8u({9, 9}, {12, 12}, vekInterpCubic, 0, &specSize, &initSize);
   vekiResizeGetBufferSize_8u(resize.spec(), {12, 12}, 1, &workSize);
-  std::vector<uint8_t> memory(specSize + 64), work(workSize);
-  const uintptr_t shift = ((uintptr_t)resize.spec() - (uintptr_t)memory.data()) % 64;
-  std::memcpy(memory.data() + shift, resize.spec(), specSize);
+  const kit::CallerMemory moved(specSize), work(workSize);  // blocks of one size lie alike in their pages
+  ASSERT_EQ(((uintptr_t)moved.begin() - (uintptr_t)resize.spec()) % 64, 0u);
+  std::memcpy(moved.begin(), resize.spec(), specSize);
   EXPECT_EQ(vekiResizeCubic_8u_C1R(from.data(), from.stride(), result.data(), result.stride(), {0, 0}, {12, 12},
-                                   vekBorderReplicate, nullptr, (VekResizeSpec*)(memory.data() + shift), work.data()),
+                                   vekBorderReplicate, nullptr, moved.as<VekResizeSpec>(), work.begin()),
             vekStatusOk);
   EXPECT_EQ(result, expected);
 }

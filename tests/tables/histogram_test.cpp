@@ -206,12 +206,12 @@ TEST(HistogramSpec, EvenLevels) {
   };
   for (const auto& c : cases) {
     const int32_t count = (int32_t)c.levels.size();
-    std::vector<uint8_t> memory(48 + 4 * count);
+    const kit::CallerMemory memory(48 + 4 * count);
+    auto* const spec = memory.as<VekHistogramSpec>();
     std::vector<float> levels(count);
     float* const to = levels.data();
-    EXPECT_EQ(vekiHistogramUniformInit(c.type, &c.first, &c.last, &count, 1, (VekHistogramSpec*)memory.data()),
-              c.status);
-    EXPECT_EQ(vekiHistogramGetLevels((const VekHistogramSpec*)memory.data(), &to), vekStatusOk);
+    EXPECT_EQ(vekiHistogramUniformInit(c.type, &c.first, &c.last, &count, 1, spec), c.status);
+    EXPECT_EQ(vekiHistogramGetLevels(spec, &to), vekStatusOk);
     EXPECT_EQ(levels, c.levels);
   }
 }
@@ -303,8 +303,8 @@ TEST(Histogram, Checks) {
   EXPECT_EQ(bin[0], 1u);
   EXPECT_EQ(bin[1], 1u);
   // Specs for one kind of integers serve the others.
-  std::vector<uint8_t> large(262144);
-  EXPECT_EQ(vekiHistogram_16u_C1R((uint16_t*)image, 2, one, bin + 2, bytes, large.data()), vekStatusOk);
+  const kit::CallerMemory large(262144);
+  EXPECT_EQ(vekiHistogram_16u_C1R((uint16_t*)image, 2, one, bin + 2, bytes, large.begin()), vekStatusOk);
   EXPECT_EQ(bin[2], 1u);
 }
 

@@ -305,10 +305,10 @@ TEST(Lut, ChecksOfTheInitialisation) {
   const int32_t *all[4] = {points, points, points, points}, *noSecond[4] = {points, nullptr, points, points};
   const int32_t counts[4] = {2, 2, 2, 2}, tooFew[4] = {1, 2, 2, 2};
   const VekImageSize some = {1, 1}, none = {5, 0};
-  std::vector<uint8_t> memory(sizeOf(vekInterpNearest, vekElement16u, vekChannelsC4, counts));
-  auto* const spec = (VekLutSpec*)memory.data();
+  const kit::CallerMemory memory(sizeOf(vekInterpNearest, vekElement16u, vekChannelsC4, counts));
+  auto* const spec = memory.as<VekLutSpec>();
   ASSERT_EQ(vekiLUT_Init_16u(vekInterpNearest, vekChannelsC4, some, all, all, counts, spec), vekStatusOk);
-  const auto before = memory;
+  const std::vector<uint8_t> before(memory.begin(), memory.begin() + memory.size());
 
   EXPECT_EQ(vekiLUT_Init_16u(vekInterpCubicLagrange, 2, none, nullptr, all, counts, spec),
             vekStatusUnsupportedInterpolation);
@@ -323,7 +323,7 @@ TEST(Lut, ChecksOfTheInitialisation) {
   const float floats[2] = {1, 2}, *allFloats[3] = {floats, floats, floats}, *noThird[3] = {floats, floats, nullptr};
   EXPECT_EQ(vekiLUT_Init_32f(vekInterpLinear, 3, some, noThird, allFloats, tooFew, spec), vekStatusTooFewLutLevels);
   EXPECT_EQ(vekiLUT_Init_32f(vekInterpCubic, 3, some, noThird, allFloats, tooFew, spec), vekStatusNullPointer);
-  EXPECT_EQ(memory, before);
+  EXPECT_TRUE(std::equal(before.begin(), before.end(), memory.begin()));
 }
 
 TEST(Lut, ChecksOfTheOperation) {

@@ -19,10 +19,13 @@ void expectColours(auto convolveColours, auto convolve, VekAlgorithmMode mode, D
   const bool isFull = !(mode & vekShapeValid);
   const auto before = Picture<T>::random({isFull ? 34 : 26, isFull ? 8 : 4, 3, GuardedMemory::endsAtGuard}, 4, 3);
   auto dst = before, expected = before;
-  std::vector<uint8_t> work(1 << 20);
+  int32_t workSize = 0;
+  ASSERT_EQ(vekiConvGetBufferSize(image.shape().size(), kernel.shape().size(), elementType<T>, 4, mode, &workSize),
+            vekStatusOk);
+  const kit::CallerMemory work(workSize);
   const auto run = [&](auto f, Picture<T>& to) {
     return f(image.data(), image.stride(), image.shape().size(), kernel.data(), kernel.stride(), kernel.shape().size(),
-             to.data(), to.stride(), divisor..., mode, work.data());
+             to.data(), to.stride(), divisor..., mode, work.begin());
   };
   ASSERT_EQ(run(convolve, expected), vekStatusOk);
   expected.forEach([&](int x, int y, int c, T& value) { value = c == 3 ? before(x, y, c) : value; });

@@ -4,6 +4,7 @@
 
 #include <vector>
 
+#include "kit/guarded_memory.h"
 #include "vek/fourier.h"
 
 namespace {
@@ -15,12 +16,12 @@ std::vector<Vek32fc> transformed(std::vector<Vek32fc> row, bool inverse) {
   const VekImageSize size = {(int32_t)row.size(), 1};
   int32_t specSize = 0, initSize = 0, workSize = 0;
   EXPECT_EQ(vekiDFTGetSize_C_32fc(size, vekScaleNone, 0, &specSize, &initSize, &workSize), vekStatusOk);
-  std::vector<uint8_t> spec(specSize), init(initSize + 1), work(workSize + 1);
-  auto* const made = reinterpret_cast<VekDftSpec*>(spec.data());
-  EXPECT_EQ(vekiDFTInit_C_32fc(size, vekScaleNone, 0, made, init.data()), vekStatusOk);
+  const kit::CallerMemory spec(specSize), init(initSize), work(workSize);
+  auto* const made = spec.as<VekDftSpec>();
+  EXPECT_EQ(vekiDFTInit_C_32fc(size, vekScaleNone, 0, made, init.begin()), vekStatusOk);
   const auto transform = inverse ? vekiDFTInv_CToC_32fc_C1R : vekiDFTFwd_CToC_32fc_C1R;
   const auto stride = (int32_t)(row.size() * sizeof(Vek32fc));
-  EXPECT_EQ(transform(row.data(), stride, row.data(), stride, made, work.data()), vekStatusOk);
+  EXPECT_EQ(transform(row.data(), stride, row.data(), stride, made, work.begin()), vekStatusOk);
   return row;
 }
 

@@ -330,35 +330,41 @@ TEST(VolumeResize, QueriesTellSizes) {
 TEST(VolumeResize, ChecksInOrderAndSurvivesWildScales) {
   const auto src = Volume<uint8_t>::random({5, 5, 5}, 1);
   auto dst = Volume<uint8_t>::random({5, 5, 5}, 2), expected = dst;
-  std::vector<uint8_t> work(1 << 16);
   const auto run = [&](VekVolumeBox srcVoi, VekVolumeBox dstVoi, double factor, double shift,
                        VekInterpolationMethod method, uint8_t* buffer) {
     return vekrResize_8u_C1V(src.data(), src.size(), src.stride(), src.planeStride(), srcVoi, dst.data(), dst.stride(),
                              dst.planeStride(), dstVoi, factor, 1, 1, shift, 0, 0, method, buffer);
   };
   const VekVolumeBox whole = src.box(), outside = {0, 0, 5, 1, 1, 1};
+  const auto workFor = [&](VekInterpolationMethod method) {
+    int32_t bytes = 0;
+    EXPECT_EQ(vekrResizeGetBufSize(whole, whole, 1, method, &bytes), vekStatusOk);
+    return CallerMemory(bytes);
+  };
+  const CallerMemory work = workFor(vekInterpLinear);
   EXPECT_EQ(run({}, whole, 0, 0, 3, nullptr), vekStatusNullPointer);
-  EXPECT_EQ(run({}, whole, 0, 0, 3, work.data()), vekStatusInvalidSize);
-  EXPECT_EQ(run(outside, whole, 0, 0, 3, work.data()), vekStatusNonPositiveScaleFactor);
-  EXPECT_EQ(run(outside, whole, 1, 0, 3, work.data()), vekStatusUnsupportedInterpolation);
-  EXPECT_EQ(run(outside, whole, 1, 0, 1, work.data()), vekStatusVolumeOutsideWarning);
+  EXPECT_EQ(run({}, whole, 0, 0, 3, work.begin()), vekStatusInvalidSize);
+  EXPECT_EQ(run(outside, whole, 0, 0, 3, work.begin()), vekStatusNonPositiveScaleFactor);
+  EXPECT_EQ(run(outside, whole, 1, 0, 3, work.begin()), vekStatusUnsupportedInterpolation);
+  EXPECT_EQ(run(outside, whole, 1, 0, 1, work.begin()), vekStatusVolumeOutsideWarning);
   for (const double shift : {5.0, -5.0, 1e300, -1e300})
-    EXPECT_EQ(run(whole, whole, 1, shift, 2, work.data()), vekStatusEmptyRegionWarning) << shift;
+    EXPECT_EQ(run(whole, whole, 1, shift, 2, work.begin()), vekStatusEmptyRegionWarning) << shift;
   const uint8_t* const missing[] = {src.planes()[0], src.planes()[1], nullptr, src.planes()[3], src.planes()[4]};
   EXPECT_EQ(vekrResize_8u_C1PV(missing, src.size(), src.stride(), whole, dst.planes(), dst.stride(), whole, 1, 1, 1, 0,
-                               0, 0, 2, work.data()),
+                               0, 0, 2, work.begin()),
             vekStatusNullPointer);
   {
     const kit::MaskedExceptions masked;
-    EXPECT_EQ(run(whole, whole, 1, std::nan(""), 2, work.data()), vekStatusEmptyRegionWarning);
+    EXPECT_EQ(run(whole, whole, 1, std::nan(""), 2, work.begin()), vekStatusEmptyRegionWarning);
   }
   EXPECT_EQ(dst, expected);
   // The voxel at 0.5 shows the whole source at once, or none of it.
   for (const auto method : methods) {
+    const CallerMemory work = workFor(method);
     for (const double factor : {1e-11, 1e-200})
-      EXPECT_EQ(run(whole, whole, factor, 0.5, method, work.data()), vekStatusOk);
+      EXPECT_EQ(run(whole, whole, factor, 0.5, method, work.begin()), vekStatusOk);
     const kit::MaskedExceptions masked;  // there is no reciprocal
-    EXPECT_EQ(run(whole, whole, 1e-310, 0.5, method, work.data()), vekStatusOk);
+    EXPECT_EQ(run(whole, whole, 1e-310, 0.5, method, work.begin()), vekStatusOk);
   }
 }
 
