@@ -14,4 +14,8 @@ VekStatus convertVec32fTo8u(const float* src, uint8_t* dst, int32_t count, VekRo
 VekStatus convertVec32fTo16u(const float* src, uint16_t* dst, int32_t count, VekRounding rounding, int32_t scaleShift);
 VekStatus convertVec32fTo16s(const float* src, int16_t* dst, int32_t count, VekRounding rounding, int32_t scaleShift);
 
+// The same for int8_t and int32_t.
+template <class T>
+VekStatus convertVec(const float* src, T* dst, int32_t count, VekRounding rounding, int32_t scaleShift);
+
 }  // namespace vek

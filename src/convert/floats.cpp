@@ -92,12 +92,14 @@ VekStatus convertScaled(C1, Image<const float> src, Image<D> dst, VekImageSize r
   return vekStatusOk;
 }
 
+}  // namespace
+
 template <class D>
 VekStatus convertVec(const float* src, D* dst, int32_t count, VekRounding rounding, int32_t scaleShift) {
   return convertScaled<D>(C1(), {src, 0}, {dst, 0}, {count, 1}, rounding, scaleShift);
 }
-
-}  // namespace
+template VekStatus convertVec(const float*, int8_t*, int32_t, VekRounding, int32_t);
+template VekStatus convertVec(const float*, int32_t*, int32_t, VekRounding, int32_t);
 
 VekStatus convertVec32fTo8u(const float* src, uint8_t* dst, int32_t count, VekRounding rounding, int32_t scaleShift) {
   return convertVec(src, dst, count, rounding, scaleShift);

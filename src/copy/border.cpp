@@ -212,6 +212,13 @@ VekStatus copyWrapBorder(Image<const void> src, Image<void> dst, const BorderGeo
 
 }  // namespace
 
+VekStatus copyReplicateBorder(Image<const uint8_t> src, Image<uint8_t> dst, const BorderGeometry& geometry) {
+  return copyReplicateBorder<WholePixels<1>>({src.data, src.stride}, {dst.data, dst.stride}, geometry);
+}
+VekStatus copyConstBorder(Image<const uint8_t> src, Image<uint8_t> dst, const BorderGeometry& geometry, uint8_t value) {
+  return copyConstBorder<WholePixels<1>>({src.data, src.stride}, {dst.data, dst.stride}, geometry, &value);
+}
+
 }  // namespace vek
 
 using namespace vek;

@@ -26,4 +26,8 @@ void replicateBorder(Image<const void> src, Image<void> inner, const BorderGeome
 void constantBorder(Image<const void> src, Image<void> inner, const BorderGeometry& geometry, const void* pixel,
                     size_t pixelSize);
 
+// The same for bytes, from the first pixel of the larger image on and with the checks of the exported functions.
+VekStatus copyReplicateBorder(Image<const uint8_t> src, Image<uint8_t> dst, const BorderGeometry& geometry);
+VekStatus copyConstBorder(Image<const uint8_t> src, Image<uint8_t> dst, const BorderGeometry& geometry, uint8_t value);
+
 }  // namespace vek

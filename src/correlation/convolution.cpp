@@ -3,13 +3,14 @@
 //
 // Callers rely on the sizes that they were told, and on last bits: on the thresholds between the methods, on the order
 // of float additions (float_sums.h), and on halves that go up in full convolutions of images less than 4 pixels wide.
+#include "correlation/convolution.h"
+
 #include "correlation/blocks.h"
 #include "correlation/float_sums.h"
 #include "correlation/integer_sums.h"
 #include "filter/general_kernel.h"
 #include "frame/exports.h"
 #include "frame/fp_control.h"
-#include "vek/convolution.h"
 
 namespace vek {
 
@@ -307,6 +308,8 @@ class Convolution {
 bool isMethod(VekAlgorithmMode mode) { return methodOf(mode) <= vekMethodFourier; }
 bool isShape(VekAlgorithmMode mode) { return shapeOf(mode) == vekShapeFull || shapeOf(mode) == vekShapeValid; }
 
+}  // namespace
+
 template <class Layout, class T>
 VekStatus convolve(Image<const T> src1, VekImageSize size1, Image<const T> src2, VekImageSize size2, Image<T> dst,
                    int32_t divisor, VekAlgorithmMode mode, uint8_t* workBuffer) {
@@ -326,8 +329,6 @@ VekStatus convolve(Image<const T> src1, VekImageSize size1, Image<const T> src2,
   const HiddenExceptions scope(roundToNearest);
   return convolution.run();
 }
-
-}  // namespace
 
 }  // namespace vek
 
@@ -354,6 +355,8 @@ VEK_EXPORT vekiConvGetBufferSize(VekImageSize src1Size, VekImageSize src2Size, V
 }
 
 #define CONVOLUTION(type, layout, divisor, ...)                                                                       \
+  template VekStatus vek::convolve<layout>(Image<const Pixel##type>, VekImageSize, Image<const Pixel##type>,          \
+                                           VekImageSize, Image<Pixel##type>, int32_t, VekAlgorithmMode, uint8_t*);    \
   VEK_EXPORT vekiConv_##type##_##layout##R(                                                                           \
       const Pixel##type* src1, int32_t src1Stride, VekImageSize src1Size, const Pixel##type* src2,                    \
       int32_t src2Stride, VekImageSize src2Size, Pixel##type* dst, int32_t dstStride __VA_ARGS__,                     \

@@ -359,6 +359,17 @@ VekStatus filterBorder(Layout, Image<const T> src, Image<T> dst, VekImageSize ro
   return vekStatusOk;
 }
 
+VekStatus getBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type, int32_t channels, int32_t* size) {
+  if (Check check = Check()
+                        .pointers(size)
+                        .size(roi)
+                        .require(mask.width >= 1 && mask.height >= 1, vekStatusInvalidMask)
+                        .channels(channels, 1, 3, 4)
+                        .require(isUsualElement(type), vekStatusUnsupportedDataType))
+    return check;
+  return report(workBufferSize(roi, mask, type, channels), size);
+}
+
 // --- 3x3 pixels of doubles ----------------------------------------------------------------------------------------
 
 template <class Op>
@@ -413,18 +424,11 @@ VEK_LAYOUTS(MINIMA, 32f)
 
 VEK_EXPORT vekiFilterMaxBorderGetBufferSize(VekImageSize roi, VekImageSize maskSize, VekElementType elementType,
                                             int32_t channelCount, int32_t* bufferSize) {
-  if (Check check = Check()
-                        .pointers(bufferSize)
-                        .size(roi)
-                        .require(maskSize.width >= 1 && maskSize.height >= 1, vekStatusInvalidMask)
-                        .channels(channelCount, 1, 3, 4)
-                        .require(isUsualElement(elementType), vekStatusUnsupportedDataType))
-    return check;
-  return report(workBufferSize(roi, maskSize, elementType, channelCount), bufferSize);
+  return getBufferSize(roi, maskSize, elementType, channelCount, bufferSize);
 }
 VEK_EXPORT vekiFilterMinBorderGetBufferSize(VekImageSize roi, VekImageSize maskSize, VekElementType elementType,
                                             int32_t channelCount, int32_t* bufferSize) {
-  return vekiFilterMaxBorderGetBufferSize(roi, maskSize, elementType, channelCount, bufferSize);
+  return getBufferSize(roi, maskSize, elementType, channelCount, bufferSize);
 }
 
 VEK_EXPORT vekiDilate3x3_64f_C1R(const double* src, int32_t srcStride, double* dst, int32_t dstStride,

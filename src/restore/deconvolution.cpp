@@ -1,14 +1,14 @@
 // Deconvolution of images by a square kernel for each channel: by division of spectra, and step by step.
 #include "vek/deconvolution.h"
 
+#include "filter/general_kernel.h"
 #include "frame/complex.h"
 #include "frame/exports.h"
 #include "frame/memory.h"
 #include "frame/rows.h"
 #include "frame/spec.h"
 #include "restore/extended_image.h"
-#include "vek/fourier.h"
-#include "vek/generalfilter.h"
+#include "transform/fourier.h"
 
 namespace vek {
 
@@ -71,7 +71,7 @@ struct FftSizes {
 
   FftSizes(int channels, int64_t kernelSize, int32_t order) {
     int32_t specSize = 0, initSize = 0, workSize = 0;
-    status = vekiFFTGetSize_C_32fc(order, order, vekScaleInverseByN, vekAccuracyHigh, &specSize, &initSize, &workSize);
+    status = getFftSize(order, order, Values::complex, vekScaleInverseByN, &specSize, &initSize, &workSize);
     if (status != vekStatusOk) return;
     spec = specSize;
     work = std::max(initSize, workSize);
@@ -107,7 +107,8 @@ Check checkFft(int32_t kernelSize, int32_t order) {
 }
 
 template <int channels>
-VekStatus initFft(VekDeconvFftSpec* caller, const float* kernel, int32_t kernelSize, int32_t order, float threshold) {
+VekStatus prepareFft(VekDeconvFftSpec* caller, const float* kernel, int32_t kernelSize, int32_t order,
+                     float threshold) {
   if (Check check = Check()
                         .pointers(kernel, caller)
                         .require(kernelSize >= 1, vekStatusInvalidSize)
@@ -120,7 +121,7 @@ VekStatus initFft(VekDeconvFftSpec* caller, const float* kernel, int32_t kernelS
   const FftHeader header = {fftTag<channels>, order, kernelSize, threshold};
   const int32_t side = header.side(), stride = side * (int)sizeof(Vek32fc);
   const size_t count = (size_t)side * side;
-  vekiFFTInit_C_32fc(order, order, vekScaleInverseByN, vekAccuracyHigh, parts.fft, parts.work);
+  initFft(order, order, Values::complex, vekScaleInverseByN, parts.fft, parts.work);
   for (int c = 0; c < channels; ++c) {
     float* const plane = parts.kernel + (ptrdiff_t)kernelSize * kernelSize * c;
     Vek32fc* const inverse = parts.inverse + count * c;
@@ -131,7 +132,7 @@ VekStatus initFft(VekDeconvFftSpec* caller, const float* kernel, int32_t kernelS
         const float k = plane[(ptrdiff_t)y * kernelSize + x];
         if (std::abs(k) > threshold) inverse[(size_t)y * side + x].re = k;
       }
-    vekiFFTFwd_CToC_32fc_C1IR(inverse, stride, parts.fft, parts.work);
+    transformComplex<false>(fourierSpec(parts.fft), {inverse, stride}, {inverse, stride}, parts.work);
     for (size_t i = 0; i < count; ++i) {
       const auto withoutSmall = [=](float part) { return threshold > std::abs(part) ? 0.0f : part; };
       const float re = withoutSmall(inverse[i].re), im = withoutSmall(inverse[i].im), square = re * re + im * im;
@@ -159,6 +160,7 @@ VekStatus deconvolveFft(const float* src, int32_t srcStride, float* dst, int32_t
   const FftParts parts(FftSizes(channels, size, header.order), channels, caller);
   const size_t count = (size_t)side * side;
   const int32_t stride = side * (int)sizeof(Vek32fc);
+  const FourierSpec& fft = fourierSpec(parts.fft);
   Vek32fc* const block = parts.block;
   for (int c = 0; c < channels; ++c) {
     const ExtendedImage extended(roi, parts.kernel + (ptrdiff_t)size * size * c, size, header.threshold);
@@ -166,11 +168,11 @@ VekStatus deconvolveFft(const float* src, int32_t srcStride, float* dst, int32_t
     extended.make(pixelsOf<channels>({src, srcStride}, c),
                   [=](int32_t x, int32_t y, float value) { block[(size_t)y * side + x].re = value; },
                   reinterpret_cast<float*>(parts.work));
-    vekiFFTFwd_CToC_32fc_C1IR(block, stride, parts.fft, parts.work);
+    transformComplex<false>(fft, {block, stride}, {block, stride}, parts.work);
     float* const spectrum = &block->re;
     mapRow<C1, 8>(ComplexProduct(), spectrum, 2 * count, RowSource<float>{&parts.inverse[count * c].re},
                   RowSource<float>{spectrum});
-    vekiFFTInv_CToC_32fc_C1IR(block, stride, parts.fft, parts.work);
+    transformComplex<true>(fft, {block, stride}, {block, stride}, parts.work);
     writeChannel<channels>([=](int32_t x, int32_t y) { return block[(size_t)y * side + x].re; }, roi, header.threshold,
                            {dst, dstStride}, c);
   }
@@ -192,26 +194,27 @@ constexpr uint32_t lrTag = channels == 1 ? lucyRichardsonC1Tag : lucyRichardsonC
 
 struct LrSizes {
   VekStatus status;
-  int64_t kernel, image, filter, filterWork, whole;
+  int64_t kernel, image, whole;
+  GeneralFilterSize filter;
 
   LrSizes(int channels, int64_t kernelSize, VekImageSize maxRoi) {
     const int32_t side = (int32_t)kernelSize;
-    int32_t specSize = 0, workSize = 0;
-    status = vekiFilterBorderGetSize({side, side}, maxRoi, vekElement32f, vekElement32f, 1, &specSize, &workSize);
     kernel = padded(4 * channels * kernelSize * kernelSize, 16);
     image = padded(4 * (maxRoi.width + kernelSize) * (maxRoi.height + kernelSize), 16);
-    filter = specSize;
-    filterWork = workSize;
+    filter = generalFilterSize({side, side}, maxRoi, vekElement32f, vekElement32f, 1);
     const int64_t images = channels == 1 ? 4 : 6, header = channels == 1 ? 144 : 176;
-    whole = 2 * channels * (filter + 4 * kernelSize * kernelSize) + filterWork + 2 * kernel + images * image + header;
-    if (status != vekStatusOk || !isReportable(whole)) status = vekStatusInvalidSize;
+    whole = 2 * channels * (filter.spec + 4 * kernelSize * kernelSize) + filter.work + 2 * kernel + images * image +
+            header;
+    // Where the sum overflows, a part is too large.
+    const bool isPossible = isReportable(filter.spec) && isReportable(filter.work) && isReportable(whole);
+    status = isPossible ? vekStatusOk : vekStatusInvalidSize;
   }
 };
 
 struct LrParts {
   float* kernel;  // channel by channel
   float *observed, *estimate, *blurred, *correction;
-  uint8_t* filters;  // for each channel the one that blurs, and the one that corrects
+  GeneralKernel *blur[3], *correct[3];  // filters for each channel
   uint8_t* filterWork;
 
   LrParts(const LrSizes& sizes, int channels, const void* caller) {
@@ -222,8 +225,10 @@ struct LrParts {
     };
     kernel = takeFloats(sizes.kernel, 64);
     for (float** image : {&observed, &estimate, &blurred, &correction}) *image = takeFloats(sizes.image);
-    filters = parts.take<uint8_t>(2 * channels * sizes.filter);
-    filterWork = parts.take<uint8_t>(sizes.filterWork);
+    for (int c = 0; c < channels; ++c)
+      for (GeneralKernel** filter : {&blur[c], &correct[c]})
+        *filter = alignUp<GeneralKernel>(parts.take<uint8_t>(sizes.filter.spec), 64);
+    filterWork = parts.take<uint8_t>(sizes.filter.work);
   }
 };
 
@@ -233,8 +238,8 @@ Check checkLr(int32_t kernelSize, VekImageSize maxRoi) {
 }
 
 template <int channels>
-VekStatus initLr(VekDeconvLrSpec* caller, const float* kernel, int32_t kernelSize, VekImageSize maxRoi,
-                 float threshold) {
+VekStatus prepareLr(VekDeconvLrSpec* caller, const float* kernel, int32_t kernelSize, VekImageSize maxRoi,
+                    float threshold) {
   if (Check check = Check().pointers(kernel, caller)) return check;
   if (Check check = checkLr(kernelSize, maxRoi).require(!(threshold < 0), vekStatusInvalidArgument)) return check;
   const LrSizes sizes(channels, kernelSize, maxRoi);
@@ -249,12 +254,9 @@ VekStatus initLr(VekDeconvLrSpec* caller, const float* kernel, int32_t kernelSiz
     // The filter lays its kernel on the image as it is. A blur mirrors it; what corrects it must not.
     float* const mirrored = parts.blurred;
     std::reverse_copy(plane, plane + count, mirrored);
-    const auto init = [&](const float* k, int which) {
-      vekiFilterBorderInit_32f(k, {kernelSize, kernelSize}, vekElement32f, 1, vekRoundNearestEven,
-                               reinterpret_cast<VekFilterBorderSpec*>(parts.filters + (2 * c + which) * sizes.filter));
-    };
-    init(mirrored, 0);
-    init(plane, 1);
+    const VekImageSize size = {kernelSize, kernelSize};
+    prepareKernel(*parts.blur[c], mirrored, size, vekElement32f, 1, vekRoundNearestEven);
+    prepareKernel(*parts.correct[c], plane, size, vekElement32f, 1, vekRoundNearestEven);
   }
   std::memcpy((void*)caller, &header, sizeof(header));
   return vekStatusOk;
@@ -303,19 +305,16 @@ VekStatus deconvolveLr(const float* src, int32_t srcStride, float* dst, int32_t 
     const int32_t before = extended.before();
     const auto observed = from(parts.observed, 0), estimate = from(parts.estimate, before);
     const auto blurred = from(parts.blurred, before), correction = from(parts.correction, before);
-    const auto filter = [&](Image<float> image, Image<float> to, int which) {
-      const float beyond = 0;
-      vekiFilterBorder_32f_C1R(
-          image.data, stride, to.data, stride, whole, vekBorderFromMemory, &beyond,
-          reinterpret_cast<const VekFilterBorderSpec*>(parts.filters + (2 * c + which) * sizes.filter), parts.filterWork);
+    const auto filter = [&](const GeneralKernel* kernel, Image<const float> image, Image<float> to) {
+      filterGeneral<C1>(*kernel, image, to, whole, Border::inMemory(), parts.filterWork);
     };
     extended.make(pixelsOf<channels>({src, srcStride}, c),
                   [=](int32_t x, int32_t y, float value) { observed.row(y)[x] = estimate.row(y)[x] = value; },
                   parts.correction);
     for (int32_t i = 0; i < iterations; ++i) {
-      filter(from(parts.estimate, extended.behind()), blurred, 0);
+      filter(parts.blur[c], from(parts.estimate, extended.behind()), blurred);
       mapImage<C1>(Ratio{header.threshold}, whole, blurred, observed, blurred);
-      filter(blurred, correction, 1);
+      filter(parts.correct[c], blurred, correction);
       mapImage<C1>(Corrected(), whole, estimate, estimate, correction);
     }
     writeChannel<channels>([=](int32_t x, int32_t y) { return estimate.row(before + y)[before + x]; }, roi,
@@ -350,7 +349,7 @@ VEK_EXPORT vekiDeconvLRGetSize_32f(int32_t channelCount, int32_t kernelSize, Vek
 #define DECONVOLUTION(layout, channels)                                                                               \
   VEK_EXPORT vekiDeconvFFTInit_32f_##layout(VekDeconvFftSpec* spec, const float* kernel, int32_t kernelSize,          \
                                             int32_t fftOrder, float threshold) {                                      \
-    return initFft<channels>(spec, kernel, kernelSize, fftOrder, threshold);                                          \
+    return prepareFft<channels>(spec, kernel, kernelSize, fftOrder, threshold);                                       \
   }                                                                                                                   \
   VEK_EXPORT vekiDeconvFFT_32f_##layout(const float* src, int32_t srcStride, float* dst, int32_t dstStride,           \
                                         VekImageSize roi, VekDeconvFftSpec* spec) {                                   \
@@ -358,7 +357,7 @@ VEK_EXPORT vekiDeconvLRGetSize_32f(int32_t channelCount, int32_t kernelSize, Vek
   }                                                                                                                   \
   VEK_EXPORT vekiDeconvLRInit_32f_##layout(VekDeconvLrSpec* spec, const float* kernel, int32_t kernelSize,            \
                                            VekImageSize maxRoi, float threshold) {                                    \
-    return initLr<channels>(spec, kernel, kernelSize, maxRoi, threshold);                                             \
+    return prepareLr<channels>(spec, kernel, kernelSize, maxRoi, threshold);                                          \
   }                                                                                                                   \
   VEK_EXPORT vekiDeconvLR_32f_##layout(const float* src, int32_t srcStride, float* dst, int32_t dstStride,            \
                                        VekImageSize roi, int32_t iterations, VekDeconvLrSpec* spec) {                 \

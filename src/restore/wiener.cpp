@@ -6,8 +6,8 @@
 #include "frame/rows.h"
 #include "frame/spec.h"
 #include "frame/window_sums.h"
+#include "stats/statistics.h"
 #include "stats/sums.h"
-#include "vek/statistics.h"
 #include "vek/wiener.h"
 
 namespace vek {
@@ -245,17 +245,12 @@ float squaredRange(Image<const T> windows, VekImageSize roi, VekImageSize mask) 
   if constexpr (sizeof(T) == 1) return 65025.0f;
   else if constexpr (sizeof(T) == 2) return 4294836224.0f;
   else {
-    const VekImageSize all = {roi.width + mask.width - 1, roi.height + mask.height - 1};
-    float smallest[3], largest[3];
-    if constexpr (writesAll<Layout>) {
-      vekiMinMax_32f_C1R(windows.data, (int32_t)windows.stride, {all.width * Layout::channels, all.height}, smallest,
-                         largest);
-      return (*largest - *smallest) * (*largest - *smallest);
-    } else {
-      vekiMinMax_32f_AC4R(windows.data, (int32_t)windows.stride, all, smallest, largest);
-      const float range = *std::max_element(largest, largest + 3) - *std::min_element(smallest, smallest + 3);
-      return range * range;
-    }
+    using Row = RowLayout<Layout>;
+    const int32_t width = (roi.width + mask.width - 1) * (Layout::channels / Row::channels);
+    float smallest[Row::colours], largest[Row::colours];
+    findMinMax(Row(), windows, {width, roi.height + mask.height - 1}, smallest, largest);
+    const float range = std::ranges::max(largest) - std::ranges::min(smallest);
+    return range * range;
   }
 }
 

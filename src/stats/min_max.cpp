@@ -2,8 +2,8 @@
 #include "frame/exports.h"
 #include "frame/rows.h"
 #include "stats/extremes.h"
+#include "stats/statistics.h"
 #include "stats/sums.h"
-#include "vek/statistics.h"
 
 namespace vek {
 
@@ -172,11 +172,17 @@ VekStatus extremeWithPlace(Layout, Image<const T> src, VekImageSize roi, T* valu
 
 }  // namespace
 
+template <class Layout, class T>
+VekStatus findMinMax(Layout layout, Image<const T> src, VekImageSize roi, T* smallest, T* largest) {
+  return extremes<Smaller, Larger>(layout, src, roi, smallest, largest);
+}
+
 }  // namespace vek
 
 using namespace vek;
 
 #define MIN_MAX(type, layout)                                                                                         \
+  template VekStatus vek::findMinMax(layout, Image<const Pixel##type>, VekImageSize, Pixel##type*, Pixel##type*);     \
   VEK_EXPORT vekiMin_##type##_##layout##R(const Pixel##type* src, int32_t srcStride, VekImageSize roi,                \
                                           Pixel##type* minOut) {                                                      \
     return extremes<Smaller>(layout(), Image<const Pixel##type>{src, srcStride}, roi, minOut);                        \
@@ -187,7 +193,7 @@ using namespace vek;
   }                                                                                                                   \
   VEK_EXPORT vekiMinMax_##type##_##layout##R(const Pixel##type* src, int32_t srcStride, VekImageSize roi,             \
                                              Pixel##type* minOut, Pixel##type* maxOut) {                              \
-    return extremes<Smaller, Larger>(layout(), Image<const Pixel##type>{src, srcStride}, roi, minOut, maxOut);        \
+    return findMinMax(layout(), Image<const Pixel##type>{src, srcStride}, roi, minOut, maxOut);                       \
   }                                                                                                                   \
   VEK_EXPORT vekiMinIndx_##type##_##layout##R(const Pixel##type* src, int32_t srcStride, VekImageSize roi,            \
                                               Pixel##type* valueOut, int32_t* columnOut, int32_t* rowOut) {           \

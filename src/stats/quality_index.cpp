@@ -6,25 +6,11 @@
 #include "frame/rows.h"
 #include "frame/spec.h"
 #include "stats/row_norms.h"
-#include "vek/statistics.h"
+#include "stats/statistics.h"
 
 namespace vek {
 
 namespace {
-
-#define MEANS(type, ...)                                                                                           \
-  void takeMeans(C1, Image<const Pixel##type> src, VekImageSize roi, double* mean) {                               \
-    vekiMean_##type##_C1R(src.data, (int32_t)src.stride, roi, mean __VA_ARGS__);                                   \
-  }                                                                                                                \
-  void takeMeans(C3, Image<const Pixel##type> src, VekImageSize roi, double* mean) {                               \
-    vekiMean_##type##_C3R(src.data, (int32_t)src.stride, roi, mean __VA_ARGS__);                                   \
-  }                                                                                                                \
-  void takeMeans(AC4, Image<const Pixel##type> src, VekImageSize roi, double* mean) {                              \
-    vekiMean_##type##_C4R(src.data, (int32_t)src.stride, roi, mean __VA_ARGS__);                                   \
-  }
-MEANS(8u)
-MEANS(16u)
-MEANS(32f, , vekAccuracyDefault)
 
 // One channel of a row, less its mean.
 template <int Channels, class T>
@@ -53,9 +39,9 @@ VekStatus qualityIndex(Layout layout, Image<const T> src1, Image<const T> src2, 
                        uint8_t* workBuffer) {
   if (Check check = Check().pointers(src1.data, src2.data, index, workBuffer).size(roi)
                         .strides(src1.stride, src2.stride)) return check;
-  double mean1[Layout::channels], mean2[Layout::channels];
-  takeMeans(layout, src1, roi, mean1);
-  takeMeans(layout, src2, roi, mean2);
+  double mean1[Layout::colours], mean2[Layout::colours];
+  findMeans(layout, src1, roi, mean1);
+  findMeans(layout, src2, roi, mean2);
 
   WorkBuffer buffer(workBuffer, workBufferSize(roi, elementType<T>, Layout::colours > 1));
   float* const a = buffer.take<float>(roi.width, 64);

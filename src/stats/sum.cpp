@@ -1,8 +1,9 @@
+#include "stats/statistics.h"
+
 #include "frame/accurate_sums.h"
 #include "frame/exports.h"
 #include "frame/rows.h"
 #include "stats/sums.h"
-#include "vek/statistics.h"
 
 namespace vek {
 
@@ -30,40 +31,47 @@ void sumAccurately(Image<const float> src, VekImageSize roi, double* sum) {
     else addInEights(sums, roi.width, value);
   }
   if constexpr (byColumns) sum[0] = sums[1] + sums[0];
-  else std::copy_n(sums, Layout::channels, sum);
+  else std::copy_n(sums, Layout::colours, sum);
 }
 
+}  // namespace
+
 template <class Layout, class T>
-VekStatus sum(Layout, Image<const T> src, VekImageSize roi, double* sum, VekAccuracyHint hint = vekAccuracyDefault) {
+VekStatus findSums(Layout, Image<const T> src, VekImageSize roi, double* sum, VekAccuracyHint hint) {
   if (Check check = Check().pointers(src.data, sum).size(roi)) return check;
   if constexpr (!std::is_same_v<T, float>) {
     IntegerSums<T, Layout::channels> sums;
     scanImage<Layout, sums.N>(sums, roi, src);
     const int64_t offset = sums.lowest * roi.width * roi.height;
-    for (int c = 0; c < Layout::channels; ++c) sum[c] = (double)((int64_t)sums[c] + offset);
+    for (int c = 0; c < Layout::colours; ++c) sum[c] = (double)((int64_t)sums[c] + offset);
   } else if (hint == vekAccuracyHigh) {
     sumAccurately<Layout>(src, roi, sum);
   } else {
     FloatSums<Layout::channels> sums;
     scanImageInOrder<Layout, sums.N>(sums, roi, src);
-    std::copy_n(sums.totals, Layout::channels, sum);
+    std::copy_n(sums.totals, Layout::colours, sum);
   }
   return vekStatusOk;
 }
 
 template <class Layout, class T>
-VekStatus mean(Layout layout, Image<const T> src, VekImageSize roi, double* mean,
-               VekAccuracyHint hint = vekAccuracyDefault) {
+VekStatus findMeans(Layout layout, Image<const T> src, VekImageSize roi, double* mean, VekAccuracyHint hint) {
   if (Check check = Check().pointers(mean)) return check;
-  double sums[Layout::channels];
-  if (Check check = sum(layout, src, roi, sums, hint)) return check;
+  double sums[Layout::colours];
+  if (Check check = findSums(layout, src, roi, sums, hint)) return check;
   const double count = (double)roi.width * roi.height;
   // The quotient and the product differ in the last bit.
-  for (int c = 0; c < Layout::channels; ++c) mean[c] = Layout::channels == 1 ? sums[c] / count : sums[c] * (1 / count);
+  for (int c = 0; c < Layout::colours; ++c) mean[c] = Layout::channels == 1 ? sums[c] / count : sums[c] * (1 / count);
   return vekStatusOk;
 }
 
-}  // namespace
+#define INSTANCES(type, layout)                                                                                   \
+  template VekStatus findSums(layout, Image<const Pixel##type>, VekImageSize, double*, VekAccuracyHint);          \
+  template VekStatus findMeans(layout, Image<const Pixel##type>, VekImageSize, double*, VekAccuracyHint);
+VEK_LAYOUTS(INSTANCES, 8u)
+VEK_LAYOUTS(INSTANCES, 16u)
+VEK_LAYOUTS(INSTANCES, 16s)
+VEK_LAYOUTS(INSTANCES, 32f)
 
 }  // namespace vek
 
@@ -72,11 +80,11 @@ using namespace vek;
 #define SUM_AND_MEAN(type, layout, ...)                                                                          \
   VEK_EXPORT vekiSum_##type##_##layout##R(const Pixel##type* src, int32_t srcStride, VekImageSize roi,           \
                                           double* sum VEK_DECLARED(__VA_ARGS__)) {                               \
-    return vek::sum(layout(), Image<const Pixel##type>{src, srcStride}, roi, sum VEK_PASSED(__VA_ARGS__));       \
+    return findSums(layout(), Image<const Pixel##type>{src, srcStride}, roi, sum VEK_PASSED(__VA_ARGS__));       \
   }                                                                                                              \
   VEK_EXPORT vekiMean_##type##_##layout##R(const Pixel##type* src, int32_t srcStride, VekImageSize roi,          \
                                            double* mean VEK_DECLARED(__VA_ARGS__)) {                             \
-    return vek::mean(layout(), Image<const Pixel##type>{src, srcStride}, roi, mean VEK_PASSED(__VA_ARGS__));     \
+    return findMeans(layout(), Image<const Pixel##type>{src, srcStride}, roi, mean VEK_PASSED(__VA_ARGS__));     \
   }
 VEK_OPAQUE_LAYOUTS(SUM_AND_MEAN, 8u)
 VEK_OPAQUE_LAYOUTS(SUM_AND_MEAN, 16u)

@@ -203,8 +203,7 @@ void write(const Block& x, int16_t* dst, ptrdiff_t stride = 16) {
   VEK_UNROLL
   for (int i = 0; i < 8; ++i) store(rows.row(i), x.row[i].v);
 }
-void write(const Block& x, uint8_t* dst, ptrdiff_t stride, int16_t levelShift = 0, uint8_t least = 0,
-           uint8_t most = 255) {
+void write(const Block& x, uint8_t* dst, ptrdiff_t stride, int16_t levelShift, uint8_t least, uint8_t most) {
   const Image<uint8_t> rows = {dst, stride};
   VEK_UNROLL
   for (int i = 0; i < 8; ++i) store(rows.row(i), min(max(narrow<uint8_t>(x.row[i].v + levelShift), least), most));
@@ -243,6 +242,20 @@ void to2x2(const int16_t* src, int16_t* dst) {
   const Row odd = ((p + s) + (w + q)) + (root + root), twice = x0 + x0, even = twice + twice;
   const Row top = (even + odd) >> 7, bottom = (even - odd) >> 7;
   _mm_storel_epi64((__m128i*)dst, _mm_unpacklo_epi32((__m128i)top.v.v, (__m128i)bottom.v.v));
+}
+
+// --- From bytes and to them ---------------------------------------------------------------------------------------
+
+VekStatus fwdBytes(const uint8_t* src, int32_t srcStride, int16_t* dst, int16_t levelShift = 0) {
+  if (Check check = Check().pointers(src, dst).strides(srcStride)) return check;
+  write(forward(blockAt(src, srcStride, levelShift)), dst);
+  return vekStatusOk;
+}
+VekStatus invBytes(const int16_t* src, uint8_t* dst, int32_t dstStride, int16_t levelShift = 0, uint8_t clipMin = 0,
+                   uint8_t clipMax = 255) {
+  if (Check check = Check().pointers(src, dst).strides(dstStride)) return check;
+  write(inverse(src), dst, dstStride, levelShift, clipMin, clipMax);
+  return vekStatusOk;
 }
 
 // --- Zigzag order -------------------------------------------------------------------------------------------------
@@ -300,12 +313,10 @@ VEK_EXPORT vekiDCT8x8Fwd_16s_C1R(const int16_t* src, int32_t srcStride, int16_t*
   return vekStatusOk;
 }
 VEK_EXPORT vekiDCT8x8Fwd_8u16s_C1R(const uint8_t* src, int32_t srcStride, int16_t* dst) {
-  return vekiDCT8x8FwdLS_8u16s_C1R(src, srcStride, dst, 0);
+  return fwdBytes(src, srcStride, dst);
 }
 VEK_EXPORT vekiDCT8x8FwdLS_8u16s_C1R(const uint8_t* src, int32_t srcStride, int16_t* dst, int16_t levelShift) {
-  if (Check check = Check().pointers(src, dst).strides(srcStride)) return check;
-  write(forward(blockAt(src, srcStride, levelShift)), dst);
-  return vekStatusOk;
+  return fwdBytes(src, srcStride, dst, levelShift);
 }
 
 VEK_EXPORT vekiDCT8x8Inv_16s_C1R(const int16_t* src, int16_t* dst, int32_t dstStride) {
@@ -314,13 +325,11 @@ VEK_EXPORT vekiDCT8x8Inv_16s_C1R(const int16_t* src, int16_t* dst, int32_t dstSt
   return vekStatusOk;
 }
 VEK_EXPORT vekiDCT8x8Inv_16s8u_C1R(const int16_t* src, uint8_t* dst, int32_t dstStride) {
-  return vekiDCT8x8InvLSClip_16s8u_C1R(src, dst, dstStride, 0, 0, 255);
+  return invBytes(src, dst, dstStride);
 }
 VEK_EXPORT vekiDCT8x8InvLSClip_16s8u_C1R(const int16_t* src, uint8_t* dst, int32_t dstStride, int16_t levelShift,
                                          uint8_t clipMin, uint8_t clipMax) {
-  if (Check check = Check().pointers(src, dst).strides(dstStride)) return check;
-  write(inverse(src), dst, dstStride, levelShift, clipMin, clipMax);
-  return vekStatusOk;
+  return invBytes(src, dst, dstStride, levelShift, clipMin, clipMax);
 }
 
 VEK_EXPORT vekiZigzagFwd8x8_16s_C1(const int16_t* src, int16_t* dst) { return reorder(src, dst, zigzag.index); }

@@ -65,8 +65,13 @@ void transformInPlace(const Axis& axis, const float* src, float* dst, float fact
   }
 }
 
+}  // namespace
+
 template <bool inverse>
-void transformComplex(const FourierSpec& spec, Image<const float> src, Image<float> dst, float* work) {
+void transformComplex(const FourierSpec& spec, Image<const Vek32fc> from, Image<Vek32fc> to, void* workBuffer) {
+  const Image<const float> src = {&from.data->re, from.stride};
+  const Image<float> dst = {&to.data->re, to.stride};
+  float* const work = alignUp<float>(workBuffer, 64);
   const Scales scales = scalesOf(spec, inverse);
   const Axis rows(AxisKind::complex, spec.width, spec.rows.in(spec));
   const Axis columns(AxisKind::complex, spec.height, spec.columns.in(spec));
@@ -82,8 +87,8 @@ void transformComplex(const FourierSpec& spec, Image<const float> src, Image<flo
   if (spec.height > 1)
     transformComplexColumns<C1, inverse>(columns, dst, dst, 0, spec.width, scales.columns, columnMemory);
 }
-
-}  // namespace
+template void transformComplex<false>(const FourierSpec&, Image<const Vek32fc>, Image<Vek32fc>, void*);
+template void transformComplex<true>(const FourierSpec&, Image<const Vek32fc>, Image<Vek32fc>, void*);
 
 template <class Layout>
 void forwardReal(const FourierSpec& spec, Image<const float> src, Image<float> dst, DataRows dataRows,
@@ -306,8 +311,7 @@ template <bool inverse, class Spec>
 VekStatus complexOperation(Image<const Vek32fc> src, Image<Vek32fc> dst, const Spec* spec, uint32_t tag,
                            uint8_t* workBuffer) {
   if (Check check = checkImages(src, dst, spec, tag, workBuffer)) return check;
-  transformComplex<inverse>(fourierSpec(spec), {&src.data->re, src.stride}, {&dst.data->re, dst.stride},
-                            alignUp<float>(workBuffer, 64));
+  transformComplex<inverse>(fourierSpec(spec), src, dst, workBuffer);
   return vekStatusOk;
 }
 
@@ -352,27 +356,25 @@ FFT_SPEC(R_32f, Values::real)
 DFT_SPEC(C_32fc, Values::complex)
 DFT_SPEC(R_32f, Values::real)
 
-#define OPERATION(name, T, layout, Spec, ...)                                                                         \
+// `...` is a function of (src, dst, spec, tag, workBuffer).
+#define OPERATION(name, T, layout, Spec, tag, ...)                                                                    \
   VEK_EXPORT name##_##layout##R(const T* src, int32_t srcStride, T* dst, int32_t dstStride, const Spec* spec,         \
                                 uint8_t* workBuffer) {                                                                \
-    return __VA_ARGS__;                                                                                               \
+    return __VA_ARGS__({src, srcStride}, {dst, dstStride}, spec, tag, workBuffer);                                    \
   }                                                                                                                   \
   VEK_EXPORT name##_##layout##IR(T* srcDst, int32_t srcDstStride, const Spec* spec, uint8_t* workBuffer) {            \
-    return name##_##layout##R(srcDst, srcDstStride, srcDst, srcDstStride, spec, workBuffer);                          \
+    return __VA_ARGS__({srcDst, srcDstStride}, {srcDst, srcDstStride}, spec, tag, workBuffer);                        \
   }
 
-#define COMPLEX(name, Spec, tag, inverse)                                                                             \
-  OPERATION(name##_CToC_32fc, Vek32fc, C1, Spec,                                                                      \
-            complexOperation<inverse>(Image<const Vek32fc>{src, srcStride}, Image<Vek32fc>{dst, dstStride}, spec,     \
-                                      tag, workBuffer))
+#define COMPLEX(name, Spec, tag, inverse) \
+  OPERATION(name##_CToC_32fc, Vek32fc, C1, Spec, tag, complexOperation<inverse>)
 COMPLEX(vekiFFTFwd, VekFftSpec, complexFftTag, false)
 COMPLEX(vekiFFTInv, VekFftSpec, complexFftTag, true)
 COMPLEX(vekiDFTFwd, VekDftSpec, complexDftTag, false)
 COMPLEX(vekiDFTInv, VekDftSpec, complexDftTag, true)
 
-#define REAL(name, layout, Spec, tag, inverse)                                                                        \
-  OPERATION(name##_32f, float, layout, Spec,                                                                          \
-            realOperation<layout, inverse>({src, srcStride}, {dst, dstStride}, spec, tag, workBuffer))
+#define REAL(name, layout, Spec, tag, inverse) \
+  OPERATION(name##_32f, float, layout, Spec, tag, realOperation<layout, inverse>)
 #define REAL_OPERATIONS(type, layout)                                                                                 \
   REAL(vekiFFTFwd_RToPack, layout, VekFftSpec, realFftTag, false)                                                     \
   REAL(vekiFFTInv_PackToR, layout, VekFftSpec, realFftTag, true)                                                      \

@@ -27,6 +27,10 @@ VekStatus getFftSize(int32_t orderX, int32_t orderY, Values values, VekTransform
 VekStatus initFft(int32_t orderX, int32_t orderY, Values values, VekTransformScaling scaling, VekFftSpec* spec,
                   const uint8_t* initBuffer);
 
+// An image of complex values to its spectrum, or back, also in place.
+template <bool inverse>
+void transformComplex(const FourierSpec& spec, Image<const Vek32fc> src, Image<Vek32fc> dst, void* workBuffer);
+
 // A real image to its packed spectrum. Only rows of `dataRows` are read; the others count as zeros.
 template <class Layout>
 void forwardReal(const FourierSpec& spec, Image<const float> src, Image<float> dst, DataRows dataRows,

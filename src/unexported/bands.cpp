@@ -1,18 +1,17 @@
 #include "unexported/bands.h"
 
-#include "vek/border.h"
+#include "copy/border.h"
 
 namespace vek {
 
 VekStatus copyWithBorder8uC1(const uint8_t* src, int32_t srcStride, int32_t srcWidth, int32_t srcHeight, uint8_t* dst,
                              int32_t dstWidth, int32_t dstHeight, int32_t topBorderHeight, int32_t leftBorderWidth,
                              VekBorderMode mode, const uint8_t* borderValue) {
-  const VekImageSize srcSize = {srcWidth, srcHeight}, dstSize = {dstWidth, dstHeight};
-  if (mode == vekBorderReplicate)
-    return vekiCopyReplicateBorder_8u_C1R(src, srcStride, srcSize, dst, dstWidth, dstSize, topBorderHeight,
-                                          leftBorderWidth);
-  return vekiCopyConstBorder_8u_C1R(src, srcStride, srcSize, dst, dstWidth, dstSize, topBorderHeight, leftBorderWidth,
-                                    borderValue == nullptr ? 0 : *borderValue);
+  const BorderGeometry geometry = {{srcWidth, srcHeight}, {dstWidth, dstHeight}, topBorderHeight, leftBorderWidth};
+  const Image<const uint8_t> from = {src, srcStride};
+  const Image<uint8_t> to = {dst, dstWidth};
+  if (mode == vekBorderReplicate) return copyReplicateBorder(from, to, geometry);
+  return copyConstBorder(from, to, geometry, borderValue == nullptr ? 0 : *borderValue);
 }
 
 namespace {

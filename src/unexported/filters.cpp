@@ -2,12 +2,12 @@
 
 #include <bit>
 
+#include "correlation/convolution.h"
 #include "frame/bordered_rows.h"
 #include "frame/exports.h"
 #include "frame/memory.h"
 #include "frame/shift_right.h"
 #include "unexported/map_array.h"
-#include "vek/copy.h"
 #include "vek/frame.h"
 
 namespace vek {
@@ -21,7 +21,8 @@ VekImageSize sizeOfConvolution(VekImageSize a, VekImageSize b, VekAlgorithmMode 
 
 }  // namespace
 
-#define CONVOLVE_COLOURS(type, ...)                                                                                   \
+// Only exported functions allocate images.
+#define CONVOLVE_COLOURS(type, divisor, ...)                                                                          \
   VekStatus convolve##type##AC4(const Pixel##type* src1, int32_t src1Stride, VekImageSize src1Size,                   \
                                 const Pixel##type* src2, int32_t src2Stride, VekImageSize src2Size, Pixel##type* dst, \
                                 int32_t dstStride VEK_DECLARED(__VA_ARGS__), VekAlgorithmMode algorithmMode,          \
@@ -29,15 +30,16 @@ VekImageSize sizeOfConvolution(VekImageSize a, VekImageSize b, VekAlgorithmMode 
     const VekImageSize size = sizeOfConvolution(src1Size, src2Size, algorithmMode);                                   \
     int32_t stride = 0;                                                                                               \
     Pixel##type* const result = vekiMalloc_##type##_C4(size, &stride);                                                \
-    VekStatus status = vekiConv_##type##_C4R(src1, src1Stride, src1Size, src2, src2Stride, src2Size, result,          \
-                                             stride VEK_PASSED(__VA_ARGS__), algorithmMode, workBuffer);              \
-    if (status == vekStatusOk) status = vekiCopy_##type##_AC4R(result, stride, dst, dstStride, size);                 \
+    Check check = convolve<C4, Pixel##type>({src1, src1Stride}, src1Size, {src2, src2Stride}, src2Size,               \
+                                            {result, stride}, divisor, algorithmMode, workBuffer);                    \
+    if (!check.pointers(dst))                                                                                         \
+      mapImage<AC4>(Unchanged(), size, Image<Pixel##type>{dst, dstStride}, Image<const Pixel##type>{result, stride}); \
     vekiFree(result);                                                                                                 \
-    return status;                                                                                                    \
+    return check;                                                                                                     \
   }
-CONVOLVE_COLOURS(8u, (int32_t, divisor))
-CONVOLVE_COLOURS(16s, (int32_t, divisor))
-CONVOLVE_COLOURS(32f)
+CONVOLVE_COLOURS(8u, divisor, (int32_t, divisor))
+CONVOLVE_COLOURS(16s, divisor, (int32_t, divisor))
+CONVOLVE_COLOURS(32f, 1)
 
 void sumFiltered8u(const int16_t* coefficients, VekImageSize kernelSize, Image<const uint8_t> src, int32_t channels,
                    Image<int32_t> sums, VekImageSize roi, const Border& border, void* memory) {

@@ -2,8 +2,8 @@
 
 #include "arith/quotient.h"
 #include "arith/root.h"
+#include "convert/convert.h"
 #include "unexported/map_array.h"
-#include "vek/convert.h"
 
 namespace vek {
 
@@ -41,10 +41,10 @@ void convertVec32sTo64f(const int32_t* src, double* dst, int32_t len) {
   mapArray([](const auto& x) { return toDouble(x); }, dst, len, src);
 }
 VekStatus convertVec32fTo8s(const float* src, int8_t* dst, int32_t len, VekRounding rounding, int32_t scaleShift) {
-  return vekiConvert_32f8s_C1RSfs(src, 0, dst, 0, {len, 1}, rounding, scaleShift);
+  return convertVec(src, dst, len, rounding, scaleShift);
 }
 VekStatus convertVec32fTo32s(const float* src, int32_t* dst, int32_t len, VekRounding rounding, int32_t scaleShift) {
-  return vekiConvert_32f32s_C1RSfs(src, 0, dst, 0, {len, 1}, rounding, scaleShift);
+  return convertVec(src, dst, len, rounding, scaleShift);
 }
 
 bool isNan64f(const double& x) {

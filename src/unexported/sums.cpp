@@ -3,7 +3,7 @@
 #include "frame/exports.h"
 #include "stats/extremes.h"
 #include "stats/row_norms.h"
-#include "vek/statistics.h"
+#include "stats/statistics.h"
 
 namespace vek {
 
@@ -17,14 +17,6 @@ struct Square {
   VEK_INLINE auto operator()(const auto& a) const { return a * a; }
   VEK_INLINE auto operator()(const auto& a, const auto& b) const { return (a - b) * (a - b); }
 };
-
-// sum(four) for the four channels of an image, of which three are kept.
-VekStatus ofColours(double* result, auto sum) {
-  double four[4];
-  const VekStatus status = sum(result == nullptr ? nullptr : four);
-  if (status == vekStatusOk) std::copy_n(four, 3, result);
-  return status;
-}
 
 }  // namespace
 
@@ -51,15 +43,11 @@ uint64_t sumSqrDiffRow16s(const int16_t* src1, const int16_t* src2, int32_t len)
 #define OF_COLOURS(type, ...)                                                                                          \
   VekStatus sumImage##type##AC4(const Pixel##type* src, int32_t srcStride, int32_t width, int32_t height,              \
                                 double* sum VEK_DECLARED(__VA_ARGS__)) {                                               \
-    return ofColours(sum, [=](double* four) {                                                                          \
-      return vekiSum_##type##_C4R(src, srcStride, {width, height}, four VEK_PASSED(__VA_ARGS__));                      \
-    });                                                                                                                \
+    return findSums(AC4(), Image<const Pixel##type>{src, srcStride}, {width, height}, sum VEK_PASSED(__VA_ARGS__));    \
   }                                                                                                                    \
   VekStatus meanImage##type##AC4(const Pixel##type* src, int32_t srcStride, int32_t width, int32_t height,             \
                                  double* mean VEK_DECLARED(__VA_ARGS__)) {                                             \
-    return ofColours(mean, [=](double* four) {                                                                         \
-      return vekiMean_##type##_C4R(src, srcStride, {width, height}, four VEK_PASSED(__VA_ARGS__));                     \
-    });                                                                                                                \
+    return findMeans(AC4(), Image<const Pixel##type>{src, srcStride}, {width, height}, mean VEK_PASSED(__VA_ARGS__));  \
   }
 OF_COLOURS(8u)
 OF_COLOURS(16u)

@@ -1,29 +1,24 @@
 // Voxels from the places in another volume that maps name.
 #include "frame/exports.h"
-#include "vek/remap.h"
 #include "volume/sampler.h"
+#include "warp/remap.h"
 
 namespace vek {
 namespace {
 
-template <class T, class RemapImage>
-VekStatus remap(RemapImage remapImage, Volume<const T> src, VekVolumeSize srcSize, VekVolumeBox srcVoi,
-                Volume<const float> xMap, Volume<const float> yMap, Volume<const float> zMap, Volume<T> dst,
-                VekVolumeSize dstSize, VekInterpolationMethod interpolation) {
+template <class T>
+VekStatus remap(Volume<const T> src, VekVolumeSize srcSize, VekVolumeBox srcVoi, Volume<const float> xMap,
+                Volume<const float> yMap, Volume<const float> zMap, Volume<T> dst, VekVolumeSize dstSize,
+                VekInterpolationMethod interpolation) {
   if (Check check = Check()
                         .require(!src.isNull() && !dst.isNull() && !xMap.isNull() && !yMap.isNull() && !zMap.isNull(),
                                  vekStatusNullPointer)
                         .require(isVolume(srcSize) && isBox(srcVoi) && isVolume(dstSize), vekStatusInvalidSize)
                         .require(isVolumeMethod(interpolation), vekStatusUnsupportedInterpolation))
     return check;
-  if (srcSize.depth == 1) {
-    const auto image = src.plane(0);
-    const auto x = xMap.plane(0), y = yMap.plane(0);
-    const auto to = dst.plane(0);
-    return remapImage(image.data, {srcSize.width, srcSize.height}, (int32_t)image.stride,
-                      {srcVoi.x, srcVoi.y, srcVoi.width, srcVoi.height}, x.data, (int32_t)x.stride, y.data,
-                      (int32_t)y.stride, to.data, (int32_t)to.stride, {dstSize.width, dstSize.height}, interpolation);
-  }
+  if (srcSize.depth == 1)
+    return remapImage(C1(), src.plane(0), planeOf(srcSize), planeOf(srcVoi), Maps<float>{xMap.plane(0), yMap.plane(0)},
+                      dst.plane(0), planeOf(dstSize), interpolation);
   if (!beginsWithin(srcVoi, srcSize)) return vekStatusVolumeOutsideWarning;
   const SampledVolume<T> source(src, srcSize, srcVoi, interpolation);
   if (!source.isThere() || !xMap.has(0, dstSize.depth) || !yMap.has(0, dstSize.depth) || !zMap.has(0, dstSize.depth) ||
@@ -48,7 +43,7 @@ using namespace vek;
       VekVolumeBox srcVoi, const float* xMap, const float* yMap, const float* zMap, int32_t mapStride,                \
       int32_t mapPlaneStride, Pixel##type* dst, int32_t dstStride, int32_t dstPlaneStride, VekVolumeSize dstVolume,   \
       VekInterpolationMethod interpolation) {                                                                         \
-    return remap<Pixel##type>(vekiRemap_##type##_C1R, {src, srcStride, srcPlaneStride}, srcVolume, srcVoi,            \
+    return remap<Pixel##type>({src, srcStride, srcPlaneStride}, srcVolume, srcVoi,                                    \
                               {xMap, mapStride, mapPlaneStride}, {yMap, mapStride, mapPlaneStride},                   \
                               {zMap, mapStride, mapPlaneStride}, {dst, dstStride, dstPlaneStride}, dstVolume,         \
                               interpolation);                                                                         \
@@ -57,8 +52,8 @@ using namespace vek;
       const Pixel##type* const src[], VekVolumeSize srcVolume, int32_t srcStride, VekVolumeBox srcVoi,                \
       const float* const xMap[], const float* const yMap[], const float* const zMap[], int32_t mapStride,             \
       Pixel##type* const dst[], int32_t dstStride, VekVolumeSize dstVolume, VekInterpolationMethod interpolation) {   \
-    return remap<Pixel##type>(vekiRemap_##type##_C1R, {src, srcStride}, srcVolume, srcVoi, {xMap, mapStride},         \
-                              {yMap, mapStride}, {zMap, mapStride}, {dst, dstStride}, dstVolume, interpolation);      \
+    return remap<Pixel##type>({src, srcStride}, srcVolume, srcVoi, {xMap, mapStride}, {yMap, mapStride},              \
+                              {zMap, mapStride}, {dst, dstStride}, dstVolume, interpolation);                         \
   }
 REMAP(8u)
 REMAP(16u)

@@ -45,6 +45,10 @@ constexpr bool isBox(VekVolumeBox b) {
 }
 constexpr bool beginsWithin(VekVolumeBox b, VekVolumeSize s) { return b.x < s.width && b.y < s.height && b.z < s.depth; }
 
+// Volumes of one plane are images.
+constexpr VekImageSize planeOf(VekVolumeSize s) { return {s.width, s.height}; }
+constexpr VekImageRect planeOf(VekVolumeBox b) { return {b.x, b.y, b.width, b.height}; }
+
 constexpr bool isVolumeMethod(VekInterpolationMethod method) {
   return method == vekInterpNearest || method == vekInterpLinear ||
          (method >= vekInterpCubicLagrange && method <= vekInterpCubicB50C30);

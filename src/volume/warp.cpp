@@ -1,7 +1,7 @@
 // Affine warps of volumes.
 #include "frame/exports.h"
-#include "vek/warpbilinear.h"
 #include "volume/sampler.h"
+#include "warp/bilinear.h"
 
 namespace vek {
 namespace {
@@ -46,12 +46,10 @@ struct PlaneTransform {
   explicit PlaneTransform(const double (*m)[4])
       : c{{0, m[0][0], m[0][1], m[0][3]}, {0, m[1][0], m[1][1], m[1][3]}} {}
 };
-VekImageRect planeOf(VekVolumeBox box) { return {box.x, box.y, box.width, box.height}; }
 
-template <class T, class WarpImage>
-VekStatus warp(WarpImage warpImage, Volume<const T> src, VekVolumeSize srcSize, VekVolumeBox srcVoi, Volume<T> dst,
-               VekVolumeBox dstVoi, const double (*coeffs)[4], VekInterpolationMethod interpolation,
-               uint8_t* workBuffer) {
+template <class T>
+VekStatus warp(Volume<const T> src, VekVolumeSize srcSize, VekVolumeBox srcVoi, Volume<T> dst, VekVolumeBox dstVoi,
+               const double (*coeffs)[4], VekInterpolationMethod interpolation, uint8_t* workBuffer) {
   if (Check check = Check()
                         .require(!src.isNull() && !dst.isNull() && coeffs, vekStatusNullPointer)
                         .require(isVolume(srcSize) && isBox(srcVoi) && isBox(dstVoi), vekStatusInvalidSize))
@@ -60,12 +58,9 @@ VekStatus warp(WarpImage warpImage, Volume<const T> src, VekVolumeSize srcSize, 
                         .require(!isFlat(coeffs), vekStatusSingularTransform)
                         .require(isVolumeMethod(interpolation), vekStatusUnsupportedInterpolation))
     return check;
-  if (srcSize.depth == 1) {
-    const auto from = src.plane(0);
-    const auto to = dst.plane(dstVoi.z);
-    return warpImage(from.data, {srcSize.width, srcSize.height}, (int32_t)from.stride, planeOf(srcVoi), to.data,
-                     (int32_t)to.stride, planeOf(dstVoi), PlaneTransform(coeffs).c, interpolation, workBuffer);
-  }
+  if (srcSize.depth == 1)
+    return warpBilinear(src.plane(0), planeOf(srcSize), planeOf(srcVoi), dst.plane(dstVoi.z), planeOf(dstVoi),
+                        PlaneTransform(coeffs).c, interpolation, workBuffer);
   if (!beginsWithin(srcVoi, srcSize)) return vekStatusVolumeOutsideWarning;
   const SampledVolume<T> source(src, srcSize, srcVoi, interpolation);
   VolumeTransform inverse;
@@ -122,8 +117,8 @@ VEK_EXPORT vekrWarpAffineGetBufSize(VekVolumeSize srcVolume, VekVolumeBox srcVoi
                         .require(isVolumeMethod(interpolation), vekStatusUnsupportedInterpolation))
     return check;
   if (srcVolume.depth == 1)
-    return vekiWarpBilinearGetBufferSize({srcVolume.width, srcVolume.height}, planeOf(srcVoi), planeOf(dstVoi),
-                                         vekMapSrcToDst, PlaneTransform(coeffs).c, interpolation, size);
+    return getWarpBufferSize(planeOf(srcVolume), planeOf(srcVoi), planeOf(dstVoi), vekMapSrcToDst,
+                             PlaneTransform(coeffs).c, interpolation, size);
   *size = 0;
   return vekStatusOk;
 }
@@ -133,15 +128,15 @@ VEK_EXPORT vekrWarpAffineGetBufSize(VekVolumeSize srcVolume, VekVolumeBox srcVoi
       const Pixel##type* src, VekVolumeSize srcVolume, int32_t srcStride, int32_t srcPlaneStride,                     \
       VekVolumeBox srcVoi, Pixel##type* dst, int32_t dstStride, int32_t dstPlaneStride, VekVolumeBox dstVoi,          \
       const double coeffs[3][4], VekInterpolationMethod interpolation, uint8_t* workBuffer) {                         \
-    return warp<Pixel##type>(vekiWarpBilinear_##type##_C1R, {src, srcStride, srcPlaneStride}, srcVolume, srcVoi,      \
-                             {dst, dstStride, dstPlaneStride}, dstVoi, coeffs, interpolation, workBuffer);            \
+    return warp<Pixel##type>({src, srcStride, srcPlaneStride}, srcVolume, srcVoi, {dst, dstStride, dstPlaneStride},   \
+                             dstVoi, coeffs, interpolation, workBuffer);                                              \
   }                                                                                                                   \
   VEK_EXPORT vekrWarpAffine_##type##_C1PV(                                                                            \
       const Pixel##type* const src[], VekVolumeSize srcVolume, int32_t srcStride, VekVolumeBox srcVoi,                \
       Pixel##type* const dst[], int32_t dstStride, VekVolumeBox dstVoi, const double coeffs[3][4],                    \
       VekInterpolationMethod interpolation, uint8_t* workBuffer) {                                                    \
-    return warp<Pixel##type>(vekiWarpBilinear_##type##_C1R, {src, srcStride}, srcVolume, srcVoi, {dst, dstStride},    \
-                             dstVoi, coeffs, interpolation, workBuffer);                                              \
+    return warp<Pixel##type>({src, srcStride}, srcVolume, srcVoi, {dst, dstStride}, dstVoi, coeffs, interpolation,    \
+                             workBuffer);                                                                             \
   }
 WARP(8u)
 WARP(16u)

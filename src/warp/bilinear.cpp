@@ -1,6 +1,6 @@
 // Bilinear warps: what they check and ask of the geometry, in the same order as their buffer queries, and how they
 // make the pixels.
-#include "vek/warpbilinear.h"
+#include "warp/bilinear.h"
 
 #include <algorithm>
 #include <cmath>
@@ -447,7 +447,32 @@ BilinearMap affineFromQuad(const Quad& q, const Box& box) {
   return vekStatusOk;
 }
 
+template <class Layout, class T>
+Warp warpOf(Image<const T> src, Image<T> dst, const Regions& regions, int32_t interpolation, uint8_t* workBuffer) {
+  return {{reinterpret_cast<const uint8_t*>(src.data), src.stride}, {reinterpret_cast<uint8_t*>(dst.data), dst.stride},
+          regions, interpolation, workBuffer, samplers<elementType<T>, T, Layout::channels>};
+}
+
 }  // namespace
+
+VekStatus getWarpBufferSize(VekImageSize srcSize, VekImageRect srcRoi, VekImageRect dstRoi,
+                            VekTransformDirection direction, const double coeffs[2][4],
+                            VekInterpolationMethod interpolation, int32_t* bufferSize) {
+  const HiddenExceptions hidden;
+  return getBufferSize({srcSize, srcRoi, dstRoi}, direction, coeffs, interpolation, bufferSize);
+}
+
+template <class T>
+VekStatus warpBilinear(Image<const T> src, VekImageSize srcSize, VekImageRect srcRoi, Image<T> dst,
+                       VekImageRect dstRoi, const double coeffs[2][4], VekInterpolationMethod interpolation,
+                       uint8_t* workBuffer) {
+  const HiddenExceptions hidden;
+  return warpForward(warpOf<C1>(src, dst, {srcSize, srcRoi, dstRoi}, interpolation, workBuffer), coeffs);
+}
+#define INSTANCE(T)                                                                                        \
+  template VekStatus warpBilinear(Image<const T>, VekImageSize, VekImageRect, Image<T>, VekImageRect,      \
+                                  const double[2][4], VekInterpolationMethod, uint8_t*);
+INSTANCE(uint8_t) INSTANCE(uint16_t) INSTANCE(float)
 
 }  // namespace vek
 
@@ -456,8 +481,7 @@ using namespace vek;
 VEK_EXPORT vekiWarpBilinearGetBufferSize(VekImageSize srcSize, VekImageRect srcRoi, VekImageRect dstRoi,
                                          VekTransformDirection direction, const double coeffs[2][4],
                                          VekInterpolationMethod interpolation, int32_t* bufferSize) {
-  const HiddenExceptions hidden;
-  return getBufferSize({srcSize, srcRoi, dstRoi}, direction, coeffs, interpolation, bufferSize);
+  return getWarpBufferSize(srcSize, srcRoi, dstRoi, direction, coeffs, interpolation, bufferSize);
 }
 
 VEK_EXPORT vekiWarpBilinearQuadGetBufferSize(VekImageSize srcSize, VekImageRect srcRoi, const double srcQuad[4][2],
@@ -468,9 +492,8 @@ VEK_EXPORT vekiWarpBilinearQuadGetBufferSize(VekImageSize srcSize, VekImageRect 
 }
 
 #define WARP(type, layout)                                                                                 \
-  Warp{{reinterpret_cast<const uint8_t*>(src), srcStride}, {reinterpret_cast<uint8_t*>(dst), dstStride},   \
-       {srcSize, srcRoi, dstRoi}, interpolation, workBuffer,                                               \
-       samplers<vekElement##type, Pixel##type, layout::channels>}
+  warpOf<layout, Pixel##type>({src, srcStride}, {dst, dstStride}, {srcSize, srcRoi, dstRoi},               \
+                              interpolation, workBuffer)
 #define BY_COEFFICIENTS(name, warp, type, layout)                                                          \
   VEK_EXPORT name##_##type##_##layout##R(                                                                  \
       const Pixel##type* src, VekImageSize srcSize, int32_t srcStride, VekImageRect srcRoi,                \

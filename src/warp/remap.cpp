@@ -1,4 +1,4 @@
-#include "vek/remap.h"
+#include "warp/remap.h"
 
 #include <algorithm>
 
@@ -53,11 +53,6 @@ VekInterpolationMethod methodFor(VekImageSize size, VekInterpolationMethod metho
 }
 
 template <class P>
-struct Maps {
-  Image<const P> x, y;
-};
-
-template <class P>
 [[gnu::noinline]]
 void remap(const PointMapping<P>& mapping, const Maps<P>& maps, Image<uint8_t> dst, VekImageSize size) {
   const int pixelSize = mapping.channels * mapping.elementSize;
@@ -75,9 +70,11 @@ void remap(const PointMapping<P>& mapping, const Maps<P>& maps, Image<uint8_t> d
   }
 }
 
-template <class Layout, class T, class P = MapCoordinate<T>>
-VekStatus remap(Layout, Image<const T> src, VekImageSize srcSize, VekImageRect srcRoi, const Maps<P>& maps,
-                Image<T> dst, VekImageSize dstSize, int32_t interpolation) {
+}  // namespace
+
+template <class Layout, class T, class P>
+VekStatus remapImage(Layout, Image<const T> src, VekImageSize srcSize, VekImageRect srcRoi, const Maps<P>& maps,
+                     Image<T> dst, VekImageSize dstSize, int32_t interpolation) {
   const bool hasSmoothEdge = interpolation < 0;
   const VekInterpolationMethod asked = interpolation & ~vekInterpSmoothEdgeFlag;
   const bool isKnown = asked == vekInterpNearest || asked == vekInterpLinear || asked == vekInterpCubicLagrange ||
@@ -103,20 +100,21 @@ VekStatus remap(Layout, Image<const T> src, VekImageSize srcSize, VekImageRect s
   return vekStatusOk;
 }
 
-}  // namespace
-
 }  // namespace vek
 
 using namespace vek;
 
 #define REMAP(type, layout)                                                                                         \
+  template VekStatus vek::remapImage(layout, Image<const Pixel##type>, VekImageSize, VekImageRect,                  \
+                                     const Maps<MapCoordinate<Pixel##type>>&, Image<Pixel##type>, VekImageSize,     \
+                                     int32_t);                                                                      \
   VEK_EXPORT vekiRemap_##type##_##layout##R(                                                                        \
       const Pixel##type* src, VekImageSize srcSize, int32_t srcStride, VekImageRect srcRoi,                         \
       const MapCoordinate<Pixel##type>* xMap, int32_t xMapStride, const MapCoordinate<Pixel##type>* yMap,           \
       int32_t yMapStride, Pixel##type* dst, int32_t dstStride, VekImageSize dstSize, int32_t interpolation) {       \
-    return remap(layout(), Image<const Pixel##type>{src, srcStride}, srcSize, srcRoi,                               \
-                 Maps<MapCoordinate<Pixel##type>>{{xMap, xMapStride}, {yMap, yMapStride}},                          \
-                 Image<Pixel##type>{dst, dstStride}, dstSize, interpolation);                                       \
+    return remapImage(layout(), Image<const Pixel##type>{src, srcStride}, srcSize, srcRoi,                          \
+                      Maps<MapCoordinate<Pixel##type>>{{xMap, xMapStride}, {yMap, yMapStride}},                     \
+                      Image<Pixel##type>{dst, dstStride}, dstSize, interpolation);                                  \
   }
 VEK_LAYOUTS(REMAP, 8u)
 VEK_LAYOUTS(REMAP, 16u)
