@@ -70,6 +70,7 @@ bool add(const std::string& name, int channels, F run, size_t dstBytes = 0) {
   benchmark::RegisterBenchmark(name.c_str(), [=](benchmark::State& state) {
     const Images<T> images(channels);
     const double copy = copySeconds(dstBytes);
+    run(images);  // what it writes to is there
     for (auto _ : state) run(images);
     state.counters["copies"] = {copy, benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert};
   })->Unit(benchmark::kMicrosecond);
