@@ -16,8 +16,4 @@ VekStatus scaleVec(const T* src, T value, T* dst, int32_t len);
 template <class T>
 VekStatus addProductVec(const T* src, T value, T* dst, int32_t len);
 
-inline constexpr auto& scaleVec32f = scaleVec<float>;
-inline constexpr auto& scaleVec64f = scaleVec<double>;
-inline constexpr auto& addProductVec32f = addProductVec<float>;
-
 }  // namespace vek

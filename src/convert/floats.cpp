@@ -98,18 +98,11 @@ template <class D>
 VekStatus convertVec(const float* src, D* dst, int32_t count, VekRounding rounding, int32_t scaleShift) {
   return convertScaled<D>(C1(), {src, 0}, {dst, 0}, {count, 1}, rounding, scaleShift);
 }
+template VekStatus convertVec(const float*, uint8_t*, int32_t, VekRounding, int32_t);
 template VekStatus convertVec(const float*, int8_t*, int32_t, VekRounding, int32_t);
+template VekStatus convertVec(const float*, uint16_t*, int32_t, VekRounding, int32_t);
+template VekStatus convertVec(const float*, int16_t*, int32_t, VekRounding, int32_t);
 template VekStatus convertVec(const float*, int32_t*, int32_t, VekRounding, int32_t);
-
-VekStatus convertVec32fTo8u(const float* src, uint8_t* dst, int32_t count, VekRounding rounding, int32_t scaleShift) {
-  return convertVec(src, dst, count, rounding, scaleShift);
-}
-VekStatus convertVec32fTo16u(const float* src, uint16_t* dst, int32_t count, VekRounding rounding, int32_t scaleShift) {
-  return convertVec(src, dst, count, rounding, scaleShift);
-}
-VekStatus convertVec32fTo16s(const float* src, int16_t* dst, int32_t count, VekRounding rounding, int32_t scaleShift) {
-  return convertVec(src, dst, count, rounding, scaleShift);
-}
 
 }  // namespace vek
 

@@ -18,9 +18,7 @@ constexpr Wave waveOf(uint16_t) { return {32768, 32768}; }
 constexpr Wave waveOf(int16_t) { return {32768, 0}; }
 constexpr Wave waveOf(float) { return {0.5f, 1}; }
 
-void toPixels(const float* src, uint8_t* dst, int n) { convertVec32fTo8u(src, dst, n, vekRoundNearestEven, 0); }
-void toPixels(const float* src, uint16_t* dst, int n) { convertVec32fTo16u(src, dst, n, vekRoundNearestEven, 0); }
-void toPixels(const float* src, int16_t* dst, int n) { convertVec32fTo16s(src, dst, n, vekRoundNearestEven, 0); }
+void toPixels(const float* src, auto* dst, int n) { convertVec(src, dst, n, vekRoundNearestEven, 0); }
 void toPixels(const float* src, float* dst, int n) { std::copy_n(src, n, dst); }
 
 constexpr int block = 256;

@@ -379,8 +379,8 @@ class Matching {
       for (int32_t i = 0; i < n; i += 240) {
         const int32_t count = std::min(n - i, 240);
         run(results, i, count);
-        convertVec32fTo8u(results, dst + i, count, isSmall() ? vekRoundHalfAway : vekRoundNearestEven,
-                          plan_.isPlain() ? scaleShift_ : 0);
+        convertVec(results, dst + i, count, isSmall() ? vekRoundHalfAway : vekRoundNearestEven,
+                   plan_.isPlain() ? scaleShift_ : 0);
       }
     }
   }

@@ -59,12 +59,7 @@ void toPixels(const GeneralKernel& kernel, bool fast, const Sum* sums, T* dst, s
 }
 template <class T>
 void toPixels(const GeneralKernel& kernel, bool, const float* sums, T* dst, size_t n) {
-  constexpr auto convert = [] {
-    if constexpr (std::is_same_v<T, uint8_t>) return convertVec32fTo8u;
-    else if constexpr (std::is_same_v<T, uint16_t>) return convertVec32fTo16u;
-    else return convertVec32fTo16s;
-  }();
-  convert(sums, dst, (int32_t)n, kernel.rounding, 0);
+  convertVec(sums, dst, (int32_t)n, kernel.rounding, 0);
 }
 
 // --- Where a pixel lies -----------------------------------------------------------------------------------------

@@ -2,7 +2,6 @@
 
 #include "arith/quotient.h"
 #include "arith/root.h"
-#include "convert/convert.h"
 #include "unexported/map_array.h"
 
 namespace vek {
@@ -39,12 +38,6 @@ void convertVec8sTo32f(const int8_t* src, float* dst, int32_t len) {
 
 void convertVec32sTo64f(const int32_t* src, double* dst, int32_t len) {
   mapArray([](const auto& x) { return toDouble(x); }, dst, len, src);
-}
-VekStatus convertVec32fTo8s(const float* src, int8_t* dst, int32_t len, VekRounding rounding, int32_t scaleShift) {
-  return convertVec(src, dst, len, rounding, scaleShift);
-}
-VekStatus convertVec32fTo32s(const float* src, int32_t* dst, int32_t len, VekRounding rounding, int32_t scaleShift) {
-  return convertVec(src, dst, len, rounding, scaleShift);
 }
 
 bool isNan64f(const double& x) {

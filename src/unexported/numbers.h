@@ -1,9 +1,11 @@
-// Arrays of numbers: other types, magnitudes, squares, roots and quotients that images have no function for. But for
-// convertVec32fTo..., they check nothing. Source and destination may be the same array where their types are.
+// Arrays of numbers: other types, magnitudes, squares, roots and quotients that images have no function for. They check
+// nothing. Source and destination may be the same array where their types are.
 #pragma once
 
 #include <cstdint>
 
+#include "arith/scale_vec.h"
+#include "convert/convert.h"
 #include "vek/types.h"
 
 namespace vek {
@@ -11,9 +13,15 @@ namespace vek {
 void convertVec8sTo32f(const int8_t* src, float* dst, int32_t len);
 void convertVec32sTo64f(const int32_t* src, double* dst, int32_t len);
 
-// As convert/convert.h has them for other types.
-VekStatus convertVec32fTo8s(const float* src, int8_t* dst, int32_t len, VekRounding rounding, int32_t scaleShift);
-VekStatus convertVec32fTo32s(const float* src, int32_t* dst, int32_t len, VekRounding rounding, int32_t scaleShift);
+// Functions of modules, by the names that programs know. These do check.
+inline constexpr auto& scaleVec32f = scaleVec<float>;
+inline constexpr auto& scaleVec64f = scaleVec<double>;
+inline constexpr auto& addProductVec32f = addProductVec<float>;
+inline constexpr auto& convertVec32fTo8u = convertVec<uint8_t>;
+inline constexpr auto& convertVec32fTo8s = convertVec<int8_t>;
+inline constexpr auto& convertVec32fTo16u = convertVec<uint16_t>;
+inline constexpr auto& convertVec32fTo16s = convertVec<int16_t>;
+inline constexpr auto& convertVec32fTo32s = convertVec<int32_t>;
 
 // By its bits, so that a signalling NaN raises nothing.
 bool isNan64f(const double& x);

@@ -25,8 +25,8 @@ void expectScaled(F scale) {
 }
 
 TEST(ScaleVec, TreatsZeroAndOneApart) {
-  expectScaled<float>(scaleVec32f);
-  expectScaled<double>(scaleVec64f);
+  expectScaled<float>(scaleVec<float>);
+  expectScaled<double>(scaleVec<double>);
 }
 
 }  // namespace

@@ -4,7 +4,6 @@
 #include <random>
 #include <vector>
 
-#include "convert/convert.h"
 #include "kit/exceptions.h"
 #include "unexported/numbers.h"
 
