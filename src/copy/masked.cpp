@@ -99,19 +99,15 @@ using namespace vek;
 #define COPY_MASKED(type, layout)                                                                  \
   VEK_IMAGE_TO_IMAGE(vekiCopy_##type##_##layout##MR, Pixel##type, Pixel##type, layout, copyMasked, \
                      (const uint8_t*, mask), (int32_t, maskStride))
-#define SET_MASKED_C1(type)                                                                                  \
-  VEK_EXPORT vekiSet_##type##_C1MR(Pixel##type value, Pixel##type* dst, int32_t dstStride, VekImageSize roi, \
-                                   const uint8_t* mask, int32_t maskStride) {                                \
-    return setMasked<C1, Pixel##type>(&value, {dst, dstStride}, roi, {mask, maskStride});                    \
+#define SET_MASKED(type, layout)                                                                                      \
+  VEK_EXPORT vekiSet_##type##_##layout##MR(ConstantFor<layout, Pixel##type> value, Pixel##type* dst,                  \
+                                           int32_t dstStride, VekImageSize roi, const uint8_t* mask,                  \
+                                           int32_t maskStride) {                                                      \
+    return setMasked<layout>(pointerTo<Pixel##type>(value), {dst, dstStride}, roi, {mask, maskStride});               \
   }
-#define SET_MASKED(type, layout)                                                                          \
-  VEK_EXPORT vekiSet_##type##_##layout##MR(const Pixel##type* value, Pixel##type* dst, int32_t dstStride, \
-                                           VekImageSize roi, const uint8_t* mask, int32_t maskStride) {   \
-    return setMasked<layout, Pixel##type>(value, {dst, dstStride}, roi, {mask, maskStride});              \
-  }
-#define MASKED_ALL(type) VEK_LAYOUTS(COPY_MASKED, type) SET_MASKED_C1(type) VEK_COLOUR_LAYOUTS(SET_MASKED, type)
-MASKED_ALL(8u)
-MASKED_ALL(16u)
-MASKED_ALL(16s)
-MASKED_ALL(32s)
-MASKED_ALL(32f)
+#define MASKED(type, layout) COPY_MASKED(type, layout) SET_MASKED(type, layout)
+VEK_LAYOUTS(MASKED, 8u)
+VEK_LAYOUTS(MASKED, 16u)
+VEK_LAYOUTS(MASKED, 16s)
+VEK_LAYOUTS(MASKED, 32s)
+VEK_LAYOUTS(MASKED, 32f)

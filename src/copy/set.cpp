@@ -16,16 +16,15 @@ void fillRows(const PixelPattern& pattern, Image<void> dst, size_t rowBytes, int
 
 namespace {
 
-VekStatus setPixels(const void* pixel, size_t pixelSize, Image<void> dst, VekImageSize roi) {
-  if (Check check = Check().pointers(pixel, dst.data).size(roi)) return check;
-  fillRows({pixel, pixelSize}, dst, roi.width * pixelSize, roi.height);
-  return vekStatusOk;
-}
-
-template <class T>
-VekStatus setColours(const T* value, Image<T> dst, VekImageSize roi) {
+template <class Layout, class T>
+VekStatus setPixels(const T* value, Image<T> dst, VekImageSize roi) {
   if (Check check = Check().pointers(value, dst.data).size(roi)) return check;
-  mapImage<AC4>(Unchanged(), roi, dst, perChannel<AC4>(value));
+  if constexpr (writesAll<Layout>) {
+    constexpr size_t pixelSize = Layout::channels * sizeof(T);
+    fillRows({value, pixelSize}, dst, roi.width * pixelSize, roi.height);
+  } else {
+    mapImage<Layout>(Unchanged(), roi, dst, perChannel<Layout>(value));
+  }
   return vekStatusOk;
 }
 
@@ -42,23 +41,17 @@ VekStatus setChannel(T value, Image<void> dst, VekImageSize roi) {
 
 using namespace vek;
 
-#define SET_VALUE(type, layout, ...)                                                              \
-  VEK_EXPORT vekiSet_##type##_##layout##R(Pixel##type value, Pixel##type* dst, int32_t dstStride, \
-                                          VekImageSize roi) {                                     \
-    return __VA_ARGS__;                                                                           \
+#define SET(type, layout)                                                                            \
+  VEK_EXPORT vekiSet_##type##_##layout##R(ConstantFor<layout, Pixel##type> value, Pixel##type* dst,  \
+                                          int32_t dstStride, VekImageSize roi) {                     \
+    return setPixels<layout>(pointerTo<Pixel##type>(value), {dst, dstStride}, roi);                  \
   }
-#define SET_PIXEL(type, layout, ...)                                                                     \
-  VEK_EXPORT vekiSet_##type##_##layout##R(const Pixel##type* value, Pixel##type* dst, int32_t dstStride, \
-                                          VekImageSize roi) {                                            \
-    return __VA_ARGS__;                                                                                  \
+#define SET_CHANNEL(type, channels)                                                                  \
+  VEK_EXPORT vekiSet_##type##_C##channels##CR(Pixel##type value, Pixel##type* dst, int32_t dstStride, \
+                                              VekImageSize roi) {                                    \
+    return setChannel<channels>(value, {dst, dstStride}, roi);                                       \
   }
-#define SET_ALL(type)                                                              \
-  SET_VALUE(type, C1, setPixels(&value, sizeof(value), {dst, dstStride}, roi))     \
-  SET_PIXEL(type, C3, setPixels(value, 3 * sizeof(*value), {dst, dstStride}, roi)) \
-  SET_PIXEL(type, C4, setPixels(value, 4 * sizeof(*value), {dst, dstStride}, roi)) \
-  SET_PIXEL(type, AC4, setColours<Pixel##type>(value, {dst, dstStride}, roi))      \
-  SET_VALUE(type, C3C, setChannel<3>(value, {dst, dstStride}, roi))                \
-  SET_VALUE(type, C4C, setChannel<4>(value, {dst, dstStride}, roi))
+#define SET_ALL(type) VEK_LAYOUTS(SET, type) SET_CHANNEL(type, 3) SET_CHANNEL(type, 4)
 SET_ALL(8u)
 SET_ALL(16u)
 SET_ALL(16s)
