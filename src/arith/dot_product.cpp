@@ -13,21 +13,15 @@ template <class T, int Channels>
 struct ExactProducts {
   static constexpr int N = 8, phases = phasesOf<Channels>;
   static constexpr size_t room = 65536;
-  using Half = std::conditional_t<std::is_signed_v<T>, int16_t, uint16_t>;
   using HighLane = std::conditional_t<std::is_signed_v<T>, int32_t, uint32_t>;
 
   Lanes<uint32_t, N> low[phases] = {}, high[phases] = {};
   std::conditional_t<std::is_signed_v<T>, int64_t, uint64_t> sums[Channels] = {};
 
   VEK_INLINE void operator()(auto phase, int valid, const Lanes<T, N>& src1, const Lanes<T, N>& src2) {
-    auto a = (__m128i)widen16(src1).v;
-    const auto b = (__m128i)widen16(src2).v;
-    if (valid < N) a = _mm_and_si128(a, (__m128i)firstLanes<Half, N>(valid).v);
-    low[phase()] += widen(Lanes<uint16_t, N>{(Vector<uint16_t>)_mm_mullo_epi16(a, b)});
-    if constexpr (sizeof(T) == 2) {
-      const auto upper = std::is_signed_v<T> ? _mm_mulhi_epi16(a, b) : _mm_mulhi_epu16(a, b);
-      high[phase()] += bitsAs<uint32_t>(widen(Lanes<Half, N>{(Vector<Half>)upper}));
-    }
+    const auto a = inFirstLanes(valid, widen16(src1)), b = widen16(src2);
+    low[phase()] += widen(bitsAs<uint16_t>(a * b));
+    if constexpr (sizeof(T) == 2) high[phase()] += bitsAs<uint32_t>(widen(highProduct(a, b)));
   }
 
   void empty() {

@@ -110,11 +110,8 @@ class ScaledLogarithm {
       const auto m = bitsAs<float>(fraction | select(isLow, broadcast<N>(0x3F800000), broadcast<N>(0x3F000000)));
       const auto t = (m - one) / (m + one);
       const auto u = t * t;
-      auto p = u * 0x1.E6A7B4p-3f + 0x1.241994p-2f;
-      p = p * u + 0x1.999B2Ap-2f;
-      p = p * u + 0x1.555554p-1f;
-      p = p * u + 2.0f;
-      return roundToInt(p * (t * scale_) + toFloat(exponent) * scaledLn2_);
+      const auto series = polynomial(u, 0x1.E6A7B4p-3f, 0x1.241994p-2f, 0x1.999B2Ap-2f, 0x1.555554p-1f, 2.0f);
+      return roundToInt(series * (t * scale_) + toFloat(exponent) * scaledLn2_);
     }
   }
 

@@ -258,19 +258,12 @@ VekStatus thresholdByGauss(C1, Image<const uint8_t> src, Image<uint8_t> dst, Vek
                         .require(isUsualBorder(mode), vekStatusBadBorderType)) return check;
   const uint8_t* const place = findSpec(spec);
   if (place == nullptr) return vekStatusSpecMismatch;
-  GaussSpec found;
-  std::memcpy(&found, place, sizeof(found));
+  const GaussSpec found = loadOne(reinterpret_cast<const GaussSpec*>(place));
   if (found.tag != gaussThresholdTag || found.elementType != vekElement8u || found.channelCount != 1 ||
       !isOddSquare({found.maskSide, found.maskSide})) return vekStatusSpecMismatch;
   const Work work = {src, dst, roi, found.maskSide, delta, {greater, lessEqual},
                      borderOf<C1>(mode, &borderValue), WorkBuffer(workBuffer, workBufferSize(roi, found.maskSide))};
   return threshold(work, [&] { thresholdGauss(work, place + sizeof(found)); });
-}
-
-VekStatus getBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type, int32_t channels, int32_t* size) {
-  if (Check check = Check().pointers(size)) return check;
-  if (Check check = checkKind(roi, mask, type, channels)) return check;
-  return report(workBufferSize(roi, mask.width), size);
 }
 
 }  // namespace
@@ -288,14 +281,15 @@ VEK_ONE_IMAGE(ThresholdAdaptiveGauss, 8u, C1, , thresholdByGauss, (float, delta)
 
 VEK_EXPORT vekiThresholdAdaptiveBoxGetBufferSize(VekImageSize roi, VekImageSize maskSize, VekElementType elementType,
                                                  int32_t channelCount, int32_t* bufferSize) {
-  return getBufferSize(roi, maskSize, elementType, channelCount, bufferSize);
+  if (Check check = Check().pointers(bufferSize)) return check;
+  if (Check check = checkKind(roi, maskSize, elementType, channelCount)) return check;
+  return report(workBufferSize(roi, maskSize.width), bufferSize);
 }
 VEK_EXPORT vekiThresholdAdaptiveGaussGetBufferSize(VekImageSize roi, VekImageSize maskSize, VekElementType elementType,
                                                    int32_t channelCount, int32_t* specSize, int32_t* bufferSize) {
-  if (Check check = Check().pointers(specSize)) return check;
-  if (Check check = getBufferSize(roi, maskSize, elementType, channelCount, bufferSize)) return check;
-  *specSize = (int32_t)gaussSpecSize(maskSize.width);
-  return vekStatusOk;
+  if (Check check = Check().pointers(specSize, bufferSize)) return check;
+  if (Check check = checkKind(roi, maskSize, elementType, channelCount)) return check;
+  return report({{gaussSpecSize(maskSize.width), specSize}, {workBufferSize(roi, maskSize.width), bufferSize}});
 }
 
 VEK_EXPORT vekiThresholdAdaptiveGaussInit(VekImageSize roi, VekImageSize maskSize, VekElementType elementType,

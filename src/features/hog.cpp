@@ -120,8 +120,7 @@ class Voter {
     const auto x2 = x * x, y2 = y * y;
     const auto flat = x2 >= y2, left = x < 0, up = y < 0;
     const auto tangent = x * y / ((max(x2, y2) + min(x2, y2) * 0.28f) + epsilon);
-    const auto of = [](auto mask, float value) { return bitsAs<float>(mask) & value; };
-    const auto flatStart = select(left, broadcast<4>(pi), of(up, 2 * pi));
+    const auto flatStart = select(left, broadcast<4>(pi), where(up, 2 * pi));
     const auto steepStart = select(up, broadcast<4>(1.5f * pi), broadcast<4>(0.5f * pi));
     return select(flat, flatStart + tangent, steepStart - tangent);
   }
@@ -151,6 +150,7 @@ struct Difference {
   VEK_INLINE auto operator()(const auto& before, const auto& after) const { return saturateTo<float>(after - before); }
 };
 
+// The votes take all of the work buffer, so the rows under the window come in pieces.
 template <class Layout, class T>
 void findVotes(Image<const T> src, const Border& border, int32_t binCount, const Votes& votes) {
   constexpr int channels = Layout::channels, piece = 256;
@@ -206,13 +206,9 @@ class Block {
     for (int32_t y = 0; y < side; ++y, first += votes.size.width)
       for (size_t i = first; i < first + side; ++i, weights += 4) {
         const auto weight = load<4>(weights);
-        Bins bins;
-        float lower, upper;
-        std::memcpy(&bins, (const void*)(votes.bins + i), sizeof(bins));
-        std::memcpy(&lower, (const void*)(votes.lower + i), sizeof(lower));
-        std::memcpy(&upper, (const void*)(votes.upper + i), sizeof(upper));
-        cells_[bins.lower] += weight * lower;
-        cells_[bins.upper] += weight * upper;
+        const Bins bins = loadOne(votes.bins + i);
+        cells_[bins.lower] += weight * loadOne(votes.lower + i);
+        cells_[bins.upper] += weight * loadOne(votes.upper + i);
       }
   }
 
@@ -355,8 +351,7 @@ using namespace vek;
 VEK_EXPORT vekiHOGGetSize(const VekHogConfig* config, int32_t* specSize) {
   if (Check check = Check().pointers(specSize)) return check;
   if (Check check = checkConfig(config)) return check;
-  *specSize = 16 * config->blockSide * config->blockSide + toldHeaderSize;
-  return vekStatusOk;
+  return report(16 * config->blockSide * config->blockSide + toldHeaderSize, specSize);
 }
 
 VEK_EXPORT vekiHOGInit(const VekHogConfig* config, VekHogSpec* spec) {
@@ -375,8 +370,7 @@ VEK_EXPORT vekiHOGInit(const VekHogConfig* config, VekHogSpec* spec) {
 VEK_EXPORT vekiHOGGetDescriptorSize(const VekHogSpec* spec, int32_t* descriptorSize) {
   if (Check check = Check().pointers(spec, descriptorSize)) return check;
   if (!isHogSpec(spec)) return vekStatusSpecMismatch;
-  *descriptorSize = HogSpec(spec).descriptorLength * (int)sizeof(float);
-  return vekStatusOk;
+  return report(HogSpec(spec).descriptorLength * sizeof(float), descriptorSize);
 }
 
 VEK_EXPORT vekiHOGGetBufferSize(const VekHogSpec* spec, VekImageSize roi, int32_t* bufferSize) {

@@ -44,7 +44,7 @@ class BlockExtremes {
 
  private:
   void finishBlock(int32_t blockRow) {
-    if (dst_.data != nullptr) std::memcpy((void*)(dst_.row(blockRow) + block_), &ofBlock_, sizeof(T));
+    if (dst_.data != nullptr) storeOne(dst_.row(blockRow) + block_, ofBlock_);
     ofImage_ = Extreme()(ofImage_, ofBlock_);
     ++block_;
   }
@@ -69,8 +69,7 @@ VekStatus blockMinMax(Image<const T> src, VekImageSize roi, Image<T> dstMin, Ima
                         .require(dstMax.data == nullptr || covers(dstMax, blocksPerRow), vekStatusInvalidStep))
     return check;
 
-  T firstPixel;
-  std::memcpy(&firstPixel, (const void*)src.data, sizeof(T));
+  const T firstPixel = loadOne(src.data);
   BlockExtremes<T, Smaller> smallest(dstMin, roi.width, block.width, firstPixel);
   BlockExtremes<T, Larger> largest(dstMax, roi.width, block.width, firstPixel);
   const bool wantsMin = dstMin.data != nullptr || globalMin != nullptr;

@@ -115,7 +115,6 @@ class FloatExtreme {
       if (valid & 1) keepLast(last[valid & 2], start);
     }
   }
-  void endRow(size_t) {}
 
   float value(int c) const {
     constexpr Keep keep;

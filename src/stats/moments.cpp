@@ -66,7 +66,7 @@ VekStatus takeMoments(Layout, Image<const T> src, VekImageSize roi, VekMomentSta
       m[5] += u, m[9] += u * y;
       m[6] += s[2] * y;
     }
-  std::memcpy((void*)state, &taken, sizeof(taken));
+  storeOne(reinterpret_cast<State*>(state), taken);
   return vekStatusOk;
 }
 
@@ -86,8 +86,7 @@ VekStatus answerFrom(const VekMomentState* state, int32_t mOrd, int32_t nOrd, in
   if (Check check = Check().pointers(state, result)) return check;
   if (Check check = Check().require(tagOf(state) == momentTag, vekStatusSpecMismatch)
                         .require(known, vekStatusInvalidSize)) return check;
-  State read;
-  std::memcpy(&read, (const void*)state, sizeof(read));
+  const State read = loadOne(reinterpret_cast<const State*>(state));
   if (channel < 0 || channel >= read.channels) return vekStatusUnsupportedChannel;
   Moments moments;
   std::copy_n(read.moments[channel], 16, moments.values);
@@ -137,8 +136,7 @@ using namespace vek;
 
 VEK_EXPORT vekiMomentGetStateSize_64f(VekAccuracyHint, int32_t* size) {
   if (Check check = Check().pointers(size)) return check;
-  *size = sizeof(State);
-  return vekStatusOk;
+  return report(sizeof(State), size);
 }
 
 VEK_EXPORT vekiMomentInit_64f(VekMomentState* state, VekAccuracyHint hint) {

@@ -23,6 +23,7 @@ void takeDeviations(const T* row, int32_t width, float mean, float* deviations) 
   }
 }
 
+// With the root's rounding, which callers see.
 float squaredNorm(const float* row, int32_t width) {
   const float norm = std::sqrt(sumSqrRow32f(row, width));
   return norm * norm;

@@ -18,7 +18,7 @@ float dotProdRow32f(const float* src1, const float* src2, int32_t len) {
 }
 
 float sumSqrRow32f(const float* src, int32_t len) {
-  return reduceRow<Plus>([](const auto& a) { return a * a; }, len, src);
+  return reduceRow<std::plus<>>([](const auto& a) { return a * a; }, len, src);
 }
 
 }  // namespace vek

@@ -2,13 +2,11 @@
 // what is left behind the last whole block.
 #pragma once
 
+#include <functional>
+
 #include "frame/rows.h"
 
 namespace vek {
-
-struct Plus {
-  VEK_INLINE auto operator()(const auto& a, const auto& b) const { return a + b; }
-};
 
 // The lanes' upper half joins the lower one until one is left.
 template <class T, int N>

@@ -40,8 +40,6 @@ int64_t toldSize(const int32_t* levelCounts, int32_t channelCount) {
   return levelsStart + levels * (int64_t)sizeof(int32_t);
 }
 
-bool isChannelCount(int32_t count) { return count == 1 || count == 3 || count == 4; }
-
 // Fills the spec with levelsOf(c)[k].
 void fillSpec(VekElementType type, const int32_t* counts, int32_t channelCount, VekHistogramSpec* spec, auto levelsOf) {
   HistogramSpec filled = {histogramTag, type, channelCount, {}, {}};
@@ -57,7 +55,7 @@ void fillSpec(VekElementType type, const int32_t* counts, int32_t channelCount, 
                                              : (int32_t)std::clamp<double>(level, INT32_MIN, INT32_MAX));
     }
   }
-  std::memcpy((void*)spec, &filled, sizeof(filled));
+  storeOne(reinterpret_cast<HistogramSpec*>(spec), filled);
 }
 
 // Levels at even distances from the first to the last.
@@ -167,7 +165,7 @@ VEK_EXPORT vekiHistogramGetBufferSize(VekElementType elementType, VekImageSize r
   if (Check check = Check()
                         .pointers(levelCounts, specSize, bufferSize)
                         .size(roi)
-                        .require(isChannelCount(channelCount), vekStatusUnsupportedChannelCount)) return check;
+                        .channels(channelCount, 1, 3, 4)) return check;
   for (int c = 0; c < channelCount; ++c) if (levelCounts[c] < 2) return vekStatusTooFewHistogramLevels;
   if (Check check = report(toldSize(levelCounts, channelCount), specSize)) return check;
   const int32_t values = elementType == vekElement8u ? 256
@@ -181,7 +179,7 @@ VEK_EXPORT vekiHistogramInit(VekElementType elementType, const float* const leve
   if (Check check = Check()
                         .require(isUsualElement(elementType), vekStatusUnsupportedDataType)
                         .pointers(levels, levelCounts, spec)
-                        .require(isChannelCount(channelCount), vekStatusUnsupportedChannelCount)) return check;
+                        .channels(channelCount, 1, 3, 4)) return check;
   for (int c = 0; c < channelCount; ++c) {
     if (Check check = Check().pointers(levels[c]).require(levelCounts[c] >= 2, vekStatusTooFewHistogramLevels))
       return check;
@@ -197,7 +195,7 @@ VEK_EXPORT vekiHistogramUniformInit(VekElementType elementType, const float* low
   if (Check check = Check()
                         .require(isUsualElement(elementType), vekStatusUnsupportedDataType)
                         .pointers(lowerLevels, upperLevels, levelCounts, spec)
-                        .require(isChannelCount(channelCount), vekStatusUnsupportedChannelCount)) return check;
+                        .channels(channelCount, 1, 3, 4)) return check;
   const auto levelsOf = [=](int c) {
     return EvenLevels(lowerLevels[c], upperLevels[c], levelCounts[c], elementType == vekElement32f);
   };

@@ -25,11 +25,11 @@ struct Square {
   T normDiff##name##Row##type(const T* a, const T* b, int32_t len) { return reduceRow<Join>(Magnitude(), len, a, b); }
 #define ROW_NORMS(type, T)                                                                                             \
   ROW_NORM(Inf, type, T, Larger)                                                                                       \
-  ROW_NORM(L1, type, T, Plus)                                                                                          \
-  T sumSqrDiffRow##type(const T* a, const T* b, int32_t len) { return reduceRow<Plus>(Square(), len, a, b); }
+  ROW_NORM(L1, type, T, std::plus<>)                                                                                          \
+  T sumSqrDiffRow##type(const T* a, const T* b, int32_t len) { return reduceRow<std::plus<>>(Square(), len, a, b); }
 ROW_NORMS(32f, float)
 ROW_NORMS(64f, double)
-double sumSqrRow64f(const double* src, int32_t len) { return reduceRow<Plus>(Square(), len, src); }
+double sumSqrRow64f(const double* src, int32_t len) { return reduceRow<std::plus<>>(Square(), len, src); }
 
 uint64_t sumSqrDiffRow16s(const int16_t* src1, const int16_t* src2, int32_t len) {
   uint64_t sum = 0;
