@@ -6,9 +6,8 @@
 namespace vek {
 namespace {
 
-Check checkBitPlane(const void* src, int32_t srcStride, const void* dst, int32_t dstStride, VekImageSize roi,
-                    int32_t bitOffset) {
-  Check check = Check().pointers(src, dst).size(roi).strides(srcStride, dstStride);
+Check checkBitPlane(Image<const void> src, Image<const void> dst, VekImageSize roi, int32_t bitOffset) {
+  Check check = Check().pointers(src.data, dst.data).size(roi).strides(src.stride, dst.stride);
   return check.require(bitOffset >= 0, vekStatusInvalidSize);
 }
 
@@ -25,16 +24,15 @@ void eachByte(int offset, int width, auto single, auto eight) {
 }
 
 template <class T>
-VekStatus toGrey(const uint8_t* src, int32_t srcStride, int32_t bitOffset, T* dst, int32_t dstStride, VekImageSize roi,
-                 T zeroValue, T oneValue) {
+VekStatus toGrey(Image<const uint8_t> src, int32_t bitOffset, Image<T> dst, VekImageSize roi, T zeroValue, T oneValue) {
   using Bits = UnsignedOf<T>;
-  if (Check check = checkBitPlane(src, srcStride, dst, dstStride, roi, bitOffset)) return check;
+  if (Check check = checkBitPlane(src, dst, roi, bitOffset)) return check;
   const auto ones = broadcast<8>(std::bit_cast<Bits>(oneValue)), zeros = broadcast<8>(std::bit_cast<Bits>(zeroValue));
   static constexpr Bits bits[] = {1, 2, 4, 8, 16, 32, 64, 128};
   const auto bitOfLane = load<8>(bits);
   for (int32_t y = 0; y < roi.height; ++y) {
-    const uint8_t* const from = Image<const uint8_t>{src, srcStride}.row(y);
-    Bits* const to = reinterpret_cast<Bits*>(Image<T>{dst, dstStride}.row(y));
+    const uint8_t* const from = src.row(y);
+    Bits* const to = asImageOf<Bits>(dst).row(y);
     eachByte(
         bitOffset % 8, roi.width,
         [&](int i, int byte, int bit) {
@@ -49,12 +47,11 @@ VekStatus toGrey(const uint8_t* src, int32_t srcStride, int32_t bitOffset, T* ds
 }
 
 template <class T>
-VekStatus toBits(const T* src, int32_t srcStride, uint8_t* dst, int32_t dstStride, int32_t bitOffset, VekImageSize roi,
-                 T threshold) {
-  if (Check check = checkBitPlane(src, srcStride, dst, dstStride, roi, bitOffset)) return check;
+VekStatus toBits(Image<const T> src, Image<uint8_t> dst, int32_t bitOffset, VekImageSize roi, T threshold) {
+  if (Check check = checkBitPlane(src, dst, roi, bitOffset)) return check;
   for (int32_t y = 0; y < roi.height; ++y) {
-    const T* const from = Image<const T>{src, srcStride}.row(y);
-    uint8_t* const to = Image<uint8_t>{dst, dstStride}.row(y);
+    const T* const from = src.row(y);
+    uint8_t* const to = dst.row(y);
     eachByte(
         bitOffset % 8, roi.width,
         [&](int i, int byte, int bit) {
@@ -76,11 +73,11 @@ using namespace vek;
   VEK_EXPORT vekiBinToGray_1u##type##_C1R(const uint8_t* src, int32_t srcStride, int32_t srcBitOffset,                \
                                           Pixel##type* dst, int32_t dstStride, VekImageSize roi,                      \
                                           Pixel##type zeroValue, Pixel##type oneValue) {                              \
-    return toGrey(src, srcStride, srcBitOffset, dst, dstStride, roi, zeroValue, oneValue);                            \
+    return toGrey<Pixel##type>({src, srcStride}, srcBitOffset, {dst, dstStride}, roi, zeroValue, oneValue);           \
   }                                                                                                                   \
   VEK_EXPORT vekiGrayToBin_##type##1u_C1R(const Pixel##type* src, int32_t srcStride, uint8_t* dst, int32_t dstStride, \
                                           int32_t dstBitOffset, VekImageSize roi, Pixel##type threshold) {            \
-    return toBits(src, srcStride, dst, dstStride, dstBitOffset, roi, threshold);                                      \
+    return toBits<Pixel##type>({src, srcStride}, {dst, dstStride}, dstBitOffset, roi, threshold);                     \
   }
 BIT_PLANE(8u)
 BIT_PLANE(16u)

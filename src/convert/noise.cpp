@@ -152,13 +152,13 @@ void addNoise(Image<T> image, int width, int height, bool alpha, Noise& noise) {
 }
 
 template <class Noise, class Layout, class T>
-VekStatus addNoise(T* srcDst, int32_t stride, VekImageSize roi, T parameter1, T parameter2, uint32_t* seed) {
+VekStatus addNoise(Image<T> srcDst, VekImageSize roi, T parameter1, T parameter2, uint32_t* seed) {
   constexpr bool alpha = Layout::colours < Layout::channels;
   Check check;
   if (Layout::colours > 1 && !alpha) check.require(roi.width >= 1, vekStatusInvalidSize);
-  if (check.pointers(srcDst, seed).size(roi).strides(stride)) return check;
+  if (check.pointers(srcDst.data, seed).size(roi).strides(srcDst.stride)) return check;
   Noise noise(*seed, parameter1, parameter2);
-  addNoise(Image<T>{srcDst, stride}, roi.width * Layout::channels, roi.height, alpha, noise);
+  addNoise(srcDst, roi.width * Layout::channels, roi.height, alpha, noise);
   *seed = noise.nextSeed();
   return vekStatusOk;
 }
@@ -172,12 +172,12 @@ using namespace vek;
   VEK_EXPORT vekiAddRandUniform_##type##_##layout##IR(Pixel##type* srcDst, int32_t srcDstStride,               \
                                                       VekImageSize roi, Pixel##type low, Pixel##type high,     \
                                                       uint32_t* seed) {                                        \
-    return addNoise<Uniform, layout>(srcDst, srcDstStride, roi, low, high, seed);                              \
+    return addNoise<Uniform, layout, Pixel##type>({srcDst, srcDstStride}, roi, low, high, seed);               \
   }                                                                                                            \
   VEK_EXPORT vekiAddRandGauss_##type##_##layout##IR(Pixel##type* srcDst, int32_t srcDstStride,                 \
                                                     VekImageSize roi, Pixel##type mean, Pixel##type stdDev,    \
                                                     uint32_t* seed) {                                          \
-    return addNoise<Gaussian, layout>(srcDst, srcDstStride, roi, mean, stdDev, seed);                          \
+    return addNoise<Gaussian, layout, Pixel##type>({srcDst, srcDstStride}, roi, mean, stdDev, seed);           \
   }
 VEK_LAYOUTS(ADD_NOISE, 8u)
 VEK_LAYOUTS(ADD_NOISE, 16u)

@@ -49,9 +49,8 @@ void sumRamp(T* dst, int n, float start, float slope) {
   }
 }
 
-void fill(uint8_t* dst, int n, uint8_t value) { fillBytes(value, dst, n); }
-void fill(uint16_t* dst, int n, uint16_t value) { fillValues16(value, dst, n); }
-void fill(int16_t* dst, int n, int16_t value) { fillValues16((uint16_t)value, dst, n); }
+template <class T>
+void fill(T* dst, int n, T value) { fillPattern({&value, sizeof(T)}, dst, n * sizeof(T)); }
 
 // How many pixels lie before a position on the row.
 int countBefore(float position) {
@@ -139,12 +138,11 @@ void drawAlongXY(Image<T> dst, VekImageSize roi, float offset, float slope) {
 }
 
 template <class Layout, class T>
-VekStatus drawRamp(T* dst, int32_t stride, VekImageSize roi, float offset, float slope, VekRampAxis axis) {
-  if (Check check = Check().pointers(dst).strides(stride).size(roi)) return check;
-  const Image<T> image{dst, stride};
-  if (axis == vekRampAlongX) drawAlongX<Layout>(image, roi, offset, slope);
-  if (axis == vekRampAlongY) drawAlongY<Layout>(image, roi, offset, slope);
-  if (axis == vekRampAlongXY) drawAlongXY<Layout>(image, roi, offset, slope);
+VekStatus drawRamp(Image<T> dst, VekImageSize roi, float offset, float slope, VekRampAxis axis) {
+  if (Check check = Check().pointers(dst.data).strides(dst.stride).size(roi)) return check;
+  if (axis == vekRampAlongX) drawAlongX<Layout>(dst, roi, offset, slope);
+  if (axis == vekRampAlongY) drawAlongY<Layout>(dst, roi, offset, slope);
+  if (axis == vekRampAlongXY) drawAlongXY<Layout>(dst, roi, offset, slope);
   return vekStatusOk;
 }
 
@@ -156,7 +154,7 @@ using namespace vek;
 #define RAMP(type, layout)                                                                                            \
   VEK_EXPORT vekiImageRamp_##type##_##layout##R(Pixel##type* dst, int32_t dstStride, VekImageSize roi, float offset,  \
                                                 float slope, VekRampAxis axis) {                                      \
-    return drawRamp<layout>(dst, dstStride, roi, offset, slope, axis);                                                \
+    return drawRamp<layout, Pixel##type>({dst, dstStride}, roi, offset, slope, axis);                                 \
   }
 VEK_LAYOUTS(RAMP, 8u)
 VEK_LAYOUTS(RAMP, 16u)
