@@ -216,7 +216,7 @@ template <class Layout, class Sum, class T>
 void estimateNoise(Image<const T> windows, VekImageSize roi, VekImageSize mask, float inverseArea, uint8_t* workBuffer,
                    float* noise) {
   constexpr int channels = Layout::channels;
-  using RowSums = std::conditional_t<channels == 1, RowSum, FloatSums<channels>>;
+  using RowSums = std::conditional_t<channels == 1, RowSum, SumsOfFloats<channels>>;
   const size_t length = (size_t)roi.width * channels;
   const double width = roi.width;
   double means[channels] = {};

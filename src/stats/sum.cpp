@@ -47,7 +47,7 @@ VekStatus findSums(Layout, Image<const T> src, VekImageSize roi, double* sum, Ve
   } else if (hint == vekAccuracyHigh) {
     sumAccurately<Layout>(src, roi, sum);
   } else {
-    FloatSums<Layout::channels> sums;
+    SumsOfFloats<Layout::channels> sums;
     scanImageInOrder<Layout, sums.N>(sums, roi, src);
     std::copy_n(sums.totals, Layout::colours, sum);
   }

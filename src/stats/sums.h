@@ -53,7 +53,7 @@ class Sums {
 
 // Floats meet in single precision within a row, and rows in doubles.
 template <int Channels>
-struct FloatSums {
+struct SumsOfFloats {
   static constexpr int N = Channels == 1 ? 16 : Channels == 3 ? 4 : 8;
 
   Lanes<float, N> lanes[phasesOf<Channels>] = {};
