@@ -99,7 +99,7 @@ class Voter {
     for (size_t i = 0; i < n; i += 4) {
       const auto x = load<4>(gx + i), y = load<4>(gy + i);
       const auto position = direction(x, y) * binsPerRadian_ - 0.5f;
-      const auto below = eachRegister<float>([](auto v) { return _mm_floor_ps((__m128)v); }, position);
+      const auto below = toWhole<_MM_FROUND_TO_NEG_INF>(position);
       const auto fraction = position - below, length = MagnitudeL2()(x, y);
       store(lower + i, (broadcast<4>(1.0f) - fraction) * length);
       store(upper + i, fraction * length);

@@ -321,6 +321,15 @@ VEK_INLINE Lanes<T, N> squareRoot(const Lanes<T, N>& x) {
   }, x);
 }
 
+// Floats as whole numbers, in a direction of _MM_FROUND_TO_..., whatever the caller's mode.
+template <int direction, class T, int N>
+VEK_INLINE Lanes<T, N> toWhole(const Lanes<T, N>& x) {
+  return eachRegister<T>([](auto v) {
+    if constexpr (std::is_same_v<T, float>) return _mm_round_ps((__m128)v, direction | _MM_FROUND_NO_EXC);
+    else return _mm_round_pd((__m128d)v, direction | _MM_FROUND_NO_EXC);
+  }, x);
+}
+
 // The polynomial with these coefficients, the highest first.
 template <class T, int N, class... C>
 VEK_INLINE Lanes<T, N> polynomial(const Lanes<T, N>& x, T highest, T next, C... rest) {

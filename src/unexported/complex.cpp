@@ -12,15 +12,10 @@ namespace {
 
 // --- Squares and roots --------------------------------------------------------------------------------------------
 
-template <int mode, int N>
-VEK_INLINE Lanes<double, N> round(const Lanes<double, N>& x) {
-  return eachRegister<double>([](auto v) { return _mm_round_pd((__m128d)v, mode | _MM_FROUND_NO_EXC); }, x);
-}
-
 // Limited to 16 bits, rounded in the caller's mode.
 template <int N>
 VEK_INLINE Lanes<int16_t, N> toInt16(const Lanes<double, N>& x) {
-  return saturateTo<int16_t>(toFloat(round<_MM_FROUND_CUR_DIRECTION>(max(min(x, 32767), -32768))));
+  return saturateTo<int16_t>(toFloat(toWhole<_MM_FROUND_CUR_DIRECTION>(max(min(x, 32767), -32768))));
 }
 
 // The parts of z squared, and of its principal root; a real part that is zero counts as positive.
@@ -177,7 +172,7 @@ void sqrVec32fc(const Vek32fc* src, Vek32fc* dst, int32_t len) {
 void sqrVec64fc(const Complex64f* src, Complex64f* dst, int32_t len) { mapComplex<double>(src, dst, len, Square()); }
 void sqrVec16scSfs(const Complex16s* src, Complex16s* dst, int32_t len, int32_t scaleShift) {
   mapComplex<int16_t>(src, dst, len, [factor = powerOfTwo(-scaleShift)](const auto& re, const auto& im) {
-    return round<_MM_FROUND_TO_NEAREST_INT>(Square()(re, im) * factor);
+    return toWhole<_MM_FROUND_TO_NEAREST_INT>(Square()(re, im) * factor);
   });
 }
 
@@ -187,8 +182,8 @@ void sqrtVec64fc(const Complex64f* src, Complex64f* dst, int32_t len) {
 }
 void sqrtVec16sc(const Complex16s* src, Complex16s* dst, int32_t len) {
   mapComplex<int16_t>(src, dst, len, [](const auto& re, const auto& im) {
-    const auto whole = round<_MM_FROUND_TO_NEAREST_INT>(absolute(re, im));
-    const auto part = [&](const auto& twice) { return squareRoot(round<_MM_FROUND_TO_POS_INF>(twice * 0.5)); };
+    const auto whole = toWhole<_MM_FROUND_TO_NEAREST_INT>(absolute(re, im));
+    const auto part = [&](const auto& twice) { return squareRoot(toWhole<_MM_FROUND_TO_POS_INF>(twice * 0.5)); };
     const auto sign = bitsAs<double>(im < 0) & (im ^ magnitude(im));
     return complex(part(whole + re), part(whole - re) ^ sign);
   });

@@ -162,8 +162,7 @@ using Voxels = Lanes<int16_t, block>;
 // To the nearest, halves to even whatever the caller's mode.
 VEK_INLINE Voxels rounded(const WideSums& x) {
   const auto limited = min(max(x, -32768.0), 32767.0);
-  return narrow<int16_t>(roundToInt(eachRegister<double>(
-      [](auto v) { return _mm_round_pd((__m128d)v, _MM_FROUND_TO_NEAREST_INT | _MM_FROUND_NO_EXC); }, limited)));
+  return narrow<int16_t>(truncateToInt(toWhole<_MM_FROUND_TO_NEAREST_INT>(limited)));
 }
 
 VEK_INLINE WideSums wide(const Sums& sums) { return toDouble(sums); }

@@ -163,7 +163,7 @@ struct CubicEdge {
   CubicEdge(double x, double y, const Window& w, bool takesFloor) {
     constexpr double farthest = 2147483640;
     const auto at = limited(Lanes<double, 2>{(Vector<double>)_mm_setr_pd(x, y)}, -farthest, farthest);
-    const auto floor = Lanes<double, 2>{(Vector<double>)_mm_floor_pd((__m128d)at.v)};
+    const auto floor = toWhole<_MM_FROUND_TO_NEG_INF>(at);
     const auto before = takesFloor ? truncateToInt(floor) : roundToInt(at - 0.5);
     const auto fraction = at - toDouble(before);
     fx = fraction.v[0];

@@ -109,7 +109,7 @@ VEK_INLINE EdgePlace clampedPlace(const double* p, int32_t low, int32_t high) {
 
 VEK_INLINE EdgePlace borderedPlace(const double* p, int32_t low, int32_t high) {
   const auto at = limited(load<4>(p), low - 2, high + 1);
-  const auto floor = eachRegister<double>([](auto x) { return _mm_floor_pd((__m128d)x); }, at);
+  const auto floor = toWhole<_MM_FROUND_TO_NEG_INF>(at);
   const auto index = truncateToInt(floor);
   return {index, index + 1, at - floor};
 }
