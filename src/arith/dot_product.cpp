@@ -56,8 +56,9 @@ struct OrderedProducts {
   }
 };
 
-template <class T, class Layout>
-VekStatus dotProd(Image<const T> src1, Image<const T> src2, VekImageSize roi, double* dotProduct) {
+template <class Layout, class T>
+VekStatus dotProd(Layout, Image<const T> src1, Image<const T> src2, VekImageSize roi, double* dotProduct,
+                  VekAccuracyHint = vekAccuracyDefault) {
   if (Check check = Check()
                         .pointers(src1.data, src2.data, dotProduct)
                         .size(roi)
@@ -83,18 +84,15 @@ VekStatus dotProd(Image<const T> src1, Image<const T> src2, VekImageSize roi, do
 
 using namespace vek;
 
-#define DOT_PROD_WITH(type, layout, ...)                                                                             \
-  VEK_EXPORT vekiDotProd_##type##64f_##layout##R(const Pixel##type* src1, int32_t src1Stride,                        \
-                                                 const Pixel##type* src2, int32_t src2Stride, VekImageSize roi,      \
-                                                 double* dotProduct __VA_OPT__(, __VA_ARGS__)) {                     \
-    return dotProd<Pixel##type, layout>({src1, src1Stride}, {src2, src2Stride}, roi, dotProduct);                    \
-  }
-#define DOT_PROD(type, layout) DOT_PROD_WITH(type, layout)
+#define DOT_PROD(type, layout) \
+  VEK_IN_TWO_IMAGES(vekiDotProd_##type##64f_##layout##R, Pixel##type, layout, dotProd, (double*, dotProduct))
 VEK_LAYOUTS(DOT_PROD, 8u)
 VEK_LAYOUTS(DOT_PROD, 16u)
 VEK_LAYOUTS(DOT_PROD, 16s)
 VEK_LAYOUTS(DOT_PROD, 32u)
 VEK_LAYOUTS(DOT_PROD, 32s)
 
-#define DOT_PROD_HINT(type, layout) DOT_PROD_WITH(type, layout, VekAccuracyHint)
+#define DOT_PROD_HINT(type, layout)                                                                           \
+  VEK_IN_TWO_IMAGES(vekiDotProd_##type##64f_##layout##R, Pixel##type, layout, dotProd, (double*, dotProduct), \
+                    (VekAccuracyHint, hint))
 VEK_LAYOUTS(DOT_PROD_HINT, 32f)

@@ -37,7 +37,7 @@ void drawWave(float* values, int n, int x, int y, VekImageSize roi, Wave wave) {
 }
 
 template <class Layout, class T>
-VekStatus drawJaehne(Image<T> dst, VekImageSize roi) {
+VekStatus drawJaehne(Layout, Image<T> dst, VekImageSize roi) {
   if (Check check = Check().pointers(dst.data).strides(dst.stride).size(roi)) return check;
   for (int y = 0; y < (roi.height + 1) / 2; ++y) {
     for (int x = 0; x < (roi.width + 1) / 2; x += block) {
@@ -62,10 +62,7 @@ VekStatus drawJaehne(Image<T> dst, VekImageSize roi) {
 
 using namespace vek;
 
-#define JAEHNE(type, layout)                                                                                     \
-  VEK_EXPORT vekiImageJaehne_##type##_##layout##R(Pixel##type* dst, int32_t dstStride, VekImageSize roi) {       \
-    return drawJaehne<layout, Pixel##type>({dst, dstStride}, roi);                                               \
-  }
+#define JAEHNE(type, layout) VEK_IN_IMAGE(vekiImageJaehne_##type##_##layout##R, Pixel##type, layout, drawJaehne)
 VEK_LAYOUTS(JAEHNE, 8u)
 VEK_LAYOUTS(JAEHNE, 16u)
 VEK_LAYOUTS(JAEHNE, 16s)

@@ -152,7 +152,7 @@ void addNoise(Image<T> image, int width, int height, bool alpha, Noise& noise) {
 }
 
 template <class Noise, class Layout, class T>
-VekStatus addNoise(Image<T> srcDst, VekImageSize roi, T parameter1, T parameter2, uint32_t* seed) {
+VekStatus addNoise(Layout, Image<T> srcDst, VekImageSize roi, T parameter1, T parameter2, uint32_t* seed) {
   constexpr bool alpha = Layout::colours < Layout::channels;
   Check check;
   if (Layout::colours > 1 && !alpha) check.require(roi.width >= 1, vekStatusInvalidSize);
@@ -168,17 +168,11 @@ VekStatus addNoise(Image<T> srcDst, VekImageSize roi, T parameter1, T parameter2
 
 using namespace vek;
 
-#define ADD_NOISE(type, layout)                                                                                \
-  VEK_EXPORT vekiAddRandUniform_##type##_##layout##IR(Pixel##type* srcDst, int32_t srcDstStride,               \
-                                                      VekImageSize roi, Pixel##type low, Pixel##type high,     \
-                                                      uint32_t* seed) {                                        \
-    return addNoise<Uniform, layout, Pixel##type>({srcDst, srcDstStride}, roi, low, high, seed);               \
-  }                                                                                                            \
-  VEK_EXPORT vekiAddRandGauss_##type##_##layout##IR(Pixel##type* srcDst, int32_t srcDstStride,                 \
-                                                    VekImageSize roi, Pixel##type mean, Pixel##type stdDev,    \
-                                                    uint32_t* seed) {                                          \
-    return addNoise<Gaussian, layout, Pixel##type>({srcDst, srcDstStride}, roi, mean, stdDev, seed);           \
-  }
+#define ADD_NOISE(type, layout)                                                                  \
+  VEK_IN_IMAGE(vekiAddRandUniform_##type##_##layout##IR, Pixel##type, layout, addNoise<Uniform>, \
+               (Pixel##type, low), (Pixel##type, high), (uint32_t*, seed))                       \
+  VEK_IN_IMAGE(vekiAddRandGauss_##type##_##layout##IR, Pixel##type, layout, addNoise<Gaussian>,  \
+               (Pixel##type, mean), (Pixel##type, stdDev), (uint32_t*, seed))
 VEK_LAYOUTS(ADD_NOISE, 8u)
 VEK_LAYOUTS(ADD_NOISE, 16u)
 VEK_LAYOUTS(ADD_NOISE, 16s)

@@ -138,7 +138,7 @@ void drawAlongXY(Image<T> dst, VekImageSize roi, float offset, float slope) {
 }
 
 template <class Layout, class T>
-VekStatus drawRamp(Image<T> dst, VekImageSize roi, float offset, float slope, VekRampAxis axis) {
+VekStatus drawRamp(Layout, Image<T> dst, VekImageSize roi, float offset, float slope, VekRampAxis axis) {
   if (Check check = Check().pointers(dst.data).strides(dst.stride).size(roi)) return check;
   if (axis == vekRampAlongX) drawAlongX<Layout>(dst, roi, offset, slope);
   if (axis == vekRampAlongY) drawAlongY<Layout>(dst, roi, offset, slope);
@@ -151,11 +151,9 @@ VekStatus drawRamp(Image<T> dst, VekImageSize roi, float offset, float slope, Ve
 
 using namespace vek;
 
-#define RAMP(type, layout)                                                                                            \
-  VEK_EXPORT vekiImageRamp_##type##_##layout##R(Pixel##type* dst, int32_t dstStride, VekImageSize roi, float offset,  \
-                                                float slope, VekRampAxis axis) {                                      \
-    return drawRamp<layout, Pixel##type>({dst, dstStride}, roi, offset, slope, axis);                                 \
-  }
+#define RAMP(type, layout)                                                                                         \
+  VEK_IN_IMAGE(vekiImageRamp_##type##_##layout##R, Pixel##type, layout, drawRamp, (float, offset), (float, slope), \
+               (VekRampAxis, axis))
 VEK_LAYOUTS(RAMP, 8u)
 VEK_LAYOUTS(RAMP, 16u)
 VEK_LAYOUTS(RAMP, 16s)

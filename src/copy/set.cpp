@@ -41,10 +41,10 @@ VekStatus setChannel(T value, Image<void> dst, VekImageSize roi) {
 
 using namespace vek;
 
-#define SET(type, layout)                                                                             \
-  VEK_EXPORT vekiSet_##type##_##layout##R(ConstantFor<layout, Pixel##type> value, Pixel##type* dst,   \
-                                          int32_t dstStride, VekImageSize roi) {                      \
-    return setPixels<layout>(pointerTo<Pixel##type>(value), {dst, dstStride}, roi);                   \
+#define SET(type, layout)                                                                           \
+  VEK_EXPORT vekiSet_##type##_##layout##R(ConstantFor<layout, Pixel##type> value, Pixel##type* dst, \
+                                          int32_t dstStride, VekImageSize roi) {                    \
+    return setPixels<layout>(pointerTo<Pixel##type>(value), {dst, dstStride}, roi);                 \
   }
 #define SET_CHANNEL(type, channels)                                                                   \
   VEK_EXPORT vekiSet_##type##_C##channels##CR(Pixel##type value, Pixel##type* dst, int32_t dstStride, \

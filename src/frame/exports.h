@@ -83,6 +83,20 @@
     return f(layout(), Image<const S>{src, srcStride}, Image<D>{dst, dstStride}, roi VEK_PASSED(__VA_ARGS__));        \
   }
 
+/* A function that finds something in an image, or draws in it: f(layout, image, roi). T is const where it only reads. */
+#define VEK_IN_IMAGE(name, T, layout, f, ...)                                                                         \
+  VEK_EXPORT name(T* image, int32_t stride, VekImageSize roi VEK_DECLARED(__VA_ARGS__)) {                             \
+    return f(layout(), Image<T>{image, stride}, roi VEK_PASSED(__VA_ARGS__));                                         \
+  }
+
+/* A function that finds something in two images: f(layout, src1, src2, roi). */
+#define VEK_IN_TWO_IMAGES(name, T, layout, f, ...)                                                                    \
+  VEK_EXPORT name(const T* src1, int32_t src1Stride, const T* src2, int32_t src2Stride,                               \
+                  VekImageSize roi VEK_DECLARED(__VA_ARGS__)) {                                                       \
+    return f(layout(), Image<const T>{src1, src1Stride}, Image<const T>{src2, src2Stride},                            \
+             roi VEK_PASSED(__VA_ARGS__));                                                                            \
+  }
+
 /* A filter with borders, from type S to type D: f(layout, src, dst, roi, more..., borderMode, borderValue, workBuffer).
    Forms of one channel take the border value itself; f gets a pointer in any case. */
 #define VEK_BORDER_FILTER(name, S, D, layout, f, ...)                                                                 \

@@ -180,30 +180,17 @@ VekStatus findMinMax(Layout layout, Image<const T> src, VekImageSize roi, T* sma
 
 using namespace vek;
 
-#define MIN_MAX(type, layout)                                                                                         \
-  template VekStatus vek::findMinMax(layout, Image<const Pixel##type>, VekImageSize, Pixel##type*, Pixel##type*);     \
-  VEK_EXPORT vekiMin_##type##_##layout##R(const Pixel##type* src, int32_t srcStride, VekImageSize roi,                \
-                                          Pixel##type* minOut) {                                                      \
-    return extremes<Smaller>(layout(), Image<const Pixel##type>{src, srcStride}, roi, minOut);                        \
-  }                                                                                                                   \
-  VEK_EXPORT vekiMax_##type##_##layout##R(const Pixel##type* src, int32_t srcStride, VekImageSize roi,                \
-                                          Pixel##type* maxOut) {                                                      \
-    return extremes<Larger>(layout(), Image<const Pixel##type>{src, srcStride}, roi, maxOut);                         \
-  }                                                                                                                   \
-  VEK_EXPORT vekiMinMax_##type##_##layout##R(const Pixel##type* src, int32_t srcStride, VekImageSize roi,             \
-                                             Pixel##type* minOut, Pixel##type* maxOut) {                              \
-    return findMinMax(layout(), Image<const Pixel##type>{src, srcStride}, roi, minOut, maxOut);                       \
-  }                                                                                                                   \
-  VEK_EXPORT vekiMinIndx_##type##_##layout##R(const Pixel##type* src, int32_t srcStride, VekImageSize roi,            \
-                                              Pixel##type* valueOut, int32_t* columnOut, int32_t* rowOut) {           \
-    return extremeWithPlace<Smaller>(layout(), Image<const Pixel##type>{src, srcStride}, roi, valueOut, columnOut,    \
-                                     rowOut);                                                                         \
-  }                                                                                                                   \
-  VEK_EXPORT vekiMaxIndx_##type##_##layout##R(const Pixel##type* src, int32_t srcStride, VekImageSize roi,            \
-                                              Pixel##type* valueOut, int32_t* columnOut, int32_t* rowOut) {           \
-    return extremeWithPlace<Larger>(layout(), Image<const Pixel##type>{src, srcStride}, roi, valueOut, columnOut,     \
-                                    rowOut);                                                                          \
-  }
+#define EXTREMES(name, type, layout, f, ...) \
+  VEK_IN_IMAGE(veki##name##_##type##_##layout##R, const Pixel##type, layout, f, __VA_ARGS__)
+#define MIN_MAX(type, layout)                                                                                     \
+  template VekStatus vek::findMinMax(layout, Image<const Pixel##type>, VekImageSize, Pixel##type*, Pixel##type*); \
+  EXTREMES(Min, type, layout, extremes<Smaller>, (Pixel##type*, smallest))                                        \
+  EXTREMES(Max, type, layout, extremes<Larger>, (Pixel##type*, largest))                                          \
+  EXTREMES(MinMax, type, layout, findMinMax, (Pixel##type*, smallest), (Pixel##type*, largest))                   \
+  EXTREMES(MinIndx, type, layout, extremeWithPlace<Smaller>, (Pixel##type*, value), (int32_t*, column),           \
+           (int32_t*, row))                                                                                       \
+  EXTREMES(MaxIndx, type, layout, extremeWithPlace<Larger>, (Pixel##type*, value), (int32_t*, column),            \
+           (int32_t*, row))
 VEK_LAYOUTS(MIN_MAX, 8u)
 VEK_LAYOUTS(MIN_MAX, 16u)
 VEK_LAYOUTS(MIN_MAX, 16s)

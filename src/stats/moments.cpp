@@ -146,11 +146,8 @@ VEK_EXPORT vekiMomentInit_64f(VekMomentState* state, VekAccuracyHint hint) {
   return vekStatusOk;
 }
 
-#define MOMENTS(type, layout)                                                                                       \
-  VEK_EXPORT vekiMoments64f_##type##_##layout##R(const Pixel##type* src, int32_t srcStride, VekImageSize roi,       \
-                                                 VekMomentState* state) {                                           \
-    return takeMoments(layout(), Image<const Pixel##type>{src, srcStride}, roi, state);                             \
-  }
+#define MOMENTS(type, layout) \
+  VEK_IN_IMAGE(vekiMoments64f_##type##_##layout##R, const Pixel##type, layout, takeMoments, (VekMomentState*, state))
 #define MOMENTS_OF(type) MOMENTS(type, C1) MOMENTS(type, C3) MOMENTS(type, AC4)
 MOMENTS_OF(8u)
 MOMENTS_OF(16u)

@@ -253,16 +253,25 @@ Check checkImages(const double* result, VekImageSize roi, Images... src) {
   return check.size(roi).strides(src.stride...);
 }
 
-template <Norm norm, class Layout, class T, class... More>
-VekStatus measured(double* result, VekImageSize roi, VekAccuracyHint hint, Image<const T> src, More... second) {
-  if (Check check = checkImages<T>(result, roi, src, second...)) return check;
-  measure<norm, Layout>(result, roi, hint, src, second...);
+template <Norm norm, class Layout, class T>
+VekStatus ofImage(Layout, Image<const T> src, VekImageSize roi, double* result,
+                  VekAccuracyHint hint = vekAccuracyDefault) {
+  if (Check check = checkImages<T>(result, roi, src)) return check;
+  measure<norm, Layout>(result, roi, hint, src);
   return vekStatusOk;
 }
 
 template <Norm norm, class Layout, class T>
-VekStatus measuredInRelation(double* result, VekImageSize roi, VekAccuracyHint hint, Image<const T> src,
-                             Image<const T> reference) {
+VekStatus ofDifference(Layout, Image<const T> src1, Image<const T> src2, VekImageSize roi, double* result,
+                       VekAccuracyHint hint = vekAccuracyDefault) {
+  if (Check check = checkImages<T>(result, roi, src1, src2)) return check;
+  measure<norm, Layout>(result, roi, hint, src1, src2);
+  return vekStatusOk;
+}
+
+template <Norm norm, class Layout, class T>
+VekStatus inRelation(Layout, Image<const T> src, Image<const T> reference, VekImageSize roi, double* result,
+                     VekAccuracyHint hint = vekAccuracyDefault) {
   if (Check check = checkImages<T>(result, roi, src, reference)) return check;
   constexpr int channels = Layout::channels;
   double distances[channels], references[channels];
@@ -311,34 +320,16 @@ VekStatus measuredInRelation(double* result, VekImageSize roi, VekAccuracyHint h
 
 using namespace vek;
 
-#define NORMS(norm, type, layout, ...) NORMS_HINTED(norm, type, layout, vekAccuracyDefault)
-#define NORMS_HINTED(norm, type, layout, hint, ...)                                                                  \
-  VEK_EXPORT vekiNorm_##norm##_##type##_##layout##R(const Pixel##type* src, int32_t srcStride, VekImageSize roi,     \
-                                                    double* result VEK_DECLARED(__VA_ARGS__)) {                      \
-    return measured<norm, layout>(result, roi, hint, Image<const Pixel##type>{src, srcStride});                      \
-  }                                                                                                                  \
-  VEK_EXPORT vekiNormDiff_##norm##_##type##_##layout##R(                                                             \
-      const Pixel##type* src1, int32_t src1Stride, const Pixel##type* src2, int32_t src2Stride, VekImageSize roi,    \
-      double* result VEK_DECLARED(__VA_ARGS__)) {                                                                    \
-    return measured<norm, layout>(result, roi, hint, Image<const Pixel##type>{src1, src1Stride},                     \
-                                  Image<const Pixel##type>{src2, src2Stride});                                       \
-  }                                                                                                                  \
-  VEK_EXPORT vekiNormRel_##norm##_##type##_##layout##R(                                                              \
-      const Pixel##type* src1, int32_t src1Stride, const Pixel##type* src2, int32_t src2Stride, VekImageSize roi,    \
-      double* result VEK_DECLARED(__VA_ARGS__)) {                                                                    \
-    return measuredInRelation<norm, layout>(result, roi, hint, Image<const Pixel##type>{src1, src1Stride},           \
-                                            Image<const Pixel##type>{src2, src2Stride});                             \
-  }
-#define ALL_NORMS(type, layout) NORMS(Inf, type, layout) NORMS(L1, type, layout) NORMS(L2, type, layout)
-#define HINTED(layout)                                                \
-  NORMS(Inf, 32f, layout)                                             \
-  NORMS_HINTED(L1, 32f, layout, hint, (VekAccuracyHint, hint))        \
-  NORMS_HINTED(L2, 32f, layout, hint, (VekAccuracyHint, hint))
+#define NORMS_WITH(norm, type, layout, ...)                                                                           \
+  VEK_IN_IMAGE(vekiNorm_##norm##_##type##_##layout##R, const Pixel##type, layout, ofImage<norm>, __VA_ARGS__)         \
+  VEK_IN_TWO_IMAGES(vekiNormDiff_##norm##_##type##_##layout##R, Pixel##type, layout, ofDifference<norm>, __VA_ARGS__) \
+  VEK_IN_TWO_IMAGES(vekiNormRel_##norm##_##type##_##layout##R, Pixel##type, layout, inRelation<norm>, __VA_ARGS__)
+#define NORMS(norm, type, layout) NORMS_WITH(norm, type, layout, (double*, result))
+#define HINTED_NORMS(norm, type, layout) NORMS_WITH(norm, type, layout, (double*, result), (VekAccuracyHint, hint))
 
-#define OF_TYPE(type) ALL_NORMS(type, C1) ALL_NORMS(type, C3) ALL_NORMS(type, C4)
-OF_TYPE(8u)
-OF_TYPE(16u)
-OF_TYPE(16s)
-HINTED(C1)
-HINTED(C3)
-HINTED(C4)
+#define INTEGER_NORMS(type, layout) NORMS(Inf, type, layout) NORMS(L1, type, layout) NORMS(L2, type, layout)
+#define FLOAT_NORMS(type, layout) NORMS(Inf, type, layout) HINTED_NORMS(L1, type, layout) HINTED_NORMS(L2, type, layout)
+VEK_OPAQUE_LAYOUTS(INTEGER_NORMS, 8u)
+VEK_OPAQUE_LAYOUTS(INTEGER_NORMS, 16u)
+VEK_OPAQUE_LAYOUTS(INTEGER_NORMS, 16s)
+VEK_OPAQUE_LAYOUTS(FLOAT_NORMS, 32f)

@@ -89,13 +89,9 @@ VEK_EXPORT vekiQualityIndexGetBufferSize(VekElementType srcType, VekChannelCode 
   return report(workBufferSize(roi, srcType, hasColours), bufferSize);
 }
 
-#define QUALITY_INDEX(type, codes, layout)                                                                             \
-  VEK_EXPORT vekiQualityIndex_##codes##_##layout##R(const Pixel##type* src1, int32_t src1Stride,                       \
-                                                    const Pixel##type* src2, int32_t src2Stride, VekImageSize roi,     \
-                                                    float* qualityIndex, uint8_t* workBuffer) {                        \
-    return vek::qualityIndex(layout(), Image<const Pixel##type>{src1, src1Stride},                                     \
-                             Image<const Pixel##type>{src2, src2Stride}, roi, qualityIndex, workBuffer);               \
-  }
+#define QUALITY_INDEX(type, codes, layout)                                                                      \
+  VEK_IN_TWO_IMAGES(vekiQualityIndex_##codes##_##layout##R, Pixel##type, layout, qualityIndex, (float*, index), \
+                    (uint8_t*, workBuffer))
 #define QUALITY_INDEX_OF(type, codes) \
   QUALITY_INDEX(type, codes, C1) QUALITY_INDEX(type, codes, C3) QUALITY_INDEX(type, codes, AC4)
 QUALITY_INDEX_OF(8u, 8u32f)

@@ -77,15 +77,11 @@ VEK_LAYOUTS(INSTANCES, 32f)
 
 using namespace vek;
 
-#define SUM_AND_MEAN(type, layout, ...)                                                                          \
-  VEK_EXPORT vekiSum_##type##_##layout##R(const Pixel##type* src, int32_t srcStride, VekImageSize roi,           \
-                                          double* sum VEK_DECLARED(__VA_ARGS__)) {                               \
-    return findSums(layout(), Image<const Pixel##type>{src, srcStride}, roi, sum VEK_PASSED(__VA_ARGS__));       \
-  }                                                                                                              \
-  VEK_EXPORT vekiMean_##type##_##layout##R(const Pixel##type* src, int32_t srcStride, VekImageSize roi,          \
-                                           double* mean VEK_DECLARED(__VA_ARGS__)) {                             \
-    return findMeans(layout(), Image<const Pixel##type>{src, srcStride}, roi, mean VEK_PASSED(__VA_ARGS__));     \
-  }
+#define SUM_AND_MEAN(type, layout, ...)                                                             \
+  VEK_IN_IMAGE(vekiSum_##type##_##layout##R, const Pixel##type, layout, findSums, (double*, sum)    \
+               __VA_OPT__(,) __VA_ARGS__)                                                           \
+  VEK_IN_IMAGE(vekiMean_##type##_##layout##R, const Pixel##type, layout, findMeans, (double*, mean) \
+               __VA_OPT__(,) __VA_ARGS__)
 VEK_OPAQUE_LAYOUTS(SUM_AND_MEAN, 8u)
 VEK_OPAQUE_LAYOUTS(SUM_AND_MEAN, 16u)
 VEK_OPAQUE_LAYOUTS(SUM_AND_MEAN, 16s)
