@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "frame/rows.h"
+#include "sampling/halves_up.h"
 #include "sampling/positions.h"
 
 namespace vek {
@@ -46,12 +47,12 @@ inline constexpr float flatness = sizeof(T) == 1 ? 1.0f / 4096 : 1.0f / 16;
 template <class T>
 T roundedVoxel(float x) {
   if constexpr (std::is_same_v<T, float>) return x;
-  else return (T)std::clamp((int32_t)(x + 0.5000001), 0, (int32_t)std::numeric_limits<T>::max());
+  else return (T)std::clamp(halvesUp(x), 0, (int32_t)std::numeric_limits<T>::max());
 }
 template <class T, int N>
 VEK_INLINE Lanes<T, N> roundedVoxels(const Lanes<float, N>& x) {
   if constexpr (std::is_same_v<T, float>) return x;
-  else return saturateTo<T>(truncateToInt(toDouble(x) + 0.5000001));
+  else return saturateTo<T>(halvesUp(x));
 }
 template <class T, int N>
 VEK_INLINE Lanes<T, N> truncatedVoxels(const Lanes<float, N>& x) {

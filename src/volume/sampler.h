@@ -11,6 +11,7 @@
 #include <cmath>
 
 #include "frame/lane_moves.h"
+#include "sampling/halves_up.h"
 #include "sampling/neighbours.h"
 #include "sampling/weights.h"
 #include "volume/volume.h"
@@ -331,7 +332,7 @@ struct CubicVoxels {
     });
     const auto sums = sum(planes[0], planes[1], planes[2], planes[3]);
     if constexpr (std::is_same_v<T, float>) store(to, sums);
-    else store(to, saturateTo<T>(truncateToInt(toDouble(sums) + 0.5000001)));
+    else store(to, saturateTo<T>(halvesUp(sums)));
   }
 };
 
