@@ -210,9 +210,9 @@ VekStatus filterImage(Image<const uint8_t> src, VekImageSize srcSize, Image<uint
                       VekResizeFilterSpec* caller) {
   if (Check check = Check()
                         .pointers(src.data, dst.data, caller)
-                        .require(src.stride >= 1, vekStatusInvalidStep)
+                        .strides(src.stride)
                         .size(srcSize)
-                        .require(dst.stride >= 1, vekStatusInvalidStep)
+                        .strides(dst.stride)
                         .size(dstSize))
     return check;
   FilterSpec& spec = *alignUp<FilterSpec>(caller, 4);

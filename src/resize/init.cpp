@@ -13,8 +13,6 @@ namespace vek {
 
 namespace {
 
-bool isAtLeast(VekImageSize size, int32_t length) { return size.width >= length && size.height >= length; }
-
 // A spec without its tables.
 void beginSpec(ResizeSpec& spec, VekInterpolationMethod interpolation, int32_t halfWidthX, int32_t halfWidthY,
                VekImageSize src, VekImageSize dst) {
