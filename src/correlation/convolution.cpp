@@ -1,8 +1,8 @@
 // Convolution of two images. A plan is made from their sizes: which one is the image and which the kernel, how they are
 // convolved, and what the work buffer holds. The size query and the operation make the same one.
 //
-// Callers rely on the sizes that they were told, and on last bits: on the thresholds between the methods, on the order
-// of float additions (float_sums.h), and on halves that go up in full convolutions of images less than 4 pixels wide.
+// Fixed for callers: the sizes they are told, the thresholds between the methods, the order in which floats are added
+// (float_sums.h), and halves that go up in full convolutions of images less than 4 pixels wide.
 #include "correlation/convolution.h"
 
 #include "correlation/blocks.h"
