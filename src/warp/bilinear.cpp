@@ -449,8 +449,8 @@ BilinearMap affineFromQuad(const Quad& q, const Box& box) {
 
 template <class Layout, class T>
 Warp warpOf(Image<const T> src, Image<T> dst, const Regions& regions, int32_t interpolation, uint8_t* workBuffer) {
-  return {{reinterpret_cast<const uint8_t*>(src.data), src.stride}, {reinterpret_cast<uint8_t*>(dst.data), dst.stride},
-          regions, interpolation, workBuffer, samplers<elementType<T>, T, Layout::channels>};
+  return {asImageOf<uint8_t>(src), asImageOf<uint8_t>(dst), regions, interpolation, workBuffer,
+          samplers<elementType<T>, T, Layout::channels>};
 }
 
 }  // namespace
