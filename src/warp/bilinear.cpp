@@ -8,6 +8,7 @@
 #include "frame/exports.h"
 #include "frame/fp_control.h"
 #include "frame/spec.h"
+#include "sampling/method.h"
 #include "sampling/tile.h"
 #include "warp/bilinear_map.h"
 #include "warp/map_samplers.h"
@@ -255,12 +256,11 @@ struct Warp {
   uint8_t* workBuffer;
   const Samplers& samplers;
 
-  // Images that are smaller than the method's taps have a simpler one.
+  // Catmull-Rom, which has pixels beside the image, stays where others become linear.
   VekInterpolationMethod method() const {
     const VekInterpolationMethod asked = methodOf(interpolation);
     const int32_t side = std::min(regions.srcSize.width, regions.srcSize.height);
-    if (side == 1) return vekInterpNearest;
-    return side < 4 && asked == vekInterpCubicLagrange ? vekInterpLinear : asked;
+    return asked == vekInterpCubic && side > 1 ? asked : methodFor(side, asked);
   }
   Window image() const { return {0, 0, regions.srcSize.width - 1, regions.srcSize.height - 1}; }
   // For cubic methods, which go on beside the image.
