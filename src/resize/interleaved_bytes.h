@@ -3,8 +3,8 @@
 #pragma once
 
 #include "sampling/float_rows.h"
-#include "sampling/halves_up.h"
 #include "sampling/region.h"
+#include "sampling/rounding.h"
 
 namespace vek {
 

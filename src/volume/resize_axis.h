@@ -5,8 +5,8 @@
 #include <cmath>
 
 #include "frame/rows.h"
-#include "sampling/halves_up.h"
 #include "sampling/positions.h"
+#include "sampling/rounding.h"
 
 namespace vek {
 

@@ -11,9 +11,9 @@
 #include <cmath>
 
 #include "frame/lane_moves.h"
-#include "sampling/halves_up.h"
 #include "sampling/method.h"
 #include "sampling/neighbours.h"
+#include "sampling/rounding.h"
 #include "sampling/weights.h"
 #include "volume/volume.h"
 
