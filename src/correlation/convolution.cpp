@@ -73,7 +73,7 @@ VekStatus planBlocks(ConvolutionPlan& plan) {
   return vekStatusOk;
 }
 
-// The memory of direct sums. Much of it goes unused today, but callers may have stored the sizes.
+// The work buffer of direct sums, as callers are told. Much of it goes unused.
 int64_t directSize(const ConvolutionPlan& plan, VekElementType type, int32_t channels) {
   const int64_t row = padded(4ll * channels * plan.result.width, 64);
   const int64_t kernel = std::min<int64_t>(areaOf(plan.kernel), 1ll << 40);

@@ -75,6 +75,7 @@ float* sideWindow(WorkBuffer& buffer, int32_t length) {
   return weights;
 }
 
+// The size that callers are told.
 int64_t workBufferSize(VekImageSize roi) {
   const auto side = [](int32_t length) { return padded((int64_t)length * sizeof(float), 16); };
   return side(roi.width) + side(roi.height) + 64;

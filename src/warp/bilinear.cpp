@@ -128,7 +128,7 @@ bool isMethod(VekInterpolationMethod method, bool hasCatmullRom = false) {
          (method == vekInterpCubic && hasCatmullRom);
 }
 
-// Callers know these sizes. The spans alone are needed, and all queries have room for them.
+// Work buffers, as callers are told. The spans alone are needed, and all queries have room for them.
 int64_t coordinates(int64_t width) { return 8 * width; }
 int64_t spansAndSlack(RowRange rows) { return ((8 * (rows.count() - 1) + 55) & ~(int64_t)31) + 64; }
 
