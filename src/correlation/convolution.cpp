@@ -1,8 +1,8 @@
 // Convolution of two images. A plan is made from their sizes: which one is the image and which the kernel, how they are
 // convolved, and what the work buffer holds. The size query and the operation make the same one.
 //
-// Callers rely on the sizes that they were told, and on last bits: on the thresholds between the methods, on the order
-// of float additions (float_sums.h), and on halves that go up in full convolutions of images less than 4 pixels wide.
+// Fixed for callers: the sizes they are told, the thresholds between the methods, the order in which floats are added
+// (float_sums.h), and halves that go up in full convolutions of images less than 4 pixels wide.
 #include "correlation/convolution.h"
 
 #include "correlation/blocks.h"
@@ -73,7 +73,7 @@ VekStatus planBlocks(ConvolutionPlan& plan) {
   return vekStatusOk;
 }
 
-// The memory of direct sums. Much of it goes unused today, but callers may have stored the sizes.
+// The work buffer of direct sums, as callers are told. Much of it goes unused.
 int64_t directSize(const ConvolutionPlan& plan, VekElementType type, int32_t channels) {
   const int64_t row = padded(4ll * channels * plan.result.width, 64);
   const int64_t kernel = std::min<int64_t>(areaOf(plan.kernel), 1ll << 40);

@@ -335,8 +335,8 @@ double workBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type, 
          (type == vekElement32f ? 64 : 0);
 }
 
-template <class Layout, class Op, class T>
-VekStatus filterBorder(Layout, Image<const T> src, Image<T> dst, VekImageSize roi, Op, VekImageSize mask,
+template <class Op, class Layout, class T>
+VekStatus filterBorder(Layout, Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mask,
                        VekBorderMode mode, const T* value, void* workBuffer) {
   if (Check check = Check()
                         .pointers(src.data, dst.data, workBuffer)
@@ -403,14 +403,9 @@ VekStatus filter3x3(Image<const double> src, Image<double> dst, VekImageSize roi
 
 using namespace vek;
 
-#define EXTREMES(name, Op, type, layout)                                                                              \
-  VEK_EXPORT vekiFilter##name##Border_##type##_##layout##R(                                                           \
-      const Pixel##type* src, int32_t srcStride, Pixel##type* dst, int32_t dstStride, VekImageSize roi,               \
-      VekImageSize maskSize, VekBorderMode borderMode, ConstantFor<layout, Pixel##type> borderValue,                  \
-      uint8_t* workBuffer) {                                                                                          \
-    return filterBorder(layout(), Image<const Pixel##type>{src, srcStride}, Image<Pixel##type>{dst, dstStride}, roi,  \
-                        Op(), maskSize, borderMode, pointerTo<Pixel##type>(borderValue), workBuffer);                 \
-  }
+#define EXTREMES(name, Op, type, layout)                                                             \
+  VEK_BORDER_FILTER(vekiFilter##name##Border_##type##_##layout##R, Pixel##type, Pixel##type, layout, \
+                    filterBorder<Op>, (VekImageSize, maskSize))
 #define MAXIMA(type, layout) EXTREMES(Max, Largest, type, layout)
 #define MINIMA(type, layout) EXTREMES(Min, Smallest, type, layout)
 VEK_LAYOUTS(MAXIMA, 8u)

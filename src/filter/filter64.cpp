@@ -100,6 +100,7 @@ void convolve(Image<const double> src, Image<double> dst, VekImageSize roi, cons
 // --- Means ------------------------------------------------------------------------------------------------------
 // Nothing is ever subtracted, so that an infinity or a large value touches only the means of its own windows. A window
 // is the end of one block, as long as the window, and the beginning of the next: in rows, and in columns likewise.
+// Callers bring no memory to keep the rows' sums in, so these are made twice.
 
 constexpr size_t strip = 512;
 

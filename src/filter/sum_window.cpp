@@ -59,10 +59,12 @@ void sumRow(const T* src, float* dst, int32_t width, Window window) {
 // So many elements of 16 bits have a sum of 32 bits; that of more is a whole double.
 constexpr int32_t maxWindow = 32768;
 
-// Some forms test the size first, some after the pointers; the others pass over empty images.
-template <class Layout, class T>
-VekStatus sumWindow(bool alongColumns, bool sizeFirst, bool refusesEmpty, Image<const T> src, Image<float> dst,
-                    VekImageSize roi, Window window) {
+template <bool alongColumns, class Layout, class T>
+VekStatus sumWindow(Layout, Image<const T> src, Image<float> dst, VekImageSize roi, int32_t size, int32_t anchor) {
+  const Window window = {size, anchor};
+  // Some forms test the size first, some after the pointers; the others pass over empty images.
+  constexpr bool sizeFirst = alongColumns && sizeof(T) == 2 && Layout::channels == 3;
+  constexpr bool refusesEmpty = !alongColumns && std::is_same_v<T, uint16_t>;
   Check check;
   if (sizeFirst) check.size(roi);
   check.pointers(src.data, dst.data);
@@ -72,7 +74,7 @@ VekStatus sumWindow(bool alongColumns, bool sizeFirst, bool refusesEmpty, Image<
   if (check || roi.width < 1 || roi.height < 1) return check;
 
   constexpr int channels = Layout::channels;
-  if (alongColumns) {
+  if constexpr (alongColumns) {
     const size_t length = (size_t)roi.width * channels;
     if (window.size <= maxWindow) sumColumns<int32_t>(src, dst, length, roi.height, window);
     else sumColumns<double>(src, dst, length, roi.height, window);
@@ -91,15 +93,11 @@ VekStatus sumWindow(bool alongColumns, bool sizeFirst, bool refusesEmpty, Image<
 
 using namespace vek;
 
-#define SUM_WINDOW(direction, type, layout, ...)                                                                      \
-  VEK_EXPORT vekiSumWindow##direction##_##type##32f_##layout##R(const Pixel##type* src, int32_t srcStride, float* dst, \
-                                                                int32_t dstStride, VekImageSize roi,                  \
-                                                                int32_t maskSize, int32_t anchor) {                   \
-    return sumWindow<layout, Pixel##type>(__VA_ARGS__, {src, srcStride}, {dst, dstStride}, roi, {maskSize, anchor});  \
-  }
-#define COLUMNS(type, layout) \
-  SUM_WINDOW(Column, type, layout, true, sizeof(Pixel##type) == 2 && layout::channels == 3, false)
-#define ROWS(type, layout) SUM_WINDOW(Row, type, layout, false, false, std::is_same_v<Pixel##type, Pixel16u>)
+#define SUM_WINDOW(direction, alongColumns, type, layout)                                                             \
+  VEK_IMAGE_TO_IMAGE(vekiSumWindow##direction##_##type##32f_##layout##R, Pixel##type, float, layout,                  \
+                     sumWindow<alongColumns>, (int32_t, maskSize), (int32_t, anchor))
+#define COLUMNS(type, layout) SUM_WINDOW(Column, true, type, layout)
+#define ROWS(type, layout) SUM_WINDOW(Row, false, type, layout)
 VEK_OPAQUE_LAYOUTS(COLUMNS, 8u)
 VEK_OPAQUE_LAYOUTS(COLUMNS, 16u)
 VEK_OPAQUE_LAYOUTS(COLUMNS, 16s)

@@ -41,7 +41,7 @@ FilterAxis makeFilterAxis(int32_t src, int32_t dst) {
   return axis;
 }
 
-// What callers know as the size. It is more than the tables and a row need.
+// The spec, as callers are told. It is more than the tables and a row need.
 int64_t filterSpecSize(VekImageSize src, VekImageSize dst) {
   const FilterAxis y = makeFilterAxis(src.height, dst.height), x = makeFilterAxis(src.width, dst.width);
   const int64_t width = padded(src.width, 16);
@@ -210,9 +210,9 @@ VekStatus filterImage(Image<const uint8_t> src, VekImageSize srcSize, Image<uint
                       VekResizeFilterSpec* caller) {
   if (Check check = Check()
                         .pointers(src.data, dst.data, caller)
-                        .require(src.stride >= 1, vekStatusInvalidStep)
+                        .strides(src.stride)
                         .size(srcSize)
-                        .require(dst.stride >= 1, vekStatusInvalidStep)
+                        .strides(dst.stride)
                         .size(dstSize))
     return check;
   FilterSpec& spec = *alignUp<FilterSpec>(caller, 4);

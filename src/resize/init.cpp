@@ -5,14 +5,13 @@
 #include "frame/fp_control.h"
 #include "resize/spec.h"
 #include "sampling/between_bytes.h"
+#include "sampling/positions.h"
 #include "sampling/row_filter.h"
 #include "sampling/weights.h"
 
 namespace vek {
 
 namespace {
-
-bool isAtLeast(VekImageSize size, int32_t length) { return size.width >= length && size.height >= length; }
 
 // A spec without its tables.
 void beginSpec(ResizeSpec& spec, VekInterpolationMethod interpolation, int32_t halfWidthX, int32_t halfWidthY,
@@ -49,14 +48,13 @@ void makeSpec(ResizeSpec& spec, VekInterpolationMethod interpolation, int32_t ha
   placeTables<T>(spec, {height, width}, {height * weights, width * weights}, alignment, told);
 }
 
-// The centres of the outermost pixels lie half a pixel from the edges of both images. Every sample goes to
-// weigh(destination position, how far it lies behind its source position, from 0 to 1).
+// Every sample goes to weigh(destination position, how far it lies behind its source position, from 0 to 1).
 template <class F>
 void placeSamples(ResizeSpec& spec, ResizeAxis& axis, int32_t halfWidth, F weigh) {
   int32_t* const index = axis.index.in(spec);
   const double step = ratio(axis), firstHigh = (double)axis.srcLength - halfWidth;
   for (int32_t i = 0; i < axis.dstLength; ++i) {
-    const double at = (i + 0.5) * step - 0.5;
+    const double at = samplePosition(i, step);
     index[i] = (int32_t)std::floor(at);
     weigh(i, at - index[i]);
     axis.lowEdgeCount += at < halfWidth - 1;
@@ -231,9 +229,8 @@ void fillNearest(ResizeSpec& spec, VekImageSize src, VekImageSize dst, ToldSize 
   makeSpec<uint8_t>(spec, vekInterpNearest, 0, src, dst, told, 0);
   for (const ResizeAxis* const axis : {&spec.y, &spec.x}) {
     int32_t* const index = axis->index.in(spec);
-    // A sample on the edge between two pixels takes the first.
-    const double step = (double)axis->srcLength / axis->dstLength;
-    for (int32_t i = 0; i < axis->dstLength; ++i) index[i] = (int32_t)((i + 0.5) * step - 1e-10);
+    const double step = ratio(*axis);
+    for (int32_t i = 0; i < axis->dstLength; ++i) index[i] = (int32_t)nearestPosition(i, step);
   }
 }
 

@@ -4,6 +4,7 @@
 
 #include "sampling/float_rows.h"
 #include "sampling/region.h"
+#include "sampling/rounding.h"
 
 namespace vek {
 
@@ -22,15 +23,11 @@ void stageBytes(const void* src, void* staged, size_t elements) {
 }
 
 struct Rounded {
-  VEK_INLINE Lanes<uint8_t, 4> operator()(const Lanes<float, 4>& sum) const { return toElement<uint8_t>(sum); }
+  VEK_INLINE auto operator()(const Lanes<float, 4>& sum) const { return toElement<uint8_t>(sum); }
 };
 
-// Halves go up, whatever the rounding mode.
 struct RoundedUp {
-  VEK_INLINE Lanes<uint8_t, 4> operator()(const Lanes<float, 4>& sum) const {
-    const auto whole = truncateToInt(toDouble(sum) + broadcast<4>(0.5000001));
-    return narrow<uint8_t>(narrow<int16_t>(whole));
-  }
+  VEK_INLINE auto operator()(const Lanes<float, 4>& sum) const { return saturateTo<uint8_t>(halvesUp(sum)); }
 };
 
 template <int Taps, Byte byte, class Round>

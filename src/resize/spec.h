@@ -51,6 +51,7 @@ SpecSizes antialiasingSizes(VekImageSize src, VekImageSize dst, VekInterpolation
 SpecSizes sizes64f(VekImageSize dst);
 
 inline bool isSized(VekImageSize size) { return size.width != 0 && size.height != 0; }
+constexpr bool isAtLeast(VekImageSize size, int32_t length) { return size.width >= length && size.height >= length; }
 
 template <class... P>
 Check checkSizes(VekImageSize src, VekImageSize dst, const P*... memory) {

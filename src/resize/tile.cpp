@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "frame/border.h"
+
 namespace vek {
 
 VekStatus checkTile(const ResizeTile& tile, ExpectedSpec expected, int elementSize) {
@@ -23,8 +25,8 @@ VekStatus checkTile(const ResizeTile& tile, ExpectedSpec expected, int elementSi
 
 VekStatus checkBorderMode(VekBorderMode mode) {
   return Check()
-      .require((mode & ~0xF7) == 0, vekStatusBadBorderType)
-      .require((mode & 7) == vekBorderReplicate || (mode & 7) == vekBorderFromMemory,
+      .require((mode & ~(Border::allSides | 7)) == 0, vekStatusBadBorderType)
+      .require(isOneOf(Border(mode).kind(), vekBorderReplicate, vekBorderFromMemory),
                vekStatusCombinationNotImplemented);
 }
 
@@ -35,15 +37,15 @@ AxisTables tilePart(const ResizeSpec& spec, const ResizeAxis& axis, int32_t offs
 }
 
 VekStatus resizeTile(const ResizeTile& tile, VekBorderMode mode, const TileMethod& method) {
-  const int flags = (mode & 7) == vekBorderFromMemory ? 0xF0 : mode;
+  const Border border(mode);
   const ResizeSpec& spec = resizeSpec(tile.spec);
   const VekImageSize size = tile.sizeIn(spec.dstSize());
   const Image<const uint8_t> src = wholeSource(tile, method.elementSize * method.channels);
   scaleTile(method, src, tile.dst,
-            tilePart(spec, spec.x, tile.offset.x, size.width, method.x.weightSize, flags & vekBorderLeftFromMemory,
-                     flags & vekBorderRightFromMemory),
-            tilePart(spec, spec.y, tile.offset.y, size.height, method.y.weightSize, flags & vekBorderTopFromMemory,
-                     flags & vekBorderBottomFromMemory),
+            tilePart(spec, spec.x, tile.offset.x, size.width, method.x.weightSize,
+                     border.isInMemory(vekBorderLeftFromMemory), border.isInMemory(vekBorderRightFromMemory)),
+            tilePart(spec, spec.y, tile.offset.y, size.height, method.y.weightSize,
+                     border.isInMemory(vekBorderTopFromMemory), border.isInMemory(vekBorderBottomFromMemory)),
             workBufferOf(tile, method.channels));
   return clippedStatus(spec.dstSize(), tile.size);
 }

@@ -4,6 +4,7 @@
 #include "frame/exports.h"
 #include "frame/spec.h"
 #include "resize/interleaved_bytes.h"
+#include "sampling/positions.h"
 #include "sampling/region.h"
 #include "sampling/weights.h"
 #include "vek/resize.h"
@@ -61,7 +62,7 @@ struct Call {
 // Every destination pair takes one source pair as it is. Positions outside the image take its nearest pixels.
 void resizeNearest(const Call& call) {
   const auto position = [](int32_t i, double step, int32_t start, int32_t length) {
-    return std::clamp(start + (int32_t)((i + 0.5) * step - 1e-10), 0, length - 1);
+    return std::clamp(start + (int32_t)nearestPosition(i, step), 0, length - 1);
   };
   const double stepX = (double)call.roi.width / call.dstSize.width;
   const double stepY = (double)call.roi.height / call.dstSize.height;
@@ -101,7 +102,7 @@ struct Positions {
     tables = {index, weights, count, 0, length - 1};
   }
 
-  double position(int32_t i) const { return (start - 0.5) + (i + 0.5) * step; }
+  double position(int32_t i) const { return samplePosition(i, step, start); }
   // How many positions from `from` to `to` lie before `edge`, or so many pixels before the end or beyond.
   int32_t below(int32_t from, int32_t to, int32_t edge) const {
     int32_t n = 0;

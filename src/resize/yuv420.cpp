@@ -12,7 +12,6 @@ constexpr Subsampling yuv420{resizeYuv420Tag, 2};
 
 struct ChromaPair { static constexpr int channels = 2, colours = 2; };
 
-constexpr bool isAtLeast(VekImageSize size, int32_t length) { return size.width >= length && size.height >= length; }
 constexpr bool isSmaller(VekImageSize a, VekImageSize b) { return a.width < b.width || a.height < b.height; }
 
 // Of images that end between chroma pixels, as callers are told.

@@ -58,9 +58,9 @@ void decimateColumns(const Phase& phase, Image<const uint8_t> src, uint8_t* dst,
     for (__m128i& sum : sums) sum = _mm_srai_epi32(sum, 8);
     writeRegister(to, _mm_packus_epi16(_mm_packs_epi32(sums[0], sums[1]), _mm_packs_epi32(sums[2], sums[3])));
   };
-  const auto inPlace = [&](int t) { return src.row(t); };
+  const auto inImage = [&](int t) { return src.row(t); };
   size_t i = 0;
-  for (; i + 16 <= n; i += 16) run(inPlace, dst + i, i);
+  for (; i + 16 <= n; i += 16) run(inImage, dst + i, i);
   if (i == n) return;
   uint8_t rows[maxTaps][16], result[16];
   for (int t = 0; t < phase.taps; ++t) std::copy(src.row(t) + i, src.row(t) + n, rows[t]);

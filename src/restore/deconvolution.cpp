@@ -15,12 +15,8 @@ namespace vek {
 namespace {
 
 // Both specs begin at exactly the caller's address, whatever that is; their parts follow from a multiple of 64 on.
-template <class Header, class Spec>
-Header headerOf(const Spec* spec) {
-  Header header;
-  std::memcpy(&header, (const void*)spec, sizeof(header));
-  return header;
-}
+template <class Header>
+Header headerOf(const void* spec) { return loadOne(static_cast<const Header*>(spec)); }
 
 template <int channels>
 Check checkImages(int32_t srcStride, int32_t dstStride, VekImageSize roi, int32_t kernelSize, VekImageSize room) {

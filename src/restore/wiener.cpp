@@ -329,12 +329,8 @@ VEK_EXPORT vekiFilterWienerGetBufferSize(VekImageSize roi, VekImageSize maskSize
 }
 
 #define FILTER_WIENER(type, layout)                                                                                   \
-  VEK_EXPORT vekiFilterWiener_##type##_##layout##R(                                                                   \
-      const Pixel##type* src, int32_t srcStride, Pixel##type* dst, int32_t dstStride, VekImageSize roi,               \
-      VekImageSize maskSize, VekImagePoint anchor, float* noise, uint8_t* workBuffer) {                               \
-    return filterWiener(layout(), Image<const Pixel##type>{src, srcStride}, Image<Pixel##type>{dst, dstStride}, roi,  \
-                        maskSize, anchor, noise, workBuffer);                                                         \
-  }
+  VEK_IMAGE_TO_IMAGE(vekiFilterWiener_##type##_##layout##R, Pixel##type, Pixel##type, layout, filterWiener,           \
+                     (VekImageSize, maskSize), (VekImagePoint, anchor), (float*, noise), (uint8_t*, workBuffer))
 VEK_LAYOUTS(FILTER_WIENER, 8u)
 VEK_LAYOUTS(FILTER_WIENER, 16s)
 VEK_LAYOUTS(FILTER_WIENER, 32f)

@@ -9,6 +9,7 @@
 #include "frame/image.h"
 #include "frame/lanes.h"
 #include "frame/rows.h"
+#include "sampling/rounding.h"
 #include "sampling/row_filter.h"
 
 namespace vek {
@@ -126,15 +127,6 @@ void filterRow(const void* row, const DstColumns& columns, void* filtered) {
   if constexpr (Channels > 1)
     for (; i + 1 < n; ++i) store(out + i * Channels, pixel(i));
   for (; i < n; ++i) storeExactly<Channels>(out + i * Channels, pixel(i));
-}
-
-// Rounded in the caller's mode; what is no integer becomes the smallest.
-template <class D, class W, int N>
-VEK_INLINE Lanes<D, N> toElement(const Lanes<W, N>& a) {
-  if constexpr (std::is_same_v<D, W>) return a;
-  else if constexpr (sizeof(W) == 2) return narrow<D>(a);
-  else if constexpr (sizeof(D) == 2) return narrow<D>(roundToInt(a));
-  else return narrow<D>(narrow<int16_t>(roundToInt(a)));
 }
 
 // N lanes from at(i), at(i + one register), ...

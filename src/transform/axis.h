@@ -50,17 +50,12 @@ class Axis {
   bool isEven() const { return length_ % 2 == 0; }
   // exp(-2 pi i k / length), for k up to a quarter of the length.
   template <int N>
-  VEK_INLINE Twiddle<N> splitRoot(int32_t k) const {
-    if (!coarseRoots_) return Twiddle<N>(splitRoots_ + 2 * (size_t)k);
-    const Complex<N> fine = complexOf(Twiddle<N>(splitRoots_ + 2 * (k % 1024)));
-    const Complex<N> root = fine * Twiddle<N>(coarseRoots_ + 2 * (size_t)(k / 1024));
-    Twiddle<N> result;
-    result.re = root.re;
-    result.im = root.im;
-    return result;
+  VEK_INLINE Complex<N> splitRoot(int32_t k) const {
+    if (!coarseRoots_) return inAllLanes<N>(splitRoots_ + 2 * (size_t)k);
+    return multiply(inAllLanes<N>(splitRoots_ + 2 * (k % 1024)), inAllLanes<N>(coarseRoots_ + 2 * (size_t)(k / 1024)));
   }
   template <int N>
-  VEK_INLINE static Complex<N> complexOf(const Twiddle<N>& root) { return {root.re, root.im}; }
+  VEK_INLINE Complex<N> cosineRoot(int32_t k) const { return inAllLanes<N>(cosineRoots_ + 2 * (size_t)k); }
 
   AxisKind kind_;
   int32_t length_;
@@ -100,7 +95,7 @@ void Axis::split(float* memory) const {
   for (int32_t k = 1; 2 * k < half; ++k, ++up, --down) {
     float *const low = memory + 2 * N * *up, *const high = memory + 2 * N * *down;
     const auto a = Complex<N>::load(low), b = conjugate(Complex<N>::load(high));
-    const auto sum = a + b, difference = turned((a - b) * splitRoot<N>(k));
+    const auto sum = a + b, difference = turned(multiply(a - b, splitRoot<N>(k)));
     (sum + difference).store(low);
     conjugate(sum - difference).store(high);
   }
@@ -118,7 +113,7 @@ void Axis::merge(float* memory) const {
   float *low = memory + 2 * N, *high = memory + (size_t)2 * N * (half - 1);
   for (int32_t k = 1; 2 * k < half; ++k, low += 2 * N, high -= 2 * N) {
     const auto a = Complex<N>::load(low), b = conjugate(Complex<N>::load(high));
-    const auto sum = a + b, difference = conjugate(turned(conjugate(a - b) * splitRoot<N>(k)));
+    const auto sum = a + b, difference = conjugate(turned(multiply(conjugate(a - b), splitRoot<N>(k))));
     (sum + difference).template store<true>(low);
     conjugate(sum - difference).template store<true>(high);
   }
@@ -202,7 +197,7 @@ void Axis::forwardCosine(const In& in, const Out& out, float* memory) const {
   for (int32_t k = 1; k <= pairsOf(length_); ++k) {
     ++at;
     float* const value = memory + 2 * N * *at;
-    (conjugate(Complex<N>::load(value) * Twiddle<N>(cosineRoots_ + 2 * (size_t)k)) * twice).store(value);
+    (conjugate(multiply(Complex<N>::load(value), cosineRoot<N>(k))) * twice).store(value);
   }
 
   // `at` is that of the last pair now.
@@ -241,7 +236,7 @@ void Axis::inverseCosine(const In& in, const Out& out, float* memory) const {
   (Complex<N>::load(memory) * scaleOfMean_).store(memory);
   for (int32_t k = 1; k <= pairsOf(length_); ++k) {
     float* const value = memory + (size_t)2 * N * k;
-    conjugate(Complex<N>::load(value) * Twiddle<N>(cosineRoots_ + 2 * (size_t)k)).store(value);
+    conjugate(multiply(Complex<N>::load(value), cosineRoot<N>(k))).store(value);
   }
   if (isEven()) merge<N>(memory);
   else mirror<N>(memory);

@@ -96,13 +96,16 @@ void addFactored(int32_t n, const Factors& f, BlockSizes& sizes) {
   sizes.work += to64(8 * (n + longest) + 128);
 }
 
-// What the caller adds up, with room to align each block.
-BlockSizes withRoom(BlockSizes sizes) {
-  for (int64_t* size : {&sizes.spec, &sizes.init, &sizes.work}) if (*size > 0) *size += 64;
-  return sizes;
+}  // namespace
+
+BlockSizes toldSizes(const BlockSizes& sizes) {
+  const auto withRoom = [](int64_t size) { return size > 0 ? size + 64 : 0; };
+  return {withRoom(sizes.spec), withRoom(sizes.init), withRoom(to64(sizes.work))};
 }
 
-}  // namespace
+bool areReportable(const BlockSizes& told) {
+  return isReportable(told.spec) && isReportable(told.init) && isReportable(told.work);
+}
 
 BlockSizes fftBlocks(int32_t order, Values values) {
   const int64_t n = 1ll << order;
@@ -136,7 +139,7 @@ int32_t convolutionLength(int32_t length) {
 VekStatus dftBlocks(int32_t length, Values values, BlockSizes& sizes) {
   sizes = {576, 0, 0};
   const auto finish = [&](VekStatus status) {
-    sizes = withRoom(sizes);
+    sizes = toldSizes(sizes);
     return status;
   };
   if (length <= 16) return finish(vekStatusOk);

@@ -9,8 +9,13 @@
 namespace vek {
 
 struct BlockSizes {
-  int64_t spec, init, work;  // in bytes, each with 64 to align it; 0 where nothing is needed
+  int64_t spec, init, work;  // in bytes; 0 where nothing is needed
 };
+
+// As callers are told: work buffers in multiples of 64, and 64 bytes more for each block that there is, to align it. The
+// sizes of axes below have these, too.
+BlockSizes toldSizes(const BlockSizes& sizes);
+bool areReportable(const BlockSizes& told);
 
 enum class Values { complex, real };
 

@@ -38,17 +38,15 @@ bool sizeBlocks(VekImageSize size, BlockSizes& sizes) {
   const int64_t columnSpec = size.height == size.width ? 0 : padded(columns.spec, 64);
   sizes = {64 + padded(rows.spec, 64) + columnSpec, padded(std::max(rows.init, columns.init), 64),
            std::max(rows.work + 16ll * size.width, columns.work + 32ll * size.height)};
-  return isReportable(sizes.spec + 64) && isReportable(sizes.init + 64) && isReportable(padded(sizes.work, 64) + 64);
+  return areReportable(toldSizes(sizes));
 }
 
 VekStatus getSize(VekImageSize size, int32_t* specSize, int32_t* initBufferSize, int32_t* bufferSize) {
   BlockSizes sizes;
   if (Check check = Check().pointers(specSize, initBufferSize, bufferSize).size(size)) return check;
   if (!sizeBlocks(size, sizes)) return vekStatusInvalidSize;
-  *specSize = (int32_t)sizes.spec + 64;
-  *initBufferSize = sizes.init > 0 ? (int32_t)sizes.init + 64 : 0;
-  *bufferSize = (int32_t)padded(sizes.work, 64) + 64;
-  return vekStatusOk;
+  const BlockSizes told = toldSizes(sizes);
+  return report({{told.spec, specSize}, {told.init, initBufferSize}, {told.work, bufferSize}});
 }
 
 VekStatus init(VekDct2DSpec* caller, VekImageSize size, const uint8_t* initBuffer, uint32_t tag) {
@@ -60,7 +58,7 @@ VekStatus init(VekDct2DSpec* caller, VekImageSize size, const uint8_t* initBuffe
   CosineSpec& spec = *alignUp<CosineSpec>(caller, 64);
   spec = {0, size.width, size.height, (uint32_t)sizes.work, {}, {}};
   if (!is8x8(size.width, size.height)) {
-    Parts parts(64, sizes.spec + 64, 64);
+    Parts parts(64, toldSizes(sizes).spec, 64);
     const auto fill = [&](int32_t length) {
       const Axis axis(AxisKind::cosine, length, nullptr);
       const Table<float> table = parts.take<float>(axis.tableSize(), 16);

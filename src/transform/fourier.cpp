@@ -157,14 +157,6 @@ ReportedAxes sizeAxes(VekImageSize size, Values values, F blocks) {
   return axes;
 }
 
-// What the work buffer holds: the axis' own memory, behind up to four real rows or columns, or eight complex columns.
-int64_t workSizeOf(VekImageSize size, Values values, const ReportedAxes& axes) {
-  const int64_t rows = axes.sizes[0].work, columns = axes.sizes[axes.count - 1].work + 64ll * size.height;
-  if (values == Values::complex) return std::max(rows, columns);
-  const int64_t realColumns = axes.sizes[size.height == size.width ? 0 : 1].work + 16ll * size.height;
-  return std::max(std::max<int64_t>(rows + 16ll * size.width, columns), realColumns);
-}
-
 BlockSizes sumOf(const ReportedAxes& axes) {
   BlockSizes sum = {64, 0, 0};
   for (int i = 0; i < axes.count; ++i) {
@@ -174,13 +166,15 @@ BlockSizes sumOf(const ReportedAxes& axes) {
   return sum;
 }
 
-BlockSizes toldSizes(const BlockSizes& sum, int64_t workSize) {
-  const auto withRoom = [](int64_t size) { return size > 0 ? size + 64 : 0; };
-  return {withRoom(sum.spec), withRoom(sum.init), withRoom(padded(workSize, 64))};
-}
-
-bool areReportable(const BlockSizes& told) {
-  return isReportable(told.spec) && isReportable(told.init) && isReportable(told.work);
+// Of the whole transform, whose axes all have theirs. The work buffer holds an axis' own memory, behind up to four real
+// rows or columns, or eight complex columns.
+BlockSizes blocksOf(VekImageSize size, Values values, const ReportedAxes& axes) {
+  BlockSizes blocks = sumOf(axes);
+  const int64_t rows = axes.sizes[0].work, columns = axes.sizes[axes.count - 1].work + 64ll * size.height;
+  const int64_t realColumns = axes.sizes[size.height == size.width ? 0 : 1].work + 16ll * size.height;
+  blocks.work = values == Values::complex ? std::max(rows, columns)
+                                          : std::max<int64_t>({rows + 16ll * size.width, columns, realColumns});
+  return blocks;
 }
 
 bool isScaling(VekTransformScaling scaling) {
@@ -237,8 +231,7 @@ VekStatus getFftSize(int32_t orderX, int32_t orderY, Values values, VekTransform
   const VekImageSize size = {1 << orderX, 1 << orderY};
   const ReportedAxes axes = sizeAxes(size, values, fftAxisBlocks);
   if (axes.status != vekStatusOk) return axes.status;
-  const BlockSizes sum = sumOf(axes);
-  const BlockSizes told = toldSizes(sum, workSizeOf(size, values, axes));
+  const BlockSizes told = toldSizes(blocksOf(size, values, axes));
   return report({{told.spec, specSize}, {told.init, initBufferSize}, {told.work, bufferSize}},
                 vekStatusTransformOrderTooLarge);
 }
@@ -253,10 +246,9 @@ VekStatus initFft(int32_t orderX, int32_t orderY, Values values, VekTransformSca
   const VekImageSize size = {1 << orderX, 1 << orderY};
   const ReportedAxes axes = sizeAxes(size, values, fftAxisBlocks);
   if (Check check = statusOfInit(axes, initBuffer)) return check;
-  const int64_t workSize = workSizeOf(size, values, axes);
-  const BlockSizes told = toldSizes(sumOf(axes), workSize);
+  const BlockSizes blocks = blocksOf(size, values, axes), told = toldSizes(blocks);
   if (!areReportable(told)) return vekStatusTransformOrderTooLarge;
-  initSpec(spec, values == Values::real ? realFftTag : complexFftTag, size, values, scaling, workSize, told.spec);
+  initSpec(spec, values == Values::real ? realFftTag : complexFftTag, size, values, scaling, blocks.work, told.spec);
   return vekStatusOk;
 }
 
@@ -279,7 +271,7 @@ VekStatus getDftSize(VekImageSize size, Values values, VekTransformScaling scali
     }
     return axes.status;
   }
-  const BlockSizes told = toldSizes(sum, workSizeOf(size, values, axes));
+  const BlockSizes told = toldSizes(blocksOf(size, values, axes));
   return report({{told.spec, specSize}, {told.init, initBufferSize}, {told.work, bufferSize}}, vekStatusInvalidSize);
 }
 
@@ -288,10 +280,9 @@ VekStatus initDft(VekImageSize size, Values values, VekTransformScaling scaling,
   if (Check check = Check().pointers(spec).size(size).require(isScaling(scaling), vekStatusBadScaleFlag)) return check;
   const ReportedAxes axes = sizeAxes(size, values, dftBlocks);
   if (Check check = statusOfInit(axes, initBuffer)) return check;
-  const int64_t workSize = workSizeOf(size, values, axes);
-  const BlockSizes told = toldSizes(sumOf(axes), workSize);
+  const BlockSizes blocks = blocksOf(size, values, axes), told = toldSizes(blocks);
   if (!areReportable(told)) return vekStatusInvalidSize;
-  initSpec(spec, values == Values::real ? realDftTag : complexDftTag, size, values, scaling, workSize, told.spec);
+  initSpec(spec, values == Values::real ? realDftTag : complexDftTag, size, values, scaling, blocks.work, told.spec);
   return vekStatusOk;
 }
 

@@ -88,7 +88,7 @@ VekStatus pack(Image<const Complex32f> src, Image<float> dst, VekImageSize roi) 
 
 // --- Magnitude and phase ------------------------------------------------------------------------------------------
 
-// The work buffer holds a row of complex numbers.
+// The size that callers are told: a row of complex numbers.
 int64_t workBufferSize(int32_t channels, VekImageSize roi) {
   return (int64_t)roi.width * channels * sizeof(Complex32f) + 64;
 }

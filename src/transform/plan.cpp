@@ -143,23 +143,23 @@ struct Pass {
 template <int R, int N, bool inverse>
 VEK_INLINE void runColumn(const Pass& p, const float* twiddles, float* at) {
   const size_t distance = (size_t)2 * N * p.span;
-  Twiddle<N> roots[R - 1] = {};
-  const auto multiply = [&](Complex<N>(&x)[R]) {
+  Complex<N> roots[R - 1] = {};
+  const auto multiplyAll = [&](Complex<N>(&x)[R]) {
     if (!twiddles) return;
     VEK_UNROLL
-    for (int i = 1; i < R; ++i) x[i] = x[i] * roots[i - 1];
+    for (int i = 1; i < R; ++i) x[i] = multiply(x[i], roots[i - 1]);
   };
   if (twiddles) {
     VEK_UNROLL
-    for (int i = 0; i < R - 1; ++i) roots[i] = Twiddle<N>(twiddles + 2 * i);
+    for (int i = 0; i < R - 1; ++i) roots[i] = inAllLanes<N>(twiddles + 2 * i);
   }
   for (int32_t block = 0; block < p.blocks; ++block, at += R * distance) {
     Complex<N> x[R];
     VEK_UNROLL
     for (int i = 0; i < R; ++i) x[i] = Complex<N>::template load<inverse>(at + i * distance);
-    if (inverse) multiply(x);
+    if (inverse) multiplyAll(x);
     transformShort<R>(x);
-    if (!inverse) multiply(x);
+    if (!inverse) multiplyAll(x);
     VEK_UNROLL
     for (int i = 0; i < R; ++i) x[i].template store<inverse>(at + i * distance);
   }
@@ -185,7 +185,7 @@ void runOddPass(const Pass& p, int32_t radix, const float* rootsOfRadix, float* 
       for (int32_t i = 1; i < radix; ++i) x[i] = Complex<N>::load(at + i * distance);
       transformOdd(x, radix, rootsOfRadix);
       for (int32_t i = 0; i < radix; ++i) {
-        if (p.span > 1 && i > 0) x[i] = x[i] * Twiddle<N>(twiddle + 2 * (i - 1));
+        if (p.span > 1 && i > 0) x[i] = multiply(x[i], inAllLanes<N>(twiddle + 2 * (i - 1)));
         x[i].store(at + i * distance);
       }
     }
@@ -330,18 +330,18 @@ void Plan::passes(int first, int32_t length, int32_t blocks, const float* twiddl
 template <int N>
 void Plan::transform(float* data) const {
   if (!isConvolution()) return passes<N, false>(data);
-  const auto multiply = [&](const float* by, int32_t count) {
+  const auto multiplyBy = [&](const float* by, int32_t count) {
     for (int32_t i = 0; i < count; ++i) {
       float* const at = data + (size_t)2 * N * i;
-      (Complex<N>::load(at) * Twiddle<N>(by + 2 * (size_t)i)).store(at);
+      multiply(Complex<N>::load(at), inAllLanes<N>(by + 2 * (size_t)i)).store(at);
     }
   };
-  multiply(chirp_, length_);
+  multiplyBy(chirp_, length_);
   std::fill(data + (size_t)2 * N * length_, data + (size_t)2 * N * paddedLength_, 0.0f);
   passes<N, false>(data);
-  multiply(chirpSpectrum_, paddedLength_);
+  multiplyBy(chirpSpectrum_, paddedLength_);
   passes<N, true>(data);
-  multiply(chirp_, length_);
+  multiplyBy(chirp_, length_);
 }
 
 template void Plan::transform<1>(float* data) const;

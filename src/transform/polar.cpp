@@ -1,4 +1,4 @@
-// Complex32f images and their polar form.
+// Images of complex numbers and their polar form.
 #include "transform/polar.h"
 
 #include "frame/exports.h"

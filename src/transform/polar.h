@@ -1,4 +1,4 @@
-// Complex32f numbers by their magnitude and phase: the operations, on lanes.
+// Complex numbers by their magnitude and phase: the operations, on lanes.
 #pragma once
 
 #include "frame/complex.h"

@@ -11,18 +11,9 @@
 
 namespace vek {
 
-// A factor that is the same for all lanes.
+// One complex value for all lanes.
 template <int N>
-struct Twiddle {
-  Lanes<float, N> re, im;
-
-  Twiddle() = default;
-  VEK_INLINE explicit Twiddle(const float* from) : re(broadcast<N>(from[0])), im(broadcast<N>(from[1])) {}
-};
-template <int N>
-VEK_INLINE Complex<N> operator*(const Complex<N>& a, const Twiddle<N>& b) {
-  return {a.re * b.re - a.im * b.im, a.re * b.im + a.im * b.re};
-}
+VEK_INLINE Complex<N> inAllLanes(const float* from) { return {broadcast<N>(from[0]), broadcast<N>(from[1])}; }
 
 // --- Kinds of sequences -------------------------------------------------------------------------------------------
 

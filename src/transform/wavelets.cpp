@@ -1,7 +1,7 @@
 // One level of a wavelet transform, in strips as wide as the work buffer holds rows. Each result row needs the images
 // filtered down the columns first, into two rows of the buffer, and these are then filtered along.
 //
-// Callers rely on the sizes that they were told, and on the order of the additions, which is another for each way.
+// Fixed for callers: the sizes they are told, and the order in which products are added, which is another for each way.
 #include <algorithm>
 
 #include "frame/exports.h"
@@ -195,8 +195,9 @@ Sizes inverseSizes(int32_t channels, const Filter& low, const Filter& high) {
 
 // --- Forward ------------------------------------------------------------------------------------------------------
 
+template <class T>
 struct Bands {
-  Image<float> approx, vertDetail, horzDetail, diagDetail;
+  Image<T> approx, vertDetail, horzDetail, diagDetail;
 };
 
 // A row of the image, filtered down the columns, with its even pixels together and its odd ones.
@@ -227,7 +228,7 @@ struct SplitRow {
 };
 
 template <int Channels>
-void analyseStrip(const WaveletSpec& spec, Image<const float> src, const Bands& bands, int32_t x, int32_t width,
+void analyseStrip(const WaveletSpec& spec, Image<const float> src, const Bands<float>& bands, int32_t x, int32_t width,
                   int32_t height, uint8_t* workBuffer) {
   const Run low = allTaps(spec, spec.low), high = allTaps(spec, spec.high);
   const SourceColumns columns(spec.low, spec.high, width);
@@ -250,10 +251,6 @@ void analyseStrip(const WaveletSpec& spec, Image<const float> src, const Bands& 
 
 // --- Inverse ------------------------------------------------------------------------------------------------------
 
-struct ConstBands {
-  Image<const float> approx, vertDetail, horzDetail, diagDetail;
-};
-
 template <int Channels>
 void synthesiseRow(const Run& low, const float* lowRow, const Run& high, const float* highRow, size_t pixels,
                    float* out) {
@@ -270,8 +267,8 @@ void synthesiseRow(const Run& low, const float* lowRow, const Run& high, const f
 }
 
 template <int Channels>
-void synthesiseStrip(const WaveletSpec& spec, const ConstBands& bands, Image<float> dst, int32_t x, int32_t width,
-                     int32_t height, uint8_t* workBuffer) {
+void synthesiseStrip(const WaveletSpec& spec, const Bands<const float>& bands, Image<float> dst, int32_t x,
+                     int32_t width, int32_t height, uint8_t* workBuffer) {
   const Run low[] = {everySecondTap(spec, spec.low, 0), everySecondTap(spec, spec.low, 1)};
   const Run high[] = {everySecondTap(spec, spec.high, 0), everySecondTap(spec, spec.high, 1)};
   WorkBuffer buffer(workBuffer, inverseSizes(Channels, spec.low, spec.high).buffer);
@@ -308,7 +305,7 @@ void inStrips(int32_t width, auto f) {
 }
 
 template <int Channels>
-VekStatus transform(Image<const float> src, const Bands& bands, VekImageSize bandSize, const void* caller,
+VekStatus transform(Image<const float> src, const Bands<float>& bands, VekImageSize bandSize, const void* caller,
                     uint8_t* workBuffer) {
   constexpr SpecTag tag = Channels == 1 ? forwardWaveletC1Tag : forwardWaveletC3Tag;
   const bool hasImages = src.data && bands.approx.data && bands.vertDetail.data && bands.horzDetail.data &&
@@ -329,7 +326,7 @@ VekStatus transform(Image<const float> src, const Bands& bands, VekImageSize ban
 }
 
 template <int Channels>
-VekStatus transformBack(const ConstBands& bands, VekImageSize bandSize, Image<float> dst, const void* caller,
+VekStatus transformBack(const Bands<const float>& bands, VekImageSize bandSize, Image<float> dst, const void* caller,
                         uint8_t* workBuffer) {
   constexpr SpecTag tag = Channels == 1 ? inverseWaveletC1Tag : inverseWaveletC3Tag;
   if (Check check = Check().pointers(caller, workBuffer)) return check;

@@ -75,6 +75,7 @@ float* sideWindow(WorkBuffer& buffer, int32_t length) {
   return weights;
 }
 
+// The size that callers are told.
 int64_t workBufferSize(VekImageSize roi) {
   const auto side = [](int32_t length) { return padded((int64_t)length * sizeof(float), 16); };
   return side(roi.width) + side(roi.height) + 64;
@@ -111,7 +112,7 @@ Check checkWindow(const void* src, const void* dst, const void* workBuffer, VekI
 }
 
 template <class Window, class T>
-VekStatus separable(Image<const T> src, Image<T> dst, VekImageSize roi, uint8_t* workBuffer) {
+VekStatus separable(C1, Image<const T> src, Image<T> dst, VekImageSize roi, uint8_t* workBuffer) {
   if (Check check = checkWindow(src.data, dst.data, workBuffer, roi, src.stride, dst.stride)) return check;
   WorkBuffer buffer(workBuffer, workBufferSize(roi));
   const float* const columns = sideWindow<Window>(buffer, roi.width);
@@ -136,7 +137,7 @@ template <class Window>
 }
 
 template <class Window, class T>
-VekStatus elliptic(Image<const T> src, Image<T> dst, VekImageSize roi, uint8_t* workBuffer) {
+VekStatus elliptic(C1, Image<const T> src, Image<T> dst, VekImageSize roi, uint8_t* workBuffer) {
   if (Check check = checkWindow(src.data, dst.data, workBuffer, roi, src.stride, dst.stride)) return check;
   WorkBuffer buffer(workBuffer, workBufferSize(roi));
   float* const weights = sideWindow<Window>(buffer, roi.width);
@@ -164,27 +165,17 @@ VekStatus getBufferSize(VekElementType type, VekImageSize roi, int32_t* size) {
   return report(workBufferSize(roi), size, vekStatusInvalidSize);
 }
 
-#define WINDOW(name, f)                                                                                  \
-  template <class Layout, class T>                                                                       \
-  VekStatus name(Layout, Image<const T> src, Image<T> dst, VekImageSize roi, uint8_t* workBuffer) {      \
-    return f(src, dst, roi, workBuffer);                                                                 \
-  }
-WINDOW(winBartlettSep, separable<Bartlett>)
-WINDOW(winHammingSep, separable<Hamming>)
-WINDOW(winBartlett, elliptic<Bartlett>)
-WINDOW(winHamming, elliptic<Hamming>)
-
 }  // namespace
 
 }  // namespace vek
 
 using namespace vek;
 
-#define WINDOWS(type)                                                                  \
-  VEK_ONE_IMAGE(WinBartlettSep, type, C1, , winBartlettSep, (uint8_t*, workBuffer))    \
-  VEK_ONE_IMAGE(WinHammingSep, type, C1, , winHammingSep, (uint8_t*, workBuffer))      \
-  VEK_ONE_IMAGE(WinBartlett, type, C1, , winBartlett, (uint8_t*, workBuffer))          \
-  VEK_ONE_IMAGE(WinHamming, type, C1, , winHamming, (uint8_t*, workBuffer))
+#define WINDOWS(type)                                                                       \
+  VEK_ONE_IMAGE(WinBartlettSep, type, C1, , separable<Bartlett>, (uint8_t*, workBuffer))    \
+  VEK_ONE_IMAGE(WinHammingSep, type, C1, , separable<Hamming>, (uint8_t*, workBuffer))      \
+  VEK_ONE_IMAGE(WinBartlett, type, C1, , elliptic<Bartlett>, (uint8_t*, workBuffer))        \
+  VEK_ONE_IMAGE(WinHamming, type, C1, , elliptic<Hamming>, (uint8_t*, workBuffer))
 WINDOWS(8u)
 WINDOWS(16u)
 WINDOWS(32f)

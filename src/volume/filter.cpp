@@ -1,6 +1,7 @@
 // Volumes under a kernel of integers. The sums are exact; how they are divided and rounded depends on the kernel and on
 // the width of the result, as callers know it.
 #include <algorithm>
+#include <bit>
 #include <cstdlib>
 
 #include "frame/exports.h"
@@ -35,7 +36,7 @@ struct Divisor {
 
   explicit Divisor(int32_t divisor)
       : value(divisor), reciprocal(1.0f / (float)divisor),
-        shift(divisor > 0 && (divisor & (divisor - 1)) == 0 ? __builtin_ctz((unsigned)divisor) : -1) {}
+        shift(divisor > 0 && std::has_single_bit((uint32_t)divisor) ? std::countr_zero((uint32_t)divisor) : -1) {}
 };
 
 Division divisionFor(const Kernel& kernel, int32_t width) {
@@ -190,7 +191,9 @@ void divideStrip(const S* sums, int n, Division division, const Divisor& by, int
       return saturateTo<int16_t>(max(toFloat(x) * by.reciprocal, -32768.0f));  // it may be below all of 32 bits
     });
   else
-    each([&, divisor = (double)(float)by.value](const auto& x) __attribute__((always_inline)) { return rounded(wide(x) / divisor); });
+    each([&, divisor = (double)(float)by.value](const auto& x) __attribute__((always_inline)) {
+      return rounded(wide(x) / divisor);
+    });
 }
 void divideStrip(const float* sums, int n, Division, const Divisor& by, int16_t* to) {
   for (int i = 0; i < n; i += block) store(to + i, rounded(toDouble(load<block>(sums + i) * by.reciprocal)));

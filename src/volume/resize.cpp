@@ -89,7 +89,7 @@ void resizeNearest(const Resized<T>& r, WorkBuffer& work) {
   int32_t* const column = work.take<int32_t>(x.count);
   for (int32_t i = 0; i < x.count; ++i) column[i] = x.nearest(i);
   const size_t length = x.count * sizeof(T);
-  const Gather<sizeof(T)> gather(column, x.count, x.inverse, column + 1, sizeof(*column));
+  const Gather<sizeof(T)> gather(column, x.count, x.step, column + 1, sizeof(*column));
   int32_t lastPlane = -1;
   for (int32_t k = 0; k < z.count; ++k) {
     const int32_t plane = z.nearest(k);

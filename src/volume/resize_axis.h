@@ -5,21 +5,23 @@
 #include <cmath>
 
 #include "frame/rows.h"
+#include "sampling/positions.h"
+#include "sampling/rounding.h"
 
 namespace vek {
 
 struct VolumeAxis {
   int32_t size;            // of the source
   int32_t first, count;    // voxels written
-  double inverse, offset;  // voxels are boxes: u in the destination is u * inverse + offset in the source
+  double step, start;      // as in sampling/positions.h
 
-  // The place of written voxel i among the source's, whose centres are at whole numbers: a voxel outside at most.
+  // The centre of written voxel i among the source's: a voxel outside at most.
   double place(int32_t i) const {
-    return std::min(std::max(-1.0, ((double)first + i + 0.5) * inverse + (offset - 0.5)), (double)size);
+    return std::min(std::max(-1.0, samplePosition((double)first + i, step, start)), (double)size);
   }
-  // The voxel that holds its centre; the lower one on a border.
+  // The voxel that holds it.
   int32_t nearest(int32_t i) const {
-    return (int32_t)std::min(std::max(0.0, (((double)first + i + 0.5) * inverse + offset) - 1e-10), size - 1.0);
+    return (int32_t)std::min(std::max(0.0, nearestPosition((double)first + i, step, start)), size - 1.0);
   }
   int32_t within(int32_t voxel) const { return std::clamp(voxel, 0, size - 1); }
 };
@@ -45,12 +47,12 @@ inline constexpr float flatness = sizeof(T) == 1 ? 1.0f / 4096 : 1.0f / 16;
 template <class T>
 T roundedVoxel(float x) {
   if constexpr (std::is_same_v<T, float>) return x;
-  else return (T)std::clamp((int32_t)(x + 0.5000001), 0, (int32_t)std::numeric_limits<T>::max());
+  else return (T)std::clamp(halvesUp(x), 0, (int32_t)std::numeric_limits<T>::max());
 }
 template <class T, int N>
 VEK_INLINE Lanes<T, N> roundedVoxels(const Lanes<float, N>& x) {
   if constexpr (std::is_same_v<T, float>) return x;
-  else return saturateTo<T>(truncateToInt(toDouble(x) + 0.5000001));
+  else return saturateTo<T>(halvesUp(x));
 }
 template <class T, int N>
 VEK_INLINE Lanes<T, N> truncatedVoxels(const Lanes<float, N>& x) {

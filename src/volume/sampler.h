@@ -11,7 +11,9 @@
 #include <cmath>
 
 #include "frame/lane_moves.h"
+#include "sampling/method.h"
 #include "sampling/neighbours.h"
+#include "sampling/rounding.h"
 #include "sampling/weights.h"
 #include "volume/volume.h"
 
@@ -163,14 +165,11 @@ struct SampledVolume {
   const float* weights;           // of a cubic method
 
   SampledVolume(Volume<const T> src, VekVolumeSize size, VekVolumeBox voi, VekInterpolationMethod interpolation)
-      : voxels(src), method(interpolation), size(size),
+      : voxels(src), method(methodFor(std::min({size.width, size.height, size.depth}), interpolation)), size(size),
         bounds{{voi.x, voi.y, voi.z}, {voi.x + std::min(voi.width, size.width - voi.x) - 1,
                                        voi.y + std::min(voi.height, size.height - voi.y) - 1,
                                        voi.z + std::min(voi.depth, size.depth - voi.z) - 1}},
         weights(nullptr) {
-    const int32_t shortest = std::min({size.width, size.height, size.depth});
-    if (shortest < 4 && method > vekInterpLinear) method = vekInterpLinear;
-    if (shortest < 2) method = vekInterpNearest;
     if (method > vekInterpLinear) weights = cubicTables[method - vekInterpCubicLagrange].data();
   }
 
@@ -331,7 +330,7 @@ struct CubicVoxels {
     });
     const auto sums = sum(planes[0], planes[1], planes[2], planes[3]);
     if constexpr (std::is_same_v<T, float>) store(to, sums);
-    else store(to, saturateTo<T>(truncateToInt(toDouble(sums) + 0.5000001)));
+    else store(to, saturateTo<T>(halvesUp(sums)));
   }
 };
 

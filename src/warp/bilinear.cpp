@@ -8,6 +8,7 @@
 #include "frame/exports.h"
 #include "frame/fp_control.h"
 #include "frame/spec.h"
+#include "sampling/method.h"
 #include "sampling/tile.h"
 #include "warp/bilinear_map.h"
 #include "warp/map_samplers.h"
@@ -127,7 +128,7 @@ bool isMethod(VekInterpolationMethod method, bool hasCatmullRom = false) {
          (method == vekInterpCubic && hasCatmullRom);
 }
 
-// Callers know these sizes. The spans alone are needed, and all queries have room for them.
+// Work buffers, as callers are told. The spans alone are needed, and all queries have room for them.
 int64_t coordinates(int64_t width) { return 8 * width; }
 int64_t spansAndSlack(RowRange rows) { return ((8 * (rows.count() - 1) + 55) & ~(int64_t)31) + 64; }
 
@@ -255,12 +256,11 @@ struct Warp {
   uint8_t* workBuffer;
   const Samplers& samplers;
 
-  // Images that are smaller than the method's taps have a simpler one.
+  // Catmull-Rom, which has pixels beside the image, stays where others become linear.
   VekInterpolationMethod method() const {
     const VekInterpolationMethod asked = methodOf(interpolation);
     const int32_t side = std::min(regions.srcSize.width, regions.srcSize.height);
-    if (side == 1) return vekInterpNearest;
-    return side < 4 && asked == vekInterpCubicLagrange ? vekInterpLinear : asked;
+    return asked == vekInterpCubic && side > 1 ? asked : methodFor(side, asked);
   }
   Window image() const { return {0, 0, regions.srcSize.width - 1, regions.srcSize.height - 1}; }
   // For cubic methods, which go on beside the image.
@@ -449,8 +449,8 @@ BilinearMap affineFromQuad(const Quad& q, const Box& box) {
 
 template <class Layout, class T>
 Warp warpOf(Image<const T> src, Image<T> dst, const Regions& regions, int32_t interpolation, uint8_t* workBuffer) {
-  return {{reinterpret_cast<const uint8_t*>(src.data), src.stride}, {reinterpret_cast<uint8_t*>(dst.data), dst.stride},
-          regions, interpolation, workBuffer, samplers<elementType<T>, T, Layout::channels>};
+  return {asImageOf<uint8_t>(src), asImageOf<uint8_t>(dst), regions, interpolation, workBuffer,
+          samplers<elementType<T>, T, Layout::channels>};
 }
 
 }  // namespace

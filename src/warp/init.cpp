@@ -111,7 +111,7 @@ VekStatus getAffineSize(const WarpRequest& r, const double coeffs[2][3], VekTran
   if (Check check = Check()
                         .pointers(specSize, initBufferSize, coeffs)
                         .size(r.src, r.dst)
-                        .require(isElement(r.elementType) || r.elementType == vekElement64f,
+                        .require(isUsualElement(r.elementType) || r.elementType == vekElement64f,
                                  vekStatusUnsupportedDataType)
                         .require(isMethod(r.interpolation), vekStatusUnsupportedInterpolation)
                         .require(isDirection(direction), vekStatusUnknownDirection))
@@ -144,7 +144,7 @@ VekStatus initAffine(const WarpRequest& r, const double coeffs[2][3], VekTransfo
   if (Check check = Check()
                         .pointers(memory, coeffs)
                         .size(r.src, r.dst)
-                        .require(isElement(r.elementType) || r.elementType == vekElement64f,
+                        .require(isUsualElement(r.elementType) || r.elementType == vekElement64f,
                                  vekStatusUnsupportedDataType)
                         .require(isDirection(direction), vekStatusUnknownDirection))
     return check;
@@ -218,10 +218,10 @@ VekStatus getPerspectiveSize(const WarpRequest& r, VekImageRect roi, const doubl
                         .pointers(specSize, initBufferSize, coeffs)
                         .size(r.src, r.dst)
                         .require(isInSource(roi, r.src), vekStatusBadSourceRect)
-                        .require(isElement(r.elementType), vekStatusUnsupportedDataType)
+                        .require(isUsualElement(r.elementType), vekStatusUnsupportedDataType)
                         .require(isMethod(r.interpolation), vekStatusUnsupportedInterpolation)
                         .require(isDirection(direction), vekStatusUnknownDirection)
-                        .require(isBorder(r.border & ~0xF0), vekStatusBadBorderType)
+                        .require(isBorder(r.border & ~Border::allSides), vekStatusBadBorderType)
                         .require(isTwoPixels(r.src), vekStatusInvalidSize))
     return check;
   if (!isSound(Transform::perspective(coeffs))) return vekStatusSingularTransform;
@@ -243,7 +243,7 @@ VekStatus initPerspective(const WarpRequest& r, VekImageRect roi, const double c
                         .pointers(memory, coeffs)
                         .size(r.src, r.dst)
                         .require(isInSource(roi, r.src), vekStatusBadSourceRect)
-                        .require(isElement(r.elementType), vekStatusUnsupportedDataType)
+                        .require(isUsualElement(r.elementType), vekStatusUnsupportedDataType)
                         .require(isDirection(direction), vekStatusUnknownDirection))
     return check;
   if (Check check = checkPixels(r, initBuffer)) return check;

@@ -18,10 +18,7 @@ WarpSpec makeSpec(const WarpRequest& r, VekWarpKind kind) {
   spec.elementType = r.elementType;
   spec.channels = r.channels;
   spec.smoothEdge = r.smoothEdge;
-  // The flags of all sides mean vekBorderFromMemory, and it means them.
-  spec.border = r.border;
-  if ((r.border & 0xF0) == 0xF0) spec.border = (r.border & ~7) | vekBorderFromMemory;
-  else if (r.isBorder(vekBorderFromMemory)) spec.border |= 0xF0;
+  spec.border = Border(r.border).isInMemory() ? vekBorderFromMemory | Border::allSides : r.border;
   if (spec.mode() == vekBorderConstant && r.borderValue) std::copy_n(r.borderValue, r.channels, spec.borderValue);
   return spec;
 }

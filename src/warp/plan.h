@@ -17,20 +17,17 @@ struct WarpRequest {
   int32_t smoothEdge = 0;
   double cubicB = 0, cubicC = 0;
 
-  bool isBorder(VekBorderMode mode) const { return (border & 7) == mode; }
+  bool isBorder(VekBorderMode mode) const { return Border(border).kind() == mode; }
 };
 
 // What the requests are checked for, in the order of each family.
-constexpr bool isElement(VekElementType t) {
-  return t == vekElement8u || t == vekElement16u || t == vekElement16s || t == vekElement32f;
-}
 constexpr bool isMethod(VekInterpolationMethod m) {
   return m == vekInterpNearest || m == vekInterpLinear || m == vekInterpCubic;
 }
 constexpr bool isDirection(VekTransformDirection d) { return d == vekMapSrcToDst || d == vekMapDstToSrc; }
 constexpr bool isTwoPixels(VekImageSize src) { return src.width != 1 && src.height != 1; }
 constexpr bool isBorder(VekBorderMode b) {
-  const VekBorderMode mode = b & ~0xF0;
+  const VekBorderMode mode = b & ~Border::allSides;
   return b == vekBorderConstant || b == vekBorderReplicate || mode == vekBorderFromMemory || mode == vekBorderUnchanged;
 }
 constexpr bool isSourceHeight(int32_t height, VekElementType type) {

@@ -65,7 +65,7 @@ VekStatus planQuads(WarpSpec& spec, const Quad& src, const QuadMap& map, TablePl
 constexpr bool isKind(VekWarpKind kind) { return kind == vekWarpKindAffine || kind == vekWarpKindPerspective; }
 constexpr bool isPlainBorder(VekBorderMode b) { return b == vekBorderFromMemory || b == vekBorderUnchanged; }
 constexpr bool isElementOf(VekWarpKind kind, VekElementType type) {
-  return isElement(type) || (type == vekElement64f && kind != vekWarpKindPerspective);
+  return isUsualElement(type) || (type == vekElement64f && kind != vekWarpKindPerspective);
 }
 
 [[gnu::noinline]]

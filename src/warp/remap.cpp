@@ -4,6 +4,7 @@
 
 #include "frame/exports.h"
 #include "frame/fp_control.h"
+#include "sampling/method.h"
 #include "warp/map_samplers.h"
 
 namespace vek {
@@ -44,14 +45,6 @@ BlendMapped<MapCoordinate<T>>* blendOf(VekInterpolationMethod method) {
   else return blend<T, colours>;
 }
 
-// Images that are smaller than the method's taps have a simpler one.
-VekInterpolationMethod methodFor(VekImageSize size, VekInterpolationMethod method) {
-  const int32_t side = std::min(size.width, size.height);
-  if (side == 1) return vekInterpNearest;
-  if (side < 4 && method != vekInterpNearest) return vekInterpLinear;
-  return side < 6 && method == vekInterpLanczos ? vekInterpCubicLagrange : method;
-}
-
 template <class P>
 [[gnu::noinline]]
 void remap(const PointMapping<P>& mapping, const Maps<P>& maps, Image<uint8_t> dst, VekImageSize size) {
@@ -89,7 +82,7 @@ VekStatus remapImage(Layout, Image<const T> src, VekImageSize srcSize, VekImageR
                                  vekStatusRoiOutsideImageWarning))
     return check;
   constexpr int channels = Layout::channels, colours = Layout::colours;
-  const VekInterpolationMethod method = methodFor(srcSize, asked);
+  const VekInterpolationMethod method = methodFor(std::min(srcSize.width, srcSize.height), asked);
   const Window region = {srcRoi.x, srcRoi.y, srcRoi.x + std::min(srcSize.width - srcRoi.x, srcRoi.width) - 1,
                          srcRoi.y + std::min(srcSize.height - srcRoi.y, srcRoi.height) - 1};
   const PointMapping<P> mapping(asImageOf<uint8_t>(src), srcSize, region,

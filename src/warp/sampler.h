@@ -3,6 +3,7 @@
 
 #include "frame/image.h"
 #include "frame/lanes.h"
+#include "sampling/rounding.h"
 
 namespace vek {
 
@@ -85,24 +86,16 @@ VEK_INLINE Lanes<float, 4> loadPixel(const void* from) {
   return toFloat(Lanes<T, 4>{(Vector<T>)readPixel<channels * sizeof(T)>(from)});
 }
 
-// Sums as elements, rounded in the caller's mode and limited; what has no integer becomes the least.
-template <class T, int N>
-VEK_INLINE Lanes<T, N> toElements(const Lanes<float, N>& sums) {
-  if constexpr (std::is_same_v<T, float>) return sums;
-  else if constexpr (sizeof(T) == 2) return narrow<T>(roundToInt(sums));
-  else return narrow<T>(narrow<int16_t>(roundToInt(sums)));
-}
-
 template <class T, int channels>
 VEK_INLINE void storePixel(void* to, const Lanes<float, 4>& sums) {
   T elements[4];
-  store(elements, toElements<T>(sums));
+  store(elements, toElement<T>(sums));
   std::memcpy(to, (const void*)elements, channels * sizeof(T));
 }
 
 // Four results of one channel.
 template <class T>
-VEK_INLINE void storeSingles(void* to, const Lanes<float, 4>& sums) { store(static_cast<T*>(to), toElements<T>(sums)); }
+VEK_INLINE void storeSingles(void* to, const Lanes<float, 4>& sums) { store(static_cast<T*>(to), toElement<T>(sums)); }
 
 // make(i, to) writes the pixels of the points i to i + 3; of the last four only those that count are kept.
 template <int pixelSize, class F>
@@ -146,7 +139,7 @@ VEK_INLINE void storeElements(void* to, const Lanes<T, 16>& elements) {
 
 template <class T, int channels>
 VEK_INLINE void storePixels(void* to, const Lanes<float, 16>& sums) {
-  storeElements<T, channels>(to, toElements<T>(sums));
+  storeElements<T, channels>(to, toElement<T>(sums));
 }
 
 }  // namespace vek

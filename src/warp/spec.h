@@ -3,6 +3,7 @@
 
 #include <limits>
 
+#include "frame/border.h"
 #include "frame/image.h"
 #include "frame/spec.h"
 #include "vek/warp.h"
@@ -42,7 +43,7 @@ struct WarpSpec {
   SpanTable inner;  // points that need no pixel beyond it
   uint32_t scaling;  // the distance of a WarpScaling, or 0
 
-  int mode() const { return border & 7; }
+  int32_t mode() const { return Border(border).kind(); }
 };
 
 // What a transform has beside that only scales and shifts: the part of the destination whose taps all lie in the

@@ -35,9 +35,9 @@ template <class D>
 using Convert = VekStatus(VEK_CALL*)(const float*, int32_t, D*, int32_t, VekImageSize, VekRounding);
 
 template <class D>
-void expectConverts(const std::string& layout, Convert<D> convert) {
+void expectConverts(kit::Layout layout, Convert<D> convert) {
   for (VekRounding rounding : {0, 1, 2, -1, 100}) {
-    const bool zeroNan = std::is_same_v<D, uint16_t> && (rounding & ~1) && layout != "AC4";
+    const bool zeroNan = std::is_same_v<D, uint16_t> && (rounding & ~1) && layout.colours == layout.channels;
     expectMapped<float, D>(
         layout,
         [&](const float* src, int32_t srcStride, D* dst, int32_t dstStride, VekImageSize roi) {
@@ -53,11 +53,11 @@ void expectConverts(const std::string& layout, Convert<D> convert) {
   EXPECT_EQ(dst, 2);
 }
 
-#define EXPECT_CONVERTS(D, type)                       \
-  expectConverts<D>("C1", vekiConvert_32f##type##_C1R); \
-  expectConverts<D>("C3", vekiConvert_32f##type##_C3R); \
-  expectConverts<D>("C4", vekiConvert_32f##type##_C4R); \
-  expectConverts<D>("AC4", vekiConvert_32f##type##_AC4R);
+#define EXPECT_CONVERTS(D, type)                           \
+  expectConverts<D>(kit::C1, vekiConvert_32f##type##_C1R); \
+  expectConverts<D>(kit::C3, vekiConvert_32f##type##_C3R); \
+  expectConverts<D>(kit::C4, vekiConvert_32f##type##_C4R); \
+  expectConverts<D>(kit::AC4, vekiConvert_32f##type##_AC4R);
 
 TEST(ConvertFloats, RoundAsAskedInAnyModeOfTheProcessor) {
   const kit::MaskedExceptions masked;
@@ -83,7 +83,7 @@ void expectScales(ConvertScaled<D> convert) {
   for (int32_t shift : {0, 1, 5, 31, 126, 150, INT32_MAX, -1, -5, -31, -127, -128, -200, INT32_MIN})
     for (VekRounding rounding : {0, 1, 2, -1})
       expectMapped<float, D>(
-          "C1",
+          kit::C1,
           [&](const float* src, int32_t srcStride, D* dst, int32_t dstStride, VekImageSize roi) {
             return inSomeMode([&] { return convert(src, srcStride, dst, dstStride, roi, rounding, shift); });
           },

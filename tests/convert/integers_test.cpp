@@ -10,7 +10,7 @@ template <class S, class D>
 using Convert = VekStatus(VEK_CALL*)(const S*, int32_t, D*, int32_t, VekImageSize);
 
 template <class S, class D>
-void expectConverts(const char* layout, Convert<S, D> convert) {
+void expectConverts(kit::Layout layout, Convert<S, D> convert) {
   expectMapped<S, D>(layout, convert, [](S value) { return clampTo<D>((double)value); });
 }
 
@@ -28,8 +28,8 @@ void expectRefuses(Checks checks, Convert<S, D> convert) {
   EXPECT_EQ(convert(src, 64, dst, -1, {1, 1}), checks == anyStride ? vekStatusOk : vekStatusInvalidStep);
 }
 
-#define EXPECT(S, D, types, layout, suffix, checks)                      \
-  expectConverts<S, D>(#layout, vekiConvert_##types##_##layout##suffix); \
+#define EXPECT(S, D, types, layout, suffix, checks)                          \
+  expectConverts<S, D>(kit::layout, vekiConvert_##types##_##layout##suffix); \
   expectRefuses<S, D>(checks, vekiConvert_##types##_##layout##suffix);
 #define EXPECT_ALL(S, D, types, checks, colourChecks) \
   EXPECT(S, D, types, C1, R, checks)                  \
@@ -83,7 +83,7 @@ void expectScales(ConvertScaled<S, D> convert) {
     for (VekRounding rounding : {0, 1, 2, -1}) {
       if (rounding != 2 && shift <= 0) continue;
       expectMapped<S, D>(
-          "C1",
+          kit::C1,
           [&](const S* src, int32_t srcStride, D* dst, int32_t dstStride, VekImageSize roi) {
             return convert(src, srcStride, dst, dstStride, roi, rounding, shift);
           },

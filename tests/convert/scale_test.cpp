@@ -23,7 +23,7 @@ uint8_t expectedByte(T value, bool accurate) {
 }
 
 template <class T>
-void expectScales(const char* layout, ToBytes<T> toBytes, FromBytes<T> fromBytes) {
+void expectScales(kit::Layout layout, ToBytes<T> toBytes, FromBytes<T> fromBytes) {
   for (VekAccuracyHint hint : {0, 2, 3})
     expectMapped<T, uint8_t>(
         layout,
@@ -41,11 +41,11 @@ void expectScales(const char* layout, ToBytes<T> toBytes, FromBytes<T> fromBytes
   EXPECT_EQ(fromBytes(&byte, 1, &wide, 0, {1, 1}), vekStatusInvalidStep);
 }
 
-#define EXPECT_SCALES(T, type)                                                   \
-  expectScales<T>("C1", vekiScale_##type##8u_C1R, vekiScale_8u##type##_C1R);    \
-  expectScales<T>("C3", vekiScale_##type##8u_C3R, vekiScale_8u##type##_C3R);    \
-  expectScales<T>("C4", vekiScale_##type##8u_C4R, vekiScale_8u##type##_C4R);    \
-  expectScales<T>("AC4", vekiScale_##type##8u_AC4R, vekiScale_8u##type##_AC4R);
+#define EXPECT_SCALES(T, type)                                                  \
+  expectScales<T>(kit::C1, vekiScale_##type##8u_C1R, vekiScale_8u##type##_C1R); \
+  expectScales<T>(kit::C3, vekiScale_##type##8u_C3R, vekiScale_8u##type##_C3R); \
+  expectScales<T>(kit::C4, vekiScale_##type##8u_C4R, vekiScale_8u##type##_C4R); \
+  expectScales<T>(kit::AC4, vekiScale_##type##8u_AC4R, vekiScale_8u##type##_AC4R);
 
 TEST(Scale, WholeRangesOfIntegers) {
   EXPECT_SCALES(uint16_t, 16u)
@@ -73,7 +73,7 @@ TEST(Scale, EveryValueOf16BitsAndTheStepsOf32) {
 using FloatsToBytes = VekStatus(VEK_CALL*)(const float*, int32_t, uint8_t*, int32_t, VekImageSize, float, float);
 using BytesToFloats = VekStatus(VEK_CALL*)(const uint8_t*, int32_t, float*, int32_t, VekImageSize, float, float);
 
-void expectScalesFloats(const char* layout, FloatsToBytes toBytes, BytesToFloats toFloats) {
+void expectScalesFloats(kit::Layout layout, FloatsToBytes toBytes, BytesToFloats toFloats) {
   const float ranges[][2] = {{0, 255}, {-1, 1}, {-1000, 5000}, {0.1f, 0.7f}};
   for (const auto& [min, max] : ranges) {
     const float factor = 255 / (max - min), bias = -(factor * min), step = (max - min) / 255;
@@ -97,10 +97,10 @@ void expectScalesFloats(const char* layout, FloatsToBytes toBytes, BytesToFloats
 
 TEST(Scale, RangesOfFloats) {
   const kit::MaskedExceptions masked;
-  expectScalesFloats("C1", vekiScale_32f8u_C1R, vekiScale_8u32f_C1R);
-  expectScalesFloats("C3", vekiScale_32f8u_C3R, vekiScale_8u32f_C3R);
-  expectScalesFloats("C4", vekiScale_32f8u_C4R, vekiScale_8u32f_C4R);
-  expectScalesFloats("AC4", vekiScale_32f8u_AC4R, vekiScale_8u32f_AC4R);
+  expectScalesFloats(kit::C1, vekiScale_32f8u_C1R, vekiScale_8u32f_C1R);
+  expectScalesFloats(kit::C3, vekiScale_32f8u_C3R, vekiScale_8u32f_C3R);
+  expectScalesFloats(kit::C4, vekiScale_32f8u_C4R, vekiScale_8u32f_C4R);
+  expectScalesFloats(kit::AC4, vekiScale_32f8u_AC4R, vekiScale_8u32f_AC4R);
 }
 
 TEST(Scale, RangesAreCheckedFirstAndANanPasses) {

@@ -4,9 +4,8 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
-#include <string>
 
-#include "kit/picture.h"
+#include "kit/forms.h"
 
 namespace kit {
 
@@ -33,11 +32,12 @@ D clampTo(double x) {
   return (D)std::clamp<double>(x, std::numeric_limits<D>::lowest(), std::numeric_limits<D>::max());
 }
 
-// call(src, srcStride, dst, dstStride, size) against model(value), over shapes; `layout` is C1, C3, C4 or AC4. Every
-// `every`th shape is enough where the layouts' and types' own tests have been over all.
+// call(src, srcStride, dst, dstStride, size) against model(value), over shapes. Every `every`th shape is enough where
+// the layouts' and types' own tests have been over all.
 template <class S, class D, class Call, class Model>
-void expectMapped(const std::string& layout, Call call, Model model, int every = 1) {
-  const int channels = layout.back() - '0', colours = layout == "AC4" ? 3 : channels;
+void expectMapped(Layout layout, Call call, Model model, int every = 1) {
+  const int channels = layout.channels;
+  SCOPED_TRACE(testing::Message() << layout.colours << " of " << channels << " channels");
   std::mt19937 generator(1);
   for (size_t i = 0; i < shapes().size(); i += every) {
     const Shape& shape = shapes()[i];
@@ -45,17 +45,17 @@ void expectMapped(const std::string& layout, Call call, Model model, int every =
     src.forEach([&](int, int, int, S& value) { value = anyValue<S>(generator); });
     auto dst = Picture<D>::random(shape, channels, 2), expected = dst;
     EXPECT_EQ(call(src.data(), src.stride(), dst.data(), dst.stride(), shape.size()), vekStatusOk);
-    expected.forEach([&](int x, int y, int c, D& value) { if (c < colours) value = model(src(x, y, c)); });
+    expected.forEach([&](int x, int y, int c, D& value) { if (c < layout.colours) value = model(src(x, y, c)); });
     if (dst == expected) continue;
     for (int y = 0; y < shape.height; ++y)
       for (int x = 0; x < shape.width; ++x)
         for (int c = 0; c < channels; ++c) {
           const D is = dst(x, y, c), should = expected(x, y, c);
           ASSERT_EQ(std::memcmp(&is, &should, sizeof(D)), 0)
-              << layout << ", " << shape << ", at " << x << " " << y << " " << c << ": " << +src(x, y, c) << " gives "
-              << +is << ", not " << +should;
+              << shape << ", at " << x << " " << y << " " << c << ": " << +src(x, y, c) << " gives " << +is << ", not "
+              << +should;
         }
-    FAIL() << layout << ", " << shape << ": bytes between the rows have changed";
+    FAIL() << shape << ": bytes between the rows have changed";
   }
 }
 
