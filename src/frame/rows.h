@@ -177,7 +177,12 @@ VEK_INLINE void mapBlocks(auto& op, D* dst, size_t n, const auto&... source) {
     }
     for (; i < end; i += N) storePixels<Layout>(dst + i, op(source.template at<N>(i)...));
   } else {
-    for (; i < end; i += N) storePixels<Layout>(dst + i, op(source.template block<N>(i, 0)...));
+    // By twos: loops of a few instructions take up to half as long again where they lie badly in memory.
+    for (; i + N < end; i += 2 * N) {
+      storePixels<Layout>(dst + i, op(source.template block<N>(i, 0)...));
+      storePixels<Layout>(dst + i + N, op(source.template block<N>(i + N, 0)...));
+    }
+    if (i < end) storePixels<Layout>(dst + i, op(source.template block<N>(i, 0)...));
   }
   storePixels<Layout>(dst + end, last);
 }
