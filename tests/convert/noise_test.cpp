@@ -31,8 +31,8 @@ TEST(Noise, KnownValues) {
 
 // Every layout and shape adds the noise that one long row of zeros gets, alpha aside.
 template <class T>
-void expectNoise(const std::string& layout, AddNoise<T> add, AddNoise<T> addToRow, T a, T b) {
-  const int channels = layout.back() - '0', colours = layout == "AC4" ? 3 : channels;
+void expectNoise(kit::Layout layout, AddNoise<T> add, AddNoise<T> addToRow, T a, T b) {
+  const auto [channels, colours] = layout;
   for (const kit::Shape& shape : kit::shapes()) {
     const int count = shape.width * shape.height * colours;
     std::vector<T> noise(count);
@@ -46,24 +46,24 @@ void expectNoise(const std::string& layout, AddNoise<T> add, AddNoise<T> addToRo
       if constexpr (std::is_same_v<T, float>) value += noise[next++];
       else value = kit::clampTo<T>((double)value + noise[next++]);
     });
-    ASSERT_EQ(image, expected) << layout << ", " << shape;
+    ASSERT_EQ(image, expected) << colours << " of " << channels << " channels, " << shape;
     ASSERT_EQ(seed, rowSeed);
   }
   T pixel[4] = {};
   uint32_t seed = 1;
   EXPECT_EQ(add(pixel, 0, {1, 0}, a, b, nullptr), vekStatusNullPointer);
-  const bool widthFirst = layout == "C3" || layout == "C4";
+  const bool widthFirst = colours > 1 && colours == channels;
   EXPECT_EQ(add(nullptr, 0, {0, 1}, a, b, &seed), widthFirst ? vekStatusInvalidSize : vekStatusNullPointer);
   EXPECT_EQ(add(pixel, 0, {1, 0}, a, b, &seed), vekStatusInvalidSize);
   EXPECT_EQ(add(pixel, 0, {1, 1}, a, b, &seed), vekStatusInvalidStep);
   EXPECT_EQ(seed, 1u);
 }
 
-#define EXPECT_NOISE(noise, T, type, a, b)                                                      \
-  expectNoise<T>("C1", noise##_##type##_C1IR, noise##_##type##_C1IR, a, b);                     \
-  expectNoise<T>("C3", noise##_##type##_C3IR, noise##_##type##_C1IR, a, b);                     \
-  expectNoise<T>("C4", noise##_##type##_C4IR, noise##_##type##_C1IR, a, b);                     \
-  expectNoise<T>("AC4", noise##_##type##_AC4IR, noise##_##type##_C1IR, a, b);
+#define EXPECT_NOISE(noise, T, type, a, b)                                     \
+  expectNoise<T>(kit::C1, noise##_##type##_C1IR, noise##_##type##_C1IR, a, b); \
+  expectNoise<T>(kit::C3, noise##_##type##_C3IR, noise##_##type##_C1IR, a, b); \
+  expectNoise<T>(kit::C4, noise##_##type##_C4IR, noise##_##type##_C1IR, a, b); \
+  expectNoise<T>(kit::AC4, noise##_##type##_AC4IR, noise##_##type##_C1IR, a, b);
 
 TEST(Noise, EveryElementTakesTheNextValue) {
   EXPECT_NOISE(vekiAddRandUniform, uint8_t, 8u, 10, 90)

@@ -7,15 +7,15 @@ using kit::clampTo;
 
 // draw(dst, stride, size) gives every colour of a pixel the value that `drawOne` gives the one-channel image.
 template <class T, class Draw, class DrawOne>
-void expectSameInEveryChannel(const std::string& layout, Draw draw, DrawOne drawOne) {
-  const int channels = layout.back() - '0', colours = layout == "AC4" ? 3 : channels;
+void expectSameInEveryChannel(kit::Layout layout, Draw draw, DrawOne drawOne) {
+  const auto [channels, colours] = layout;
   for (const kit::Shape& shape : kit::shapes()) {
     std::vector<T> one(shape.width * shape.height);
     drawOne(one.data(), (int)(shape.width * sizeof(T)), shape.size());
     auto dst = kit::Picture<T>::random(shape, channels, 1), expected = dst;
     EXPECT_EQ(draw(dst.data(), dst.stride(), shape.size()), vekStatusOk);
     expected.forEach([&](int x, int y, int c, T& value) { if (c < colours) value = one[y * shape.width + x]; });
-    ASSERT_EQ(dst, expected) << layout << ", " << shape;
+    ASSERT_EQ(dst, expected) << colours << " of " << channels << " channels, " << shape;
   }
 }
 
@@ -45,12 +45,12 @@ void expectRings(DrawJaehne<T> draw, double factor, double offset, double tolera
   EXPECT_EQ(draw(&pixel, 1, {1, 0}), vekStatusInvalidSize);
 }
 
-#define EXPECT_RINGS(T, type, factor, offset, tolerance)                                                  \
-  expectRings<T>(vekiImageJaehne_##type##_C1R, factor, offset, tolerance);                               \
-  expectSameInEveryChannel<T>("C1", vekiImageJaehne_##type##_C1R, vekiImageJaehne_##type##_C1R);         \
-  expectSameInEveryChannel<T>("C3", vekiImageJaehne_##type##_C3R, vekiImageJaehne_##type##_C1R);         \
-  expectSameInEveryChannel<T>("C4", vekiImageJaehne_##type##_C4R, vekiImageJaehne_##type##_C1R);         \
-  expectSameInEveryChannel<T>("AC4", vekiImageJaehne_##type##_AC4R, vekiImageJaehne_##type##_C1R);
+#define EXPECT_RINGS(T, type, factor, offset, tolerance)                                            \
+  expectRings<T>(vekiImageJaehne_##type##_C1R, factor, offset, tolerance);                          \
+  expectSameInEveryChannel<T>(kit::C1, vekiImageJaehne_##type##_C1R, vekiImageJaehne_##type##_C1R); \
+  expectSameInEveryChannel<T>(kit::C3, vekiImageJaehne_##type##_C3R, vekiImageJaehne_##type##_C1R); \
+  expectSameInEveryChannel<T>(kit::C4, vekiImageJaehne_##type##_C4R, vekiImageJaehne_##type##_C1R); \
+  expectSameInEveryChannel<T>(kit::AC4, vekiImageJaehne_##type##_AC4R, vekiImageJaehne_##type##_C1R);
 
 TEST(TestImages, JaehneRings) {
   EXPECT_RINGS(uint8_t, 8u, 255, 255, 1)
@@ -91,10 +91,10 @@ void expectRamps(DrawRamp<T> c1, DrawRamp<T> c3, DrawRamp<T> c4, DrawRamp<T> ac4
       const auto in = [offset = offset, slope = slope, axis](DrawRamp<T> draw) {
         return [=](T* dst, int32_t stride, VekImageSize roi) { return draw(dst, stride, roi, offset, slope, axis); };
       };
-      expectSameInEveryChannel<T>("C1", in(c1), in(c1));
-      expectSameInEveryChannel<T>("C3", in(c3), in(c1));
-      expectSameInEveryChannel<T>("C4", in(c4), in(c1));
-      expectSameInEveryChannel<T>("AC4", in(ac4), in(c1));
+      expectSameInEveryChannel<T>(kit::C1, in(c1), in(c1));
+      expectSameInEveryChannel<T>(kit::C3, in(c3), in(c1));
+      expectSameInEveryChannel<T>(kit::C4, in(c4), in(c1));
+      expectSameInEveryChannel<T>(kit::AC4, in(ac4), in(c1));
     }
   EXPECT_EQ(ramp(c1, {3, 1}, 1, 1, 3), std::vector<T>(3, T(77)));
   T pixel = 0;
