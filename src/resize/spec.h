@@ -5,6 +5,7 @@
 #include <numeric>
 
 #include "frame/checks.h"
+#include "frame/image.h"
 #include "frame/spec.h"
 #include "resize/coverage.h"
 #include "vek/resize.h"
@@ -38,8 +39,8 @@ inline const ResizeSpec& resizeSpec(const VekResizeSpec* caller) { return *align
 
 // The codes that size queries know; 0 stands for no method that there is.
 constexpr bool isResizeMethod(VekInterpolationMethod method) {
-  return method == 0 || method == vekInterpNearest || method == vekInterpLinear || method == vekInterpCubic ||
-         method == vekInterpLanczos || method == vekInterpSuperSampling;
+  return isOneOf(method, 0, vekInterpNearest, vekInterpLinear, vekInterpCubic, vekInterpLanczos,
+                 vekInterpSuperSampling);
 }
 
 // The bytes of a spec and of the buffer for its initialisation, as callers are told.
