@@ -8,6 +8,7 @@
 #include "frame/image.h"
 #include "frame/spec.h"
 #include "resize/coverage.h"
+#include "sampling/tile.h"
 #include "vek/resize.h"
 
 namespace vek {
@@ -52,7 +53,6 @@ SpecSizes antialiasingSizes(VekImageSize src, VekImageSize dst, VekInterpolation
 SpecSizes sizes64f(VekImageSize dst);
 
 inline bool isSized(VekImageSize size) { return size.width != 0 && size.height != 0; }
-constexpr bool isAtLeast(VekImageSize size, int32_t length) { return size.width >= length && size.height >= length; }
 
 template <class... P>
 Check checkSizes(VekImageSize src, VekImageSize dst, const P*... memory) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "frame/checks.h"
+#include "sampling/tile.h"
 #include "warp/spec.h"
 
 namespace vek {
@@ -25,7 +26,6 @@ constexpr bool isMethod(VekInterpolationMethod m) {
   return isOneOf(m, vekInterpNearest, vekInterpLinear, vekInterpCubic);
 }
 constexpr bool isDirection(VekTransformDirection d) { return d == vekMapSrcToDst || d == vekMapDstToSrc; }
-constexpr bool isTwoPixels(VekImageSize src) { return src.width != 1 && src.height != 1; }
 constexpr bool isBorder(VekBorderMode b) {
   return isOneOf(b, vekBorderConstant, vekBorderReplicate) ||
          isOneOf(b & ~Border::allSides, vekBorderFromMemory, vekBorderUnchanged);
