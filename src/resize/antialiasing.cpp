@@ -44,8 +44,7 @@ using namespace vek;
     return antialiasing<Pixel##type, layout>({{src, srcStride}, {dst, dstStride}, dstOffset, dstSize, spec, work}, \
                                              border);                                                              \
   }
-#define ANTIALIASING_LAYOUTS(type) ANTIALIASING(type, C1) ANTIALIASING(type, C3) ANTIALIASING(type, C4)
-ANTIALIASING_LAYOUTS(8u)
-ANTIALIASING_LAYOUTS(16u)
-ANTIALIASING_LAYOUTS(16s)
-ANTIALIASING_LAYOUTS(32f)
+VEK_OPAQUE_LAYOUTS(ANTIALIASING, 8u)
+VEK_OPAQUE_LAYOUTS(ANTIALIASING, 16u)
+VEK_OPAQUE_LAYOUTS(ANTIALIASING, 16s)
+VEK_OPAQUE_LAYOUTS(ANTIALIASING, 32f)

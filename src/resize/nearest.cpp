@@ -39,8 +39,7 @@ using namespace vek;
     return nearest<sizeof(Pixel##type) * layout::channels>(                                                        \
         {{src, srcStride}, {dst, dstStride}, dstOffset, dstSize, spec, workBuffer}, sizeof(Pixel##type));          \
   }
-#define NEAREST_LAYOUTS(type) NEAREST(type, C1) NEAREST(type, C3) NEAREST(type, C4)
-NEAREST_LAYOUTS(8u)
-NEAREST_LAYOUTS(16u)
-NEAREST_LAYOUTS(16s)
-NEAREST_LAYOUTS(32f)
+VEK_OPAQUE_LAYOUTS(NEAREST, 8u)
+VEK_OPAQUE_LAYOUTS(NEAREST, 16u)
+VEK_OPAQUE_LAYOUTS(NEAREST, 16s)
+VEK_OPAQUE_LAYOUTS(NEAREST, 32f)

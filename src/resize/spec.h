@@ -5,8 +5,10 @@
 #include <numeric>
 
 #include "frame/checks.h"
+#include "frame/image.h"
 #include "frame/spec.h"
 #include "resize/coverage.h"
+#include "sampling/tile.h"
 #include "vek/resize.h"
 
 namespace vek {
@@ -38,8 +40,8 @@ inline const ResizeSpec& resizeSpec(const VekResizeSpec* caller) { return *align
 
 // The codes that size queries know; 0 stands for no method that there is.
 constexpr bool isResizeMethod(VekInterpolationMethod method) {
-  return method == 0 || method == vekInterpNearest || method == vekInterpLinear || method == vekInterpCubic ||
-         method == vekInterpLanczos || method == vekInterpSuperSampling;
+  return isOneOf(method, 0, vekInterpNearest, vekInterpLinear, vekInterpCubic, vekInterpLanczos,
+                 vekInterpSuperSampling);
 }
 
 // The bytes of a spec and of the buffer for its initialisation, as callers are told.
@@ -51,7 +53,6 @@ SpecSizes antialiasingSizes(VekImageSize src, VekImageSize dst, VekInterpolation
 SpecSizes sizes64f(VekImageSize dst);
 
 inline bool isSized(VekImageSize size) { return size.width != 0 && size.height != 0; }
-constexpr bool isAtLeast(VekImageSize size, int32_t length) { return size.width >= length && size.height >= length; }
 
 template <class... P>
 Check checkSizes(VekImageSize src, VekImageSize dst, const P*... memory) {

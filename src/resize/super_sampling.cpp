@@ -31,8 +31,7 @@ using namespace vek;
                                                   const VekResizeSpec* spec, uint8_t* workBuffer) {                \
     return super<Pixel##type, layout>({{src, srcStride}, {dst, dstStride}, dstOffset, dstSize, spec, workBuffer}); \
   }
-#define SUPER_LAYOUTS(type) SUPER(type, C1) SUPER(type, C3) SUPER(type, C4)
-SUPER_LAYOUTS(8u)
-SUPER_LAYOUTS(16u)
-SUPER_LAYOUTS(16s)
-SUPER_LAYOUTS(32f)
+VEK_OPAQUE_LAYOUTS(SUPER, 8u)
+VEK_OPAQUE_LAYOUTS(SUPER, 16u)
+VEK_OPAQUE_LAYOUTS(SUPER, 16s)
+VEK_OPAQUE_LAYOUTS(SUPER, 32f)

@@ -14,8 +14,7 @@ namespace vek {
 namespace {
 
 bool isKnown(VekInterpolationMethod method) {
-  return method == vekInterpNearest || method == vekInterpLinear || method == vekInterpCubicLagrange ||
-         method == vekInterpCubic || method == vekInterpLanczos;
+  return isOneOf(method, vekInterpNearest, vekInterpLinear, vekInterpCubicLagrange, vekInterpCubic, vekInterpLanczos);
 }
 
 // The work buffer, as callers are told.

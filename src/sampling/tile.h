@@ -22,6 +22,8 @@ struct Tile {
   }
 };
 
+constexpr bool isAtLeast(VekImageSize size, int32_t side) { return size.width >= side && size.height >= side; }
+
 constexpr bool contains(VekImageSize image, VekImagePoint p) {
   return p.x >= 0 && p.y >= 0 && p.x < image.width && p.y < image.height;
 }

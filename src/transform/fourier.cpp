@@ -178,8 +178,7 @@ BlockSizes blocksOf(VekImageSize size, Values values, const ReportedAxes& axes) 
 }
 
 bool isScaling(VekTransformScaling scaling) {
-  return scaling == vekScaleForwardByN || scaling == vekScaleInverseByN || scaling == vekScaleBothBySqrtN ||
-         scaling == vekScaleNone;
+  return isOneOf(scaling, vekScaleForwardByN, vekScaleInverseByN, vekScaleBothBySqrtN, vekScaleNone);
 }
 
 // The tag comes last, so that no operation takes what an initialisation has left unfinished.

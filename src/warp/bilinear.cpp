@@ -124,7 +124,7 @@ VekStatus planQuads(const Quad& src, const Quad& dst, const Regions& r, QuadPlan
 constexpr VekInterpolationMethod methodOf(int32_t interpolation) { return interpolation & ~vekInterpSmoothEdgeFlag; }
 
 bool isMethod(VekInterpolationMethod method, bool hasCatmullRom = false) {
-  return method == vekInterpNearest || method == vekInterpLinear || method == vekInterpCubicLagrange ||
+  return isOneOf(method, vekInterpNearest, vekInterpLinear, vekInterpCubicLagrange) ||
          (method == vekInterpCubic && hasCatmullRom);
 }
 

@@ -69,7 +69,7 @@ Check checkPixels(const WarpRequest& r, const void* initBuffer) {
       .require(!r.smoothEdge || (!r.isBorder(vekBorderConstant) && !r.isBorder(vekBorderReplicate)),
                vekStatusCombinationNotImplemented)
       .pointers(initBuffer)
-      .require(isTwoPixels(r.src), vekStatusInvalidSize);
+      .require(isAtLeast(r.src, 2), vekStatusInvalidSize);
 }
 
 // --- Affine ---------------------------------------------------------------------------------------------------
@@ -120,7 +120,7 @@ VekStatus getAffineSize(const WarpRequest& r, const double coeffs[2][3], VekTran
   if (Check check = Check()
                         .require(map.isSound, vekStatusSingularTransform)
                         .require(isBorder(r.border), vekStatusBadBorderType)
-                        .require(isTwoPixels(r.src) && isSourceHeight(r.src.height, r.elementType),
+                        .require(isAtLeast(r.src, 2) && isSourceHeight(r.src.height, r.elementType),
                                  vekStatusInvalidSize))
     return check;
   WarpSpec spec = makeSpec(r, vekWarpKindAffine);
@@ -222,7 +222,7 @@ VekStatus getPerspectiveSize(const WarpRequest& r, VekImageRect roi, const doubl
                         .require(isMethod(r.interpolation), vekStatusUnsupportedInterpolation)
                         .require(isDirection(direction), vekStatusUnknownDirection)
                         .require(isBorder(r.border & ~Border::allSides), vekStatusBadBorderType)
-                        .require(isTwoPixels(r.src), vekStatusInvalidSize))
+                        .require(isAtLeast(r.src, 2), vekStatusInvalidSize))
     return check;
   if (!isSound(Transform::perspective(coeffs))) return vekStatusSingularTransform;
   WarpSpec spec = makeSpec(r, vekWarpKindPerspective);

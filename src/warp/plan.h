@@ -2,6 +2,7 @@
 #pragma once
 
 #include "frame/checks.h"
+#include "sampling/tile.h"
 #include "warp/spec.h"
 
 namespace vek {
@@ -22,13 +23,12 @@ struct WarpRequest {
 
 // What the requests are checked for, in the order of each family.
 constexpr bool isMethod(VekInterpolationMethod m) {
-  return m == vekInterpNearest || m == vekInterpLinear || m == vekInterpCubic;
+  return isOneOf(m, vekInterpNearest, vekInterpLinear, vekInterpCubic);
 }
 constexpr bool isDirection(VekTransformDirection d) { return d == vekMapSrcToDst || d == vekMapDstToSrc; }
-constexpr bool isTwoPixels(VekImageSize src) { return src.width != 1 && src.height != 1; }
 constexpr bool isBorder(VekBorderMode b) {
-  const VekBorderMode mode = b & ~Border::allSides;
-  return b == vekBorderConstant || b == vekBorderReplicate || mode == vekBorderFromMemory || mode == vekBorderUnchanged;
+  return isOneOf(b, vekBorderConstant, vekBorderReplicate) ||
+         isOneOf(b & ~Border::allSides, vekBorderFromMemory, vekBorderUnchanged);
 }
 constexpr bool isSourceHeight(int32_t height, VekElementType type) {
   return (int64_t)height * elementSize(type) < 1 << 30;

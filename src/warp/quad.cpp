@@ -78,7 +78,7 @@ VekStatus getQuadSize(const WarpRequest& r, const double srcQuad[4][2], const do
                         .require(isKind(kind), vekStatusUnknownTransformKind)
                         .require(isMethod(r.interpolation), vekStatusUnsupportedInterpolation)
                         .require(isPlainBorder(r.border), vekStatusBadBorderType)
-                        .require(isSourceHeight(r.src.height, r.elementType) && isTwoPixels(r.src),
+                        .require(isSourceHeight(r.src.height, r.elementType) && isAtLeast(r.src, 2),
                                  vekStatusInvalidSize))
     return check;
   const Quad src = asQuad(srcQuad), dst = asQuad(dstQuad);
@@ -103,7 +103,7 @@ VekStatus initQuad(const WarpRequest& r, const double srcQuad[4][2], const doubl
                         .require(isKind(kind), vekStatusUnknownTransformKind)
                         .require(isSourceHeight(r.src.height, r.elementType), vekStatusInvalidSize)
                         .pointers(initBuffer)
-                        .require(isTwoPixels(r.src), vekStatusInvalidSize))
+                        .require(isAtLeast(r.src, 2), vekStatusInvalidSize))
     return check;
   warpSpec(memory) = {};
   const Quad src = asQuad(srcQuad), dst = asQuad(dstQuad);

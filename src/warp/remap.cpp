@@ -70,8 +70,8 @@ VekStatus remapImage(Layout, Image<const T> src, VekImageSize srcSize, VekImageR
                      Image<T> dst, VekImageSize dstSize, int32_t interpolation) {
   const bool hasSmoothEdge = interpolation < 0;
   const VekInterpolationMethod asked = interpolation & ~vekInterpSmoothEdgeFlag;
-  const bool isKnown = asked == vekInterpNearest || asked == vekInterpLinear || asked == vekInterpCubicLagrange ||
-                       asked == vekInterpCubic || asked == vekInterpLanczos;
+  const bool isKnown = isOneOf(asked, vekInterpNearest, vekInterpLinear, vekInterpCubicLagrange, vekInterpCubic,
+                               vekInterpLanczos);
   if (Check check = Check()
                         .pointers(src.data, dst.data, maps.x.data, maps.y.data)
                         .size(srcSize, srcRoi, dstSize)
