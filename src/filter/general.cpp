@@ -1,9 +1,9 @@
 // The general filter. Images of floats are summed where they lie, or in copies of rows with borders. Of integers, each
 // row is brought into the form that is summed once, for all windows that it is under.
 //
-// Fixed for callers: the sizes they are told (general_kernel.cpp), the order in which floats are added
-// (general_sums.h, and addGroup for images of floats), and which quotients go by way of the divisor's reciprocal (isFast). The order and these
-// quotients depend on where in the image a pixel lies, see ImageParts.
+// Fixed for callers: the sizes they are told (general_kernel.cpp), the order in which floats are added (general_sums.h;
+// for images of floats addGroup, addProducts and addEight), and which quotients go by way of the divisor's reciprocal
+// (isFast). The order and these quotients depend on where in the image a pixel lies, see ImageParts.
 #include <algorithm>
 #include <limits>
 #include <type_traits>
@@ -246,6 +246,25 @@ void filterCopies(const GeneralKernel& kernel, Image<const float> src, Image<flo
   }
 }
 
+// The few columns at an edge. One by one, such short rows would take long: copies of all are summed as one row. Windows
+// that begin in one and end in the next are not used, and raise no exception.
+template <class Layout>
+void filterEdge(const GeneralKernel& kernel, Image<const float> src, Image<float> dst, VekImageSize roi,
+                Border border, WorkBuffer work) {
+  constexpr int32_t channels = Layout::channels;
+  const Reach reach = reachOf(kernel.size);
+  const size_t pitch = ((size_t)roi.width + kernel.size.width - 1) * channels, width = (size_t)roi.width * channels;
+  BorderedRows<float> rows(src, roi, channels, reach, border, work, roi.height + kernel.size.height - 1);
+  rows[roi.height - 1 + reach.bottom];
+  const float* const first = rows[-reach.top] - reach.left * channels;
+  const size_t n = (roi.height - 1) * pitch + width;
+  float* const sums = work.take<float>(n);
+  const HiddenExceptions scope;
+  sumImageFloats<channels>(kernel, {reinterpret_cast<const uint8_t*>(first), (ptrdiff_t)(pitch * sizeof(float))}, n,
+                           sums);
+  for (int32_t y = 0; y < roi.height; ++y) std::copy_n(sums + y * pitch, width, dst.row(y));
+}
+
 // Pixels whose windows reach beyond an edge are parts of their own: images with some of their borders in memory.
 template <class Layout>
 void filterFloats(const GeneralKernel& kernel, Image<const float> src, Image<float> dst, VekImageSize roi,
@@ -254,20 +273,23 @@ void filterFloats(const GeneralKernel& kernel, Image<const float> src, Image<flo
   if (border.isInMemory()) return filterInMemory<Layout>(kernel, src, dst, roi);
   if (roi.width < kernel.size.width || roi.height < kernel.size.height)
     return filterCopies<Layout>(kernel, src, dst, roi, border, work);
-  const int32_t bottom = roi.height - reach.bottom, right = roi.width - reach.right;
-  const Range rows[] = {{0, reach.top}, {reach.top, bottom}, {bottom, roi.height}};
-  const Range columns[] = {{0, reach.left}, {reach.left, right}, {right, roi.width}};
-  for (const Range& y : rows)
-    for (const Range& x : columns) {
-      if (x.size() == 0 || y.size() == 0) continue;
-      const Border around = border.with((y.first >= reach.top ? vekBorderTopFromMemory : 0) |
-                                        (y.end + reach.bottom <= roi.height ? vekBorderBottomFromMemory : 0) |
-                                        (x.first >= reach.left ? vekBorderLeftFromMemory : 0) |
-                                        (x.end + reach.right <= roi.width ? vekBorderRightFromMemory : 0));
-      const ptrdiff_t start = (ptrdiff_t)x.first * Layout::channels;
-      filterFloats<Layout>(kernel, {src.row(y.first) + start, src.stride}, {dst.row(y.first) + start, dst.stride},
-                           {x.size(), y.size()}, around, work);
-    }
+  const auto filter = [&](auto by, Range x, Range y) {
+    if (x.size() == 0 || y.size() == 0) return;
+    const Border around = border.with((y.first >= reach.top ? vekBorderTopFromMemory : 0) |
+                                      (y.end + reach.bottom <= roi.height ? vekBorderBottomFromMemory : 0) |
+                                      (x.first >= reach.left ? vekBorderLeftFromMemory : 0) |
+                                      (x.end + reach.right <= roi.width ? vekBorderRightFromMemory : 0));
+    const ptrdiff_t start = (ptrdiff_t)x.first * Layout::channels;
+    by(kernel, {src.row(y.first) + start, src.stride}, {dst.row(y.first) + start, dst.stride}, {x.size(), y.size()},
+       around, work);
+  };
+  const int32_t top = reach.top, bottom = roi.height - reach.bottom;
+  const int32_t left = reach.left, right = roi.width - reach.right;
+  filter(filterCopies<Layout>, {0, roi.width}, {0, top});
+  filter(filterEdge<Layout>, {0, left}, {top, bottom});
+  filter(filterFloats<Layout>, {left, right}, {top, bottom});
+  filter(filterEdge<Layout>, {right, roi.width}, {top, bottom});
+  filter(filterCopies<Layout>, {0, roi.width}, {bottom, roi.height});
 }
 
 }  // namespace

@@ -274,6 +274,20 @@ void DoubleSums::sum(const WindowRow& windows, size_t n, double* sums) {
 
 namespace {
 
+const Lanes<float, 4>* weightsOf(const GeneralKernel& kernel) {
+  return reinterpret_cast<const Lanes<float, 4>*>(kernel.weights.in(kernel));
+}
+
+// What changes no number that is added to it, not even the sign of a 0.
+float nothingToAdd() { return (getMxcsr() & roundingBits) == roundDown ? 0.0f : -0.0f; }
+
+constexpr size_t mostSums = 1920;  // at once
+
+// Columns are added in groups of eight, and then the n that remain. Each layout has an order of its own; the products
+// in `own` are added up before they join the running sum.
+
+// --- Colours
+
 // One row of a group of the kernel's columns: what it adds to the running sums of some windows.
 template <int Channels>
 struct Group {
@@ -311,25 +325,6 @@ struct Group {
   }
 };
 
-// Columns are added in groups of eight, and then the n that remain. Each layout has an order of its own; the products
-// in `own` are added up before they join the running sum.
-template <int n, int N>
-VEK_INLINE void addGroup(Lanes<float, N>& sum, const Group<1>& group) {
-  if constexpr (n <= 3) {
-    group.add(sum, 0);
-    if constexpr (n == 2) group.add(sum, 1);
-    if constexpr (n == 3) group.addPair(sum, 1, 2);
-  } else {
-    if constexpr (n == 8) group.add(sum, 7);
-    if constexpr (n >= 7) group.add(sum, 6);
-    auto own = group.template pair<N>(0, 3);
-    group.addPair(own, 1, 2);
-    if constexpr (n >= 6) group.add(own, 4);
-    if constexpr (n >= 6) group.add(own, 5);
-    if constexpr (n == 5) group.add(sum, 4);
-    sum += own;
-  }
-}
 template <int n, int N>
 VEK_INLINE void addGroup(Lanes<float, N>& sum, const Group<3>& group) {
   group.add(sum, 0);
@@ -360,119 +355,182 @@ VEK_INLINE void addGroup(Lanes<float, N>& sum, const Group<4>& group) {
   }
 }
 
-// What changes no number that is added to it, not even the sign of a 0.
-float nothingToAdd() { return (getMxcsr() & roundingBits) == roundDown ? 0.0f : -0.0f; }
-
-constexpr size_t mostSums = 1920;  // at once
-
-// f(samples with their coefficients, i) for n windows. So many coefficients of a row stay in registers.
-template <int Columns>
-VEK_INLINE void forEachWindow(Group<1> group, size_t n, auto f) {
-  Lanes<float, 4> weights[Columns];
-  VEK_UNROLL for (int c = 0; c < Columns; ++c) weights[c] = group.weights[c];
-  size_t i = 0;
-#pragma GCC unroll 2
-  for (; i + 4 <= n; i += 4) f.template operator()<4>(Group<1>{weights, group.samples + i}, i);
-  for (; i < n; ++i) f.template operator()<1>(Group<1>{weights, group.samples + i}, i);
-}
-
-// run(what makes the sums before window i): those of an array, or nothing yet.
-VEK_INLINE void withSumsBefore(const float* sums, auto run) {
-  if (sums == nullptr) run([nothing = nothingToAdd()]<int N>(size_t) { return broadcast<N>(nothing); });
-  else run([=]<int N>(size_t i) { return load<N>(sums + i); });
-}
-
-// to = n sums, or nothing yet, with the products of one row.
-template <int Columns>
-[[gnu::noinline, gnu::flatten]] void addRow(Group<1> group, const float* sums, float* to, size_t n) {
-  withSumsBefore(sums, [=](auto before) {
-    forEachWindow<Columns>(group, n, [=]<int N>(Group<1> products, size_t i) {
-      auto sum = before.template operator()<N>(i);
-      addGroup<Columns>(sum, products);
-      store(to + i, sum);
-    });
-  });
-}
-
-// Eight columns as addGroup<8> adds them, in halves: registers do not hold all their coefficients.
-template <>
-[[gnu::noinline, gnu::flatten]] void addRow<8>(Group<1> group, const float* sums, float* to, size_t n) {
-  alignas(16) float halves[mostSums];
-  forEachWindow<4>(group, n, [&]<int N>(Group<1> products, size_t i) {
-    auto own = products.pair<N>(0, 3);
-    products.addPair(own, 1, 2);
-    store(halves + i, own);
-  });
-  withSumsBefore(sums, [&](auto before) {
-    forEachWindow<4>({group.weights + 4, group.samples + 4}, n, [&]<int N>(Group<1> products, size_t i) {
-      auto own = load<N>(halves + i), sum = before.template operator()<N>(i);
-      products.add(sum, 3);
-      products.add(sum, 2);
-      products.add(own, 0);
-      products.add(own, 1);
-      store(to + i, sum + own);
-    });
-  });
-}
-
 // Adds the kernel's columns from `first` to `end`, in groups of so many, to n sums; the first ones make these.
 template <int Channels, int Columns>
 [[gnu::flatten]] void addColumns(const GeneralKernel& kernel, const KernelRows& rows, int32_t first, int32_t end,
                                  size_t n, float* dst) {
-  const int32_t height = kernel.size.height;
-  Group<Channels> group = {reinterpret_cast<const Lanes<float, 4>*>(kernel.weights.in(kernel)) + first,
-                           reinterpret_cast<const float*>(rows.first) + first * Channels};
-  const auto toNextRow = [&](Group<Channels>& group) {
-    group.weights += kernel.size.width;
-    group.samples = rows.below(group.samples, 1);
+  const Group<Channels> group = {weightsOf(kernel) + first,
+                                 reinterpret_cast<const float*>(rows.first) + first * Channels};
+  // A group with a sum of its own has registers for fewer windows.
+  constexpr int windows = Channels == 4 && Columns >= 5 ? 8 : 16;
+  const float nothing = nothingToAdd();
+  const auto add = [&]<int N>(std::integral_constant<int, N>, size_t i) {
+    auto sum = first == 0 ? broadcast<N>(nothing) : load<N>(dst + i);
+    Group<Channels> row = {group.weights, group.samples + i};
+    for (int32_t r = 0; r < kernel.size.height; ++r) {
+      for (int32_t c = 0; c < (Columns == 8 ? end : 1); c += 8)
+        addGroup<Columns>(sum, Group<Channels>{row.weights + c, row.samples + c * Channels});
+      row = {row.weights + kernel.size.width, rows.below(row.samples, 1)};
+    }
+    store(dst + i, sum);
   };
-  if constexpr (Channels == 1 && (Columns == 3 || Columns == 5 || Columns == 6 || Columns == 8)) {
-    // Here it pays more to keep the coefficients of a row in registers than the sums. The last row is new to the
-    // caches: it comes while the others are added.
-    const float* const last = rows.below(group.samples, height - 1);
-    for (size_t i = 0; i < n; i += 16) _mm_prefetch(reinterpret_cast<const char*>(last + i), _MM_HINT_T0);
-    alignas(16) float memory[mostSums];
-    const float* sums = first == 0 ? nullptr : dst;
-    for (int32_t r = 1; r <= height; ++r, toNextRow(group))
-      for (int32_t c = first; c < end; c += Columns, sums = memory) {
-        const bool isLast = r == height && c + Columns == end;
-        addRow<Columns>({group.weights + (c - first), group.samples + (c - first)}, sums, isLast ? dst : memory, n);
-      }
-  } else {
-    // A group with a sum of its own has registers for fewer windows.
-    constexpr int windows = Channels != 3 && Columns >= 5 ? 8 : 16;
-    const float nothing = nothingToAdd();
-    const auto add = [&]<int N>(std::integral_constant<int, N>, size_t i) {
-      auto sum = first == 0 ? broadcast<N>(nothing) : load<N>(dst + i);
-      Group<Channels> row = {group.weights, group.samples + i};
-      for (int32_t r = 0; r < height; ++r, toNextRow(row))
-        for (int32_t c = 0; c < (Columns == 8 ? end : 1); c += 8)
-          addGroup<Columns>(sum, Group<Channels>{row.weights + c, row.samples + c * Channels});
-      store(dst + i, sum);
-    };
-    size_t i = 0;
-    for (; i + windows <= n; i += windows) add(std::integral_constant<int, windows>(), i);
-    for (; i + 4 <= n; i += 4) add(std::integral_constant<int, 4>(), i);
-    for (; i < n; ++i) add(std::integral_constant<int, 1>(), i);
+  size_t i = 0;
+  for (; i + windows <= n; i += windows) add(std::integral_constant<int, windows>(), i);
+  for (; i + 4 <= n; i += 4) add(std::integral_constant<int, 4>(), i);
+  for (; i < n; ++i) add(std::integral_constant<int, 1>(), i);
+}
+
+template <int Channels>
+void sumPiece(const GeneralKernel& kernel, const KernelRows& rows, size_t n, float* dst) {
+  constexpr decltype(&addColumns<Channels, 1>) add[] = {
+      nullptr, addColumns<Channels, 1>, addColumns<Channels, 2>, addColumns<Channels, 3>, addColumns<Channels, 4>,
+      addColumns<Channels, 5>, addColumns<Channels, 6>, addColumns<Channels, 7>};
+  const int32_t width = kernel.size.width, rest = width % 8, blocks = width - rest;
+  if (blocks > 0) addColumns<Channels, 8>(kernel, rows, 0, blocks, n, dst);
+  if (rest > 0) add[rest](kernel, rows, blocks, width, n, dst);
+}
+
+// --- One channel
+
+// The samples under column c of N windows side by side.
+template <int N>
+struct Windows {
+  const float* samples;
+  VEK_INLINE Lanes<float, N> operator[](int c) const { return load<N>(samples + c); }
+};
+
+// The same with fewer loads, which take most of the time: what lies under four windows and under the next four serves
+// three columns, and then the next four.
+struct FourWindows {
+  const float* samples;
+  Lanes<float, 4> here, next;
+
+  VEK_INLINE Lanes<float, 4> operator[](int c) const {
+    if (c == 0) return here;
+    if (c == 2) return {_mm_shuffle_ps(here.v, next.v, _MM_SHUFFLE(1, 0, 3, 2))};
+    if (c == 4) return next;
+    return load<4>(samples + c);
   }
+};
+
+// f(i, product) for n windows, some at a time: product(c) is what column c adds to those from window i on. The columns'
+// coefficients stay in registers.
+template <int Columns>
+VEK_INLINE void forEachWindow(const Lanes<float, 4>* weights, const float* samples, size_t n, auto f) {
+  Vector<float> held[Columns];
+  VEK_UNROLL for (int c = 0; c < Columns; ++c) held[c] = weights[c].v;
+  const auto run = [&](size_t i, const auto& windows) {
+    f(i, [&](int c) { return decltype(windows[c]){windows[c].v * held[c]}; });
+  };
+  size_t i = 0;
+  if (n >= 12) {
+    auto here = load<4>(samples);
+    for (; i + 12 <= n; i += 8) {
+      const auto next = load<4>(samples + i + 4);
+      run(i, FourWindows{samples + i, here, next});
+      here = load<4>(samples + i + 8);
+      run(i + 4, FourWindows{samples + i + 4, next, here});
+    }
+  }
+  for (; i + 4 <= n; i += 4) run(i, Windows<4>{samples + i});
+  for (; i < n; ++i) run(i, Windows<1>{samples + i});
+}
+
+// The sums of earlier columns, in aligned memory so that they may be operands there; or none.
+struct EarlierSums {
+  const float* sums;
+  template <int N>
+  VEK_INLINE void addTo(Lanes<float, N>& x, size_t i) const {
+    if constexpr (N == 4) x.v += *reinterpret_cast<const Vector<float>*>(sums + i);
+    else x += load<N>(sums + i);
+  }
+};
+struct NoSums {
+  VEK_INLINE void addTo(auto&, size_t) const {}
+};
+
+// to = n sums with the products of up to seven columns of a row.
+template <int Columns>
+VEK_INLINE void addProducts(const Lanes<float, 4>* weights, const float* samples, auto earlier, float* to, size_t n) {
+  forEachWindow<Columns>(weights, samples, n, [=](size_t i, auto product) {
+    if constexpr (Columns <= 3) {
+      auto sum = product(0);
+      earlier.addTo(sum, i);
+      if constexpr (Columns == 2) sum += product(1);
+      if constexpr (Columns == 3) sum += product(1) + product(2);
+      store(to + i, sum);
+    } else {
+      auto own = product(0) + product(3);
+      own += product(1) + product(2);
+      if constexpr (Columns >= 6) own += product(4);
+      if constexpr (Columns >= 6) own += product(5);
+      if constexpr (Columns % 2 == 0) {
+        earlier.addTo(own, i);
+        store(to + i, own);
+      } else {
+        auto sum = product(Columns - 1);
+        earlier.addTo(sum, i);
+        store(to + i, sum + own);
+      }
+    }
+  });
+}
+
+// Eight columns in halves: registers do not hold all their coefficients.
+VEK_INLINE void addEight(const Lanes<float, 4>* weights, const float* samples, auto earlier, float* to, size_t n) {
+  alignas(16) float halves[mostSums];
+  addProducts<4>(weights, samples, NoSums(), halves, n);
+  forEachWindow<4>(weights + 4, samples + 4, n, [&](size_t i, auto product) {
+    auto own = product(0), sum = product(3);
+    EarlierSums{halves}.addTo(own, i);
+    own += product(1);
+    earlier.addTo(sum, i);
+    sum += product(2);
+    store(to + i, sum + own);
+  });
+}
+
+template <int Columns>
+[[gnu::noinline, gnu::flatten]] void addRow(const Lanes<float, 4>* weights, const float* samples, const float* sums,
+                                            float* to, size_t n) {
+  const auto add = [=](auto earlier) {
+    if constexpr (Columns == 8) addEight(weights, samples, earlier, to, n);
+    else addProducts<Columns>(weights, samples, earlier, to, n);
+  };
+  if (sums == nullptr) add(NoSums());
+  else add(EarlierSums{sums});
+}
+
+// Row after row of the kernel for all windows: here it pays more to keep coefficients in registers than sums.
+template <>
+void sumPiece<1>(const GeneralKernel& kernel, const KernelRows& rows, size_t n, float* dst) {
+  constexpr decltype(&addRow<1>) add[] = {addRow<8>, addRow<1>, addRow<2>, addRow<3>,
+                                          addRow<4>, addRow<5>, addRow<6>, addRow<7>};
+  const int32_t width = kernel.size.width, height = kernel.size.height, blocks = width / 8 * 8;
+  alignas(16) float memory[mostSums];
+  const float* sums = nullptr;
+  const auto addGroups = [&](int32_t first, int32_t end, int32_t columns) {
+    const auto* weights = weightsOf(kernel);
+    const auto* samples = reinterpret_cast<const float*>(rows.first);
+    for (int32_t r = 1; r <= height; ++r, weights += width, samples = rows.below(samples, 1))
+      for (int32_t c = first; c < end; c += columns, sums = memory) {
+        const bool isLast = r == height && c + columns == width;
+        add[columns % 8](weights + c, samples + c, sums, isLast ? dst : memory, n);
+      }
+  };
+  addGroups(0, blocks, 8);
+  addGroups(blocks, width, width - blocks);
 }
 
 }  // namespace
 
 template <int Channels>
 void sumImageFloats(const GeneralKernel& kernel, const KernelRows& rows, size_t n, float* dst) {
-  constexpr decltype(&addColumns<Channels, 1>) add[] = {
-      nullptr, addColumns<Channels, 1>, addColumns<Channels, 2>, addColumns<Channels, 3>, addColumns<Channels, 4>,
-      addColumns<Channels, 5>, addColumns<Channels, 6>, addColumns<Channels, 7>};
-  const int32_t width = kernel.size.width, rest = width % 8, blocks = width - rest;
   // The first cache holds them with the rows under them, if these are not too many.
   const size_t piece = std::clamp<size_t>(7680 / kernel.size.height, 640, mostSums) / 16 * 16;
-  for (size_t i = 0; i < n; i += piece) {
-    const size_t count = std::min(piece, n - i);
-    const KernelRows from = {rows.first + i * sizeof(float), rows.pitch, rows.end, rows.ring};
-    if (blocks > 0) addColumns<Channels, 8>(kernel, from, 0, blocks, count, dst + i);
-    if (rest > 0) add[rest](kernel, from, blocks, width, count, dst + i);
-  }
+  for (size_t i = 0; i < n; i += piece)
+    sumPiece<Channels>(kernel, {rows.first + i * sizeof(float), rows.pitch, rows.end, rows.ring},
+                       std::min(piece, n - i), dst + i);
 }
 template void sumImageFloats<1>(const GeneralKernel&, const KernelRows&, size_t, float*);
 template void sumImageFloats<3>(const GeneralKernel&, const KernelRows&, size_t, float*);

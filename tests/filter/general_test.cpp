@@ -227,6 +227,20 @@ TEST(FilterBorder, SumsOfZerosHaveNoSignWhereRoundingGoesDown) {
   }
 }
 
+// No window has both infinities, so nothing may trap.
+TEST(FilterBorder, InfinitiesInDifferentWindowsRaiseNoException) {
+  const Kernel<float> kernel{{3, 3}, std::vector<float>(9, 1.0f)};
+  const VekImageSize roi = {8, 8};
+  const Spec spec(kernel, vekElement32f, 1);
+  const kit::CallerMemory work(Sizes(kernel, roi, vekElement32f, 1).work);
+  std::vector<float> src(64, 1.0f), dst(64);
+  src[2 * 8 + 7] = INFINITY;
+  src[5 * 8 + 6] = -INFINITY;
+  vekiFilterBorder_32f_C1R(src.data(), 32, dst.data(), 32, roi, vekBorderReplicate, src.data(), spec, work.begin());
+  EXPECT_EQ(dst[3 * 8 + 7], INFINITY);
+  EXPECT_EQ(dst[4 * 8 + 7], -INFINITY);
+}
+
 TEST(FilterBorder, FiltersIntegersByFloats) {
   int i = 0;
   const VekImageSize sizes[] = {{1, 1}, {3, 3}, {2, 5}, {5, 5}, {4, 4}, {9, 2}, {11, 11}, {13, 1}, {1, 8}};
