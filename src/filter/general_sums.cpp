@@ -47,55 +47,105 @@ struct Products {
   }
 };
 
+// The samples under N windows side by side, `offset` elements on.
 template <int N>
-VEK_INLINE void addColumn(Lanes<float, N>& sum, const Products& product, int32_t c) {
-  const Lanes<float, 4> weight = {inRegister(weightAt(product.weights, c).v)};
-  updateEach(sum, [&](auto& sum, auto x) { sum += x * weight; }, product.samples + (ptrdiff_t)c * product.channels);
-}
+struct Windows {
+  const float* samples;
+  VEK_INLINE Lanes<float, N> operator[](int offset) const { return load<N>(samples + offset); }
+};
 
-// The last five columns of some rows.
-template <int N>
-VEK_INLINE void addPaired(Lanes<float, N>& sum, const Products& product, int32_t c) {
-  auto group = broadcast<N>(-0.0f);
-  VEK_UNROLL for (int32_t i = 0; i < 3; ++i) addColumn(group, product, c + i);
-  sum += group;
-  addColumn(sum, product, c + 3);
-  addColumn(sum, product, c + 4);
-}
+// The same with fewer loads, which take most of the time: what lies under four windows and under the next four serves
+// three offsets, and then the next four.
+struct FourWindows {
+  const float* samples;
+  Lanes<float, 4> here, next;
 
-// Rows of the kernel up to the end of a range.
-template <int Width, bool arePaired, int N>
-VEK_INLINE void addRows(Lanes<float, N>& sum, Products& product, const KernelRows& rows, int32_t width, int32_t& r,
-                        int32_t end) {
-  for (; r < end; ++r) {
-    if constexpr (Width > 0 && !arePaired) {
-      VEK_UNROLL for (int32_t c = 0; c < Width; ++c) addColumn(sum, product, c);
-    } else {
-      const int32_t single = arePaired ? width - 5 : width;
-      for (int32_t c = 0; c < single; ++c) addColumn(sum, product, c);
-      if constexpr (arePaired) addPaired(sum, product, single);
-    }
-    product.weights += 4 * width;
-    product.samples = rows.below(product.samples, 1);
+  VEK_INLINE Lanes<float, 4> operator[](int offset) const {
+    if (offset == 0) return here;
+    if (offset == 2) return {_mm_shuffle_ps(here.v, next.v, _MM_SHUFFLE(1, 0, 3, 2))};
+    if (offset == 4) return next;
+    return load<4>(samples + offset);
   }
+};
+
+// f(i, product) for n windows, some at a time: product(c) is what column c of a row adds to those from window i on. The
+// columns' coefficients stay in registers.
+template <int Channels, int Columns>
+VEK_INLINE void forEachWindow(const Lanes<float, 4>* weights, const float* samples, size_t n, auto f) {
+  Vector<float> held[Columns];
+  VEK_UNROLL for (int c = 0; c < Columns; ++c) held[c] = weights[c].v;
+  const auto run = [&](size_t i, const auto& windows) {
+    f(i, [&](int c) { return decltype(windows[0]){windows[c * Channels].v * held[c]}; });
+  };
+  size_t i = 0;
+  if (n >= 12) {
+    auto here = load<4>(samples);
+    for (; i + 12 <= n; i += 8) {
+      const auto next = load<4>(samples + i + 4);
+      run(i, FourWindows{samples + i, here, next});
+      here = load<4>(samples + i + 8);
+      run(i + 4, FourWindows{samples + i + 4, next, here});
+    }
+  }
+  for (; i + 4 <= n; i += 4) run(i, Windows<4>{samples + i});
+  for (; i < n; ++i) run(i, Windows<1>{samples + i});
 }
 
-template <int Width, bool hasPairs>
-[[gnu::noinline]] void sumFromLeft(const WindowRow& windows, int32_t firstPaired, int32_t endPaired, size_t n,
-                                   float* sums) {
-  const GeneralKernel& kernel = windows.kernel;
-  const int32_t width = Width > 0 ? Width : kernel.size.width;
-  for (size_t i = 0; i < n; i += 16) {
-    auto sum = broadcast<16>(-0.0f);
-    Products product{kernel.weights.in(kernel), windows.from<float>(i), windows.channels};
-    int32_t r = 0;
-    if constexpr (hasPairs) {
-      addRows<Width, false>(sum, product, windows.rows, width, r, firstPaired);
-      addRows<Width, true>(sum, product, windows.rows, width, r, endPaired);
-    }
-    addRows<Width, false>(sum, product, windows.rows, width, r, kernel.size.height);
-    store(sums + i, sum);
+// The sums of earlier columns, in aligned memory so that they may be operands there; or none.
+struct EarlierSums {
+  const float* sums;
+  template <int N>
+  VEK_INLINE void addTo(Lanes<float, N>& x, size_t i) const {
+    if constexpr (N == 4) x.v += *reinterpret_cast<const Vector<float>*>(sums + i);
+    else x += load<N>(sums + i);
   }
+};
+struct NoSums {
+  VEK_INLINE void addTo(auto&, size_t) const {}
+};
+VEK_INLINE void withEarlier(const float* sums, auto f) {
+  if (sums == nullptr) f(NoSums());
+  else f(EarlierSums{sums});
+}
+
+const Lanes<float, 4>* weightsOf(const GeneralKernel& kernel) {
+  return reinterpret_cast<const Lanes<float, 4>*>(kernel.weights.in(kernel));
+}
+
+// to = n sums with the products of some columns of a row, from left to right. Of paired ones, the first three are added
+// up before.
+template <int Channels, int Columns, bool arePaired = false>
+[[gnu::noinline, gnu::flatten]] void addFromLeft(const Lanes<float, 4>* weights, const float* samples,
+                                                 const float* sums, float* to, size_t n) {
+  withEarlier(sums, [=](auto earlier) {
+    forEachWindow<Channels, Columns>(weights, samples, n, [=](size_t i, auto product) {
+      constexpr int own = arePaired ? 3 : 1;
+      auto sum = product(0);
+      VEK_UNROLL for (int c = 1; c < own; ++c) sum += product(c);
+      earlier.addTo(sum, i);
+      VEK_UNROLL for (int c = own; c < Columns; ++c) sum += product(c);
+      store(to + i, sum);
+    });
+  });
+}
+
+template <int Channels>
+void sumFromLeft(const WindowRow& windows, int32_t firstPaired, int32_t endPaired, size_t n, float* sums) {
+  constexpr decltype(&addFromLeft<Channels, 1>) add[] = {
+      nullptr, addFromLeft<Channels, 1>, addFromLeft<Channels, 2>, addFromLeft<Channels, 3>, addFromLeft<Channels, 4>,
+      addFromLeft<Channels, 5>};
+  const VekImageSize size = windows.kernel.size;
+  const auto* weights = weightsOf(windows.kernel);
+  const float* samples = windows.from<float>(0);
+  const float* earlier = nullptr;
+  for (int32_t r = 0; r < size.height; ++r, weights += size.width, samples = windows.rows.below(samples, 1))
+    for (int32_t c = 0, columns; c < size.width; c += columns, earlier = sums) {
+      const int32_t left = size.width - c;
+      columns = left == 5 ? 5 : std::min(left, 4);
+      const bool arePaired = left == 5 && firstPaired <= r && r < endPaired;
+      const auto addColumns = arePaired ? addFromLeft<Channels, 5, true> : add[columns];
+      addColumns(weights + c, samples + c * Channels, earlier, sums, n);
+    }
 }
 
 }  // namespace
@@ -103,13 +153,10 @@ template <int Width, bool hasPairs>
 void FloatSums::sum(const WindowRow& windows, size_t n, float* sums) {
   const VekImageSize size = windows.kernel.size;
   const bool isSecond = windows.place % 2 != 0, isAlone = !isSecond && windows.place == windows.places - 1;
-  const int32_t firstPaired = isSecond ? 0 : 1, endPaired = size.height - isSecond;
-  const bool hasPairs = size.width >= 5 && size.width % 4 == 1 && !isAlone && firstPaired < endPaired;
-  const auto sum = size.width == 3               ? sumFromLeft<3, false>
-                   : size.width == 5 && hasPairs ? sumFromLeft<5, true>
-                   : hasPairs                    ? sumFromLeft<0, true>
-                                                 : sumFromLeft<0, false>;
-  sum(windows, firstPaired, endPaired, n, sums);
+  const bool hasPairs = size.width % 4 == 1 && !isAlone;
+  const int32_t firstPaired = isSecond ? 0 : 1, endPaired = hasPairs ? size.height - isSecond : 0;
+  const auto sum = windows.channels == 1 ? sumFromLeft<1> : windows.channels == 3 ? sumFromLeft<3> : sumFromLeft<4>;
+  sum(windows, firstPaired, endPaired, padded(n, 4), sums);
 }
 
 template <int Block>
@@ -274,10 +321,6 @@ void DoubleSums::sum(const WindowRow& windows, size_t n, double* sums) {
 
 namespace {
 
-const Lanes<float, 4>* weightsOf(const GeneralKernel& kernel) {
-  return reinterpret_cast<const Lanes<float, 4>*>(kernel.weights.in(kernel));
-}
-
 // What changes no number that is added to it, not even the sign of a 0.
 float nothingToAdd() { return (getMxcsr() & roundingBits) == roundDown ? 0.0f : -0.0f; }
 
@@ -392,67 +435,10 @@ void sumPiece(const GeneralKernel& kernel, const KernelRows& rows, size_t n, flo
 
 // --- One channel
 
-// The samples under column c of N windows side by side.
-template <int N>
-struct Windows {
-  const float* samples;
-  VEK_INLINE Lanes<float, N> operator[](int c) const { return load<N>(samples + c); }
-};
-
-// The same with fewer loads, which take most of the time: what lies under four windows and under the next four serves
-// three columns, and then the next four.
-struct FourWindows {
-  const float* samples;
-  Lanes<float, 4> here, next;
-
-  VEK_INLINE Lanes<float, 4> operator[](int c) const {
-    if (c == 0) return here;
-    if (c == 2) return {_mm_shuffle_ps(here.v, next.v, _MM_SHUFFLE(1, 0, 3, 2))};
-    if (c == 4) return next;
-    return load<4>(samples + c);
-  }
-};
-
-// f(i, product) for n windows, some at a time: product(c) is what column c adds to those from window i on. The columns'
-// coefficients stay in registers.
-template <int Columns>
-VEK_INLINE void forEachWindow(const Lanes<float, 4>* weights, const float* samples, size_t n, auto f) {
-  Vector<float> held[Columns];
-  VEK_UNROLL for (int c = 0; c < Columns; ++c) held[c] = weights[c].v;
-  const auto run = [&](size_t i, const auto& windows) {
-    f(i, [&](int c) { return decltype(windows[c]){windows[c].v * held[c]}; });
-  };
-  size_t i = 0;
-  if (n >= 12) {
-    auto here = load<4>(samples);
-    for (; i + 12 <= n; i += 8) {
-      const auto next = load<4>(samples + i + 4);
-      run(i, FourWindows{samples + i, here, next});
-      here = load<4>(samples + i + 8);
-      run(i + 4, FourWindows{samples + i + 4, next, here});
-    }
-  }
-  for (; i + 4 <= n; i += 4) run(i, Windows<4>{samples + i});
-  for (; i < n; ++i) run(i, Windows<1>{samples + i});
-}
-
-// The sums of earlier columns, in aligned memory so that they may be operands there; or none.
-struct EarlierSums {
-  const float* sums;
-  template <int N>
-  VEK_INLINE void addTo(Lanes<float, N>& x, size_t i) const {
-    if constexpr (N == 4) x.v += *reinterpret_cast<const Vector<float>*>(sums + i);
-    else x += load<N>(sums + i);
-  }
-};
-struct NoSums {
-  VEK_INLINE void addTo(auto&, size_t) const {}
-};
-
 // to = n sums with the products of up to seven columns of a row.
 template <int Columns>
 VEK_INLINE void addProducts(const Lanes<float, 4>* weights, const float* samples, auto earlier, float* to, size_t n) {
-  forEachWindow<Columns>(weights, samples, n, [=](size_t i, auto product) {
+  forEachWindow<1, Columns>(weights, samples, n, [=](size_t i, auto product) {
     if constexpr (Columns <= 3) {
       auto sum = product(0);
       earlier.addTo(sum, i);
@@ -480,7 +466,7 @@ VEK_INLINE void addProducts(const Lanes<float, 4>* weights, const float* samples
 VEK_INLINE void addEight(const Lanes<float, 4>* weights, const float* samples, auto earlier, float* to, size_t n) {
   alignas(16) float halves[mostSums];
   addProducts<4>(weights, samples, NoSums(), halves, n);
-  forEachWindow<4>(weights + 4, samples + 4, n, [&](size_t i, auto product) {
+  forEachWindow<1, 4>(weights + 4, samples + 4, n, [&](size_t i, auto product) {
     auto own = product(0), sum = product(3);
     EarlierSums{halves}.addTo(own, i);
     own += product(1);
@@ -493,12 +479,10 @@ VEK_INLINE void addEight(const Lanes<float, 4>* weights, const float* samples, a
 template <int Columns>
 [[gnu::noinline, gnu::flatten]] void addRow(const Lanes<float, 4>* weights, const float* samples, const float* sums,
                                             float* to, size_t n) {
-  const auto add = [=](auto earlier) {
+  withEarlier(sums, [=](auto earlier) {
     if constexpr (Columns == 8) addEight(weights, samples, earlier, to, n);
     else addProducts<Columns>(weights, samples, earlier, to, n);
-  };
-  if (sums == nullptr) add(NoSums());
-  else add(EarlierSums{sums});
+  });
 }
 
 // Row after row of the kernel for all windows: here it pays more to keep coefficients in registers than sums.
