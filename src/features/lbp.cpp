@@ -1,5 +1,8 @@
 // Local binary patterns: how each pixel compares with the ring of its neighbours, a bit for each. Images are read where
 // they lie; only pixels whose neighbours lie beyond a side that is not in memory are worked on one by one.
+//
+// Fixed for callers: which neighbour has which bit (neighbourFor), that a NaN, as neighbour or centre, leaves the bit
+// unset, and that sides not in memory are replicated whatever the mode and its value.
 #include <algorithm>
 #include <bit>
 #include <concepts>

@@ -10,14 +10,8 @@ template <int N>
 VEK_INLINE Lanes<float, N> squaredLength(const Lanes<float, N>& x, const Lanes<float, N>& y) { return x * x + y * y; }
 template <int N>
 VEK_INLINE Lanes<int32_t, N> squaredLength(const Lanes<int16_t, N>& x, const Lanes<int16_t, N>& y) {
-  if constexpr (N > 8) {
-    return {squaredLength(x.lo, y.lo), squaredLength(x.hi, y.hi)};
-  } else {
-    const auto ofPairs = [](__m128i pairs) { return (Vector<int32_t>)_mm_madd_epi16(pairs, pairs); };
-    const auto low = ofPairs(_mm_unpacklo_epi16((__m128i)x.v, (__m128i)y.v));
-    if constexpr (N == 8) return {{low}, {ofPairs(_mm_unpackhi_epi16((__m128i)x.v, (__m128i)y.v))}};
-    else return {low};
-  }
+  const auto pairs = joined(bitsAs<uint16_t>(x), y);
+  return eachRegister<int32_t>([](auto pair) { return _mm_madd_epi16((__m128i)pair, (__m128i)pair); }, pairs);
 }
 
 struct MagnitudeL1 {

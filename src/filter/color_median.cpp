@@ -6,7 +6,7 @@
 #include <algorithm>
 
 #include "frame/exports.h"
-#include "frame/lanes.h"
+#include "frame/lane_moves.h"
 #include "frame/rows.h"
 #include "vek/median.h"
 
@@ -44,10 +44,9 @@ struct Colors {
   template <class Layout>
   VEK_INLINE void join(T* to) const {
     const auto a = (__m128i)two.v, b = (__m128i)(third >> 1).v;
-    const __m128i order = sizeof(T) == 1 ? _mm_setr_epi8(0, 1, 2, 4, 5, 6, 8, 9, 10, 12, 13, 14, -1, -1, -1, -1)
-                                         : _mm_setr_epi8(0, 1, 2, 3, 4, 5, 8, 9, 10, 11, 12, 13, -1, -1, -1, -1);
     const auto write = [=](__m128i pixels, T* to) {
-      if (Layout::channels == 3) storeThree((float*)to, {(Vector<float>)_mm_shuffle_epi8(pixels, order)});
+      const __m128i colours = sizeof(T) == 1 ? fourToThreeBytes(pixels) : eightToSixBytes(pixels);
+      if (Layout::channels == 3) storeThree((float*)to, {(Vector<float>)colours});
       else storeColours(to, Lanes<T, 2 * N>{(Vector<T>)pixels});
     };
     write(sizeof(T) == 1 ? _mm_unpacklo_epi16(a, b) : _mm_unpacklo_epi32(a, b), to);

@@ -198,7 +198,7 @@ class Medians {
         for (int32_t x = 0; x < roi_.width; x += plan_.part.width) {
           const ptrdiff_t first = (ptrdiff_t)x * channels + c;
           f(VekImageSize{std::min(plan_.part.width, roi_.width - x), height},
-            [&](int32_t i) { return source_.row(y + i) + first; }, Image<T>{dst_.row(y) + first, dst_.stride});
+            [&](int32_t i) { return source_.row(y + i) + first; }, dst_.from(first, y));
         }
     }
   }
@@ -331,7 +331,7 @@ template <class Layout, class T>
     filter(src, dst, roi, border, WorkBuffer(workBuffer, told));
   } else if (border.isInMemory() && !isInPlace) {
     const Reach reach = reachOf(mask);
-    const Image<const T> first = {src.row(-reach.top) - reach.left * Layout::channels, src.stride};
+    const Image<const T> first = src.from(-reach.left, -reach.top, Layout::channels);
     filterInMemory<Layout>(first, dst, roi, mask, WorkBuffer(workBuffer, told));
   } else {
     using Rows = RowsWithBorder<Layout, T>;
@@ -392,7 +392,7 @@ VekStatus filterMedianAnchored(Layout, Image<const T> src, Image<T> dst, VekImag
                         .require(isCopy || isFixed(mask) || workBuffer, vekStatusNullPointer))
     return check;
 
-  const Image<const T> first = {src.row(-anchor.y) - anchor.x * Layout::channels, src.stride};
+  const Image<const T> first = src.from(-anchor.x, -anchor.y, Layout::channels);
   if (isCopy) {
     mapImage<Layout>(Unchanged(), roi, dst, src);
   } else {

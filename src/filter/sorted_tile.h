@@ -6,7 +6,7 @@
 #include <utility>
 
 #include "frame/image.h"
-#include "frame/lanes.h"
+#include "frame/lane_moves.h"
 #include "frame/spec.h"
 
 namespace vek {
@@ -96,7 +96,7 @@ class SortedTile {
       const auto place = load<N>(members);
       const auto under = isBelow((place & (pitch - 1)) - (uint16_t)column, mask.width) &
                          isBelow((place >> 7) - (uint16_t)row, mask.height);
-      unsigned bits = _mm_movemask_epi8(_mm_packs_epi16((__m128i)under.v, _mm_setzero_si128()));
+      unsigned bits = laneBits(under);
       const int count = __builtin_popcount(bits);
       if (rank >= count) {
         rank -= count;

@@ -5,7 +5,19 @@
 
 namespace vek {
 
-// The first ones and the second ones of pairs side by side, and the pairs again. Lanes have 32 bits.
+// One lane in all of them, by an instruction that needs no copy of its source. Lanes have 32 bits, here and below.
+template <int k, class T>
+VEK_INLINE Lanes<T, 4> lane(const Lanes<T, 4>& x) {
+  return {(Vector<T>)_mm_shuffle_epi32((__m128i)x.v, k * 0x55)};
+}
+
+// The second lane comes first, and the first one last.
+template <class T>
+VEK_INLINE Lanes<T, 4> rotated(const Lanes<T, 4>& x) {
+  return {(Vector<T>)_mm_shuffle_epi32((__m128i)x.v, 0x39)};
+}
+
+// The first ones and the second ones of pairs side by side, and the pairs again.
 template <class T>
 VEK_INLINE Lanes<T, 4> evenLanes(const Lanes<T, 8>& x) {
   return {(Vector<T>)_mm_shuffle_ps((__m128)x.lo.v, (__m128)x.hi.v, 0x88)};
@@ -34,12 +46,21 @@ VEK_INLINE void transpose(__m128i* rows) {
   rows[3] = _mm_unpackhi_epi64(c, d);
 }
 
+// The first lanes of four registers.
+VEK_INLINE __m128i firstLanes(__m128i a, __m128i b, __m128i c, __m128i d) {
+  return _mm_unpacklo_epi64(_mm_unpacklo_epi32(a, b), _mm_unpacklo_epi32(c, d));
+}
+
 // Four pixels of three bytes get a fourth one, which is 0, or lose it.
 VEK_INLINE __m128i threeToFourBytes(__m128i pixels) {
   return _mm_shuffle_epi8(pixels, _mm_setr_epi8(0, 1, 2, -1, 3, 4, 5, -1, 6, 7, 8, -1, 9, 10, 11, -1));
 }
 VEK_INLINE __m128i fourToThreeBytes(__m128i pixels) {
   return _mm_shuffle_epi8(pixels, _mm_setr_epi8(0, 1, 2, 4, 5, 6, 8, 9, 10, 12, 13, 14, -1, -1, -1, -1));
+}
+// The first six of each eight bytes.
+VEK_INLINE __m128i eightToSixBytes(__m128i pixels) {
+  return _mm_shuffle_epi8(pixels, _mm_setr_epi8(0, 1, 2, 3, 4, 5, 8, 9, 10, 11, 12, 13, -1, -1, -1, -1));
 }
 
 // A mask as a number: lane i is bit i.
@@ -54,9 +75,9 @@ VEK_INLINE uint32_t laneBits(const Lanes<T, N>& mask) {
     uint32_t bits;
     if constexpr (sizeof(T) == 8) bits = _mm_movemask_pd((__m128d)x);
     else if constexpr (sizeof(T) == 4) bits = _mm_movemask_ps((__m128)x);
-    else if constexpr (sizeof(T) == 2) bits = _mm_movemask_epi8(_mm_packs_epi16(x, x));
+    else if constexpr (sizeof(T) == 2) bits = _mm_movemask_epi8(_mm_packs_epi16(x, _mm_setzero_si128()));
     else bits = _mm_movemask_epi8(x);
-    return bits & ((1u << N) - 1);
+    return N * sizeof(T) == 16 ? bits : bits & ((1u << N) - 1);
   }
 }
 

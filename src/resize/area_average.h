@@ -68,7 +68,7 @@ class RowSums {
   }
   static void putPixel(float* to, const Pixel& pixel) {
     if constexpr (Channels == 1) *to = pixel;
-    else storePixel<Channels>(to, pixel);
+    else storeExactly<Channels>(to, pixel);
   }
 
   Pixel pixel(const float* row, int32_t position, int32_t first) const {
@@ -115,8 +115,7 @@ class RowSums {
         low = _mm_add_ps(low, products(k));
         high = _mm_add_ps(high, products(k + 4));
       }
-      const __m128 all = _mm_add_ps(low, high), pairs = _mm_add_ps(all, _mm_movehl_ps(all, all));
-      sum = _mm_cvtss_f32(_mm_add_ss(pairs, _mm_shuffle_ps(pairs, pairs, 1)));
+      sum = _mm_cvtss_f32(sumOfFour(_mm_add_ps(low, high)));
     }
     addSingle(n);
     return sum;

@@ -3,6 +3,7 @@
 
 #include "frame/lane_moves.h"
 #include "resize/coverage.h"
+#include "sampling/float_rows.h"
 
 namespace vek {
 
@@ -127,16 +128,6 @@ constexpr int periodsAtOnce(int src, int dst, int channels) {
              ? 2 : 1;
 }
 
-template <int Channels>
-VEK_INLINE void storePixel(float* to, const Lanes<float, 4>& pixel) {
-  if constexpr (Channels == 4) {
-    store(to, pixel);
-  } else {
-    _mm_storel_pi(reinterpret_cast<__m64*>(to), pixel.v);
-    if constexpr (Channels == 3) to[2] = _mm_cvtss_f32(_mm_movehl_ps(pixel.v, pixel.v));
-  }
-}
-
 // The sums of `count` whole periods; they may take the place of the pixels.
 template <int Src, int Dst, int Channels>
 void sumPeriods(const float* pixels, size_t count, float* sums) {
@@ -148,7 +139,7 @@ void sumPeriods(const float* pixels, size_t count, float* sums) {
       Lanes<float, 4> a[Src], d[Dst];
       VEK_UNROLL for (int k = 0; k < Src; ++k) a[k] = load<4>(pixels + (i * Src + k) * Channels);
       sumPeriod<Src, Dst, Channels, alone>(a, d, 0);
-      VEK_UNROLL for (int k = 0; k < Dst; ++k) storePixel<Channels>(sums + (i * Dst + k) * Channels, d[k]);
+      VEK_UNROLL for (int k = 0; k < Dst; ++k) storeExactly<Channels>(sums + (i * Dst + k) * Channels, d[k]);
     };
     for (; i < together; ++i) period.template operator()<false>();
     if constexpr (atOnce > 1)

@@ -34,8 +34,7 @@ VEK_INLINE Lanes<float, 4> meanOfFour(const T* above, const T* below) {
     constexpr int next = Channels == 1 ? 4 : Channels;
     const auto low = load<4>(above) + load<4>(below), high = load<4>(above + next) + load<4>(below + next);
     if constexpr (Channels > 1) return (low + high + 0.0f) * 0.25f;  // no -0
-    else return (Lanes<float, 4>{_mm_shuffle_ps(low.v, high.v, 0x88)} +
-                 Lanes<float, 4>{_mm_shuffle_ps(low.v, high.v, 0xDD)} + 0.0f) * 0.25f;
+    else return (Lanes<float, 4>{sumPairs(low.v, high.v)} + 0.0f) * 0.25f;
   } else if constexpr (Channels > 1) {
     const auto column = [=](int i) { return widenSigned(load<4>(above + i)) + widenSigned(load<4>(below + i)); };
     return toFloat(column(0) + column(Channels)) * 0.25f;
@@ -59,14 +58,13 @@ bool roundsAsHalved() { return sizeof(T) > 1 || (getMxcsr() & roundingBits) == r
 // `length` elements from two rows. A store of a whole register goes on into pixels that are written after it.
 template <class T, int Channels>
 void halveRow(const T* above, const T* below, T* dst, size_t length) {
-  const __m128i joined = _mm_setr_epi8(0, 1, 2, 3, 4, 5, 8, 9, 10, 11, 12, 13, -1, -1, -1, -1);
   constexpr int lanes = 16 / sizeof(T), made = Channels == 3 ? lanes / 4 * 3 : lanes;
   size_t i = 0;
   for (; i + lanes <= length; i += made) {
     const T *const a = above + 2 * i, *const b = below + 2 * i;
     if constexpr (sizeof(T) == 1) {
       const __m128i mean = _mm_packus_epi16(meanOfFour<Channels>(a, b), meanOfFour<Channels>(a + made, b + made));
-      writeRegister(dst + i, Channels == 3 ? _mm_shuffle_epi8(mean, joined) : mean);
+      writeRegister(dst + i, Channels == 3 ? eightToSixBytes(mean) : mean);
     } else {
       // Large pixels come too late where the processor itself reads ahead no further than to the end of a page.
       if constexpr (Channels > 1)
@@ -75,7 +73,7 @@ void halveRow(const T* above, const T* below, T* dst, size_t length) {
         const size_t from = 2 * k * made / lanes;
         return meanOfFour<Channels>(a + from, b + from);
       }, 0));
-      if constexpr (Channels == 3 && sizeof(T) == 2) writeRegister(dst + i, _mm_shuffle_epi8((__m128i)mean.v, joined));
+      if constexpr (Channels == 3 && sizeof(T) == 2) writeRegister(dst + i, eightToSixBytes((__m128i)mean.v));
       else store(dst + i, mean);
     }
   }

@@ -64,8 +64,7 @@ class TapSum {
     return load<4>(pixels + k * Channels) * broadcast<4>(weights[k]);
   }
   VEK_INLINE static V reduce(const V& s) {
-    const __m128 pairs = _mm_add_ps(s.v, _mm_movehl_ps(s.v, s.v));
-    return {_mm_add_ss(pairs, _mm_shuffle_ps(pairs, pairs, 1))};
+    return {sumOfFour(s.v)};
   }
 
   VEK_INLINE void addFour(const float* pixels, const float* weights) {
@@ -127,10 +126,7 @@ void filterManyTaps(const void* row, const DstColumns& columns, void* filtered) 
       return sum.lanes(pixels + most, w + most, taps - most).v;
     };
     // Lanes 0 + 2 and 1 + 3 of two columns in one register.
-    const auto two = [=](size_t i) __attribute__((always_inline)) {
-      const __m128 a = lanes(i), b = lanes(i + 1);
-      return _mm_add_ps(_mm_movelh_ps(a, b), _mm_movehl_ps(b, a));
-    };
+    const auto two = [=](size_t i) __attribute__((always_inline)) { return sumHalves(lanes(i), lanes(i + 1)); };
     for (; i + 4 <= columns.count; i += 4) {
       const __m128 ab = two(i);
       _mm_storeu_ps(static_cast<float*>(filtered) + i, sumPairs(ab, two(i + 2)));

@@ -111,8 +111,7 @@ VekStatus lanczos420(const Tile420& tile, VekBorderMode mode) {
       return tilePart(spec, axis, offset, count, method.x.weightSize, mode != vekBorderReplicate,
                       mode != vekBorderReplicate);
     };
-    scaleTile(method, src, dst, part(spec.x, offset.x, size.width),
-              part(spec.y, offset.y, size.height), tile.work());
+    scaleTile(method, src, dst, part(spec.x, offset.x, size.width), part(spec.y, offset.y, size.height), tile.work());
   };
   return forBothPlanes(tile, plane);
 }

@@ -1,4 +1,7 @@
 // Deconvolution of images by a square kernel for each channel: by division of spectra, and step by step.
+//
+// Fixed for callers: the sizes they are told, and whether a value as large as the threshold counts: a sum of the kernel
+// does, a result does not.
 #include "vek/deconvolution.h"
 
 #include "filter/general_kernel.h"

@@ -1,5 +1,8 @@
 // The Wiener filter. Each pixel moves towards the mean of its window, the more the less the window varies beyond the
 // noise.
+//
+// Fixed for callers: the size they are told, and the order in which floats are added to estimate the noise
+// (estimateNoise).
 #include <algorithm>
 
 #include "frame/exports.h"

@@ -7,7 +7,7 @@
 
 #include "frame/float_pairs.h"
 #include "frame/image.h"
-#include "frame/lanes.h"
+#include "frame/lane_moves.h"
 #include "frame/rows.h"
 #include "sampling/rounding.h"
 #include "sampling/row_filter.h"
@@ -67,9 +67,8 @@ VEK_INLINE Lanes<float, 4> filterColumns(const float* staged, const int32_t* ind
     return _mm_mul_ps(_mm_loadu_ps(tap), Taps == 4 ? _mm_load_ps(weights + i * 4) : _mm_loadu_ps(weights + i * Taps));
   };
   if constexpr (Taps == 2) {
-    const __m128 ab = loadPairs(a, b), cd = loadPairs(c, d);
-    const Lanes<float, 4> first{_mm_shuffle_ps(ab, cd, 0x88)}, second{_mm_shuffle_ps(ab, cd, 0xDD)};
-    return between(first, second, load<4>(weights));
+    const Lanes<float, 8> pairs = {{loadPairs(a, b)}, {loadPairs(c, d)}};
+    return between(evenLanes(pairs), oddLanes(pairs), load<4>(weights));
   } else if constexpr (Taps == 4) {
     const __m128 ab = sumPairs(products(a, 0), products(b, 1));
     return {sumPairs(ab, sumPairs(products(c, 2), products(d, 3)))};

@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "frame/lanes.h"
+#include "frame/lane_moves.h"
 #include "frame/spec.h"
 
 namespace vek {
@@ -52,8 +52,7 @@ class Gather {
     } else if constexpr (PixelSize == 4) {
       const auto pixel = [=](int32_t i) { return (__m128i)load<4>(from(i)).v; };
       for (; i + 4 <= width_; i += 4)
-        writeRegister(to(i), _mm_unpacklo_epi64(_mm_unpacklo_epi32(pixel(i), pixel(i + 1)),
-                                                _mm_unpacklo_epi32(pixel(i + 2), pixel(i + 3))));
+        writeRegister(to(i), firstLanes(pixel(i), pixel(i + 1), pixel(i + 2), pixel(i + 3)));
     } else if constexpr (loadSize > PixelSize) {
 #pragma GCC unroll 4
       for (const int32_t end = std::min(wide_, width_ - 1); i < end; ++i) store(to(i), load<loadSize>(from(i)));

@@ -5,6 +5,7 @@
 #include <type_traits>
 
 #include "frame/float_pairs.h"
+#include "frame/lane_moves.h"
 
 namespace vek {
 
@@ -25,9 +26,9 @@ template <class T>
 VEK_INLINE void loadNeighbours(const T* a, const T* b, const T* c, const T* d, Lanes<Minuend<T>, 4>& left,
                                Lanes<Minuend<T>, 4>& right) {
   if constexpr (std::is_same_v<T, float>) {
-    const __m128 first = loadPairs(a, b), second = loadPairs(c, d);
-    left = {_mm_shuffle_ps(first, second, 0x88)};
-    right = {_mm_shuffle_ps(first, second, 0xDD)};
+    const Lanes<float, 8> pairs = {{loadPairs(a, b)}, {loadPairs(c, d)}};
+    left = evenLanes(pairs);
+    right = oddLanes(pairs);
   } else {
     Lanes<int32_t, 4> pairs;
     if constexpr (sizeof(T) == 1) {

@@ -198,8 +198,7 @@ void sampleCubicEdge(const SampledImage& src, const double* x, const double* y, 
       const auto sums = cubicColumns(taps, [&](int row) {
         if (isTogether) return toFloat(load<4>(static_cast<const T*>(pixel(0, row))));
         const auto bits = [&](int column) { return readPixel<pixelSize>(pixel(column, row)); };
-        const auto low = _mm_unpacklo_epi32(bits(0), bits(1)), high = _mm_unpacklo_epi32(bits(2), bits(3));
-        const auto four = _mm_unpacklo_epi64(low, high);
+        const auto four = firstLanes(bits(0), bits(1), bits(2), bits(3));
         if constexpr (sizeof(T) == 4) return Lanes<float, 4>{(Vector<float>)four};
         else if constexpr (std::is_signed_v<T>) return toFloat((Lanes<int32_t, 4>{(Vector<int32_t>)four} << 16) >> 16);
         else return toFloat(Lanes<int32_t, 4>{(Vector<int32_t>)four});

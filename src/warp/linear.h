@@ -42,7 +42,7 @@ struct Neighbours {
     };
     left = four(0);
     if constexpr (channels == 4) right = four(4);
-    else right = {(Vector<Minuend<T>>)_mm_shuffle_epi32((__m128i)four(2).v, 0x39)};
+    else right = rotated(four(2));
   }
 };
 
@@ -185,7 +185,7 @@ void sampleLinearClamped(const SampledImage& src, const double* x, const double*
     const auto clamp = [&]<int k>(auto& pair, std::integral_constant<int, k>) __attribute__((always_inline)) {
       const auto mask = [i](const int32_t* m) __attribute__((always_inline)) {
         const auto all = load<4>(m + i);
-        return channels == 1 ? all : Lanes<int32_t, 4>{(Vector<int32_t>)_mm_shuffle_epi32((__m128i)all.v, k * 0x55)};
+        return channels == 1 ? all : lane<k>(all);
       };
       pair.left = select(mask(isBehind), pair.right, pair.left);
       pair.right = select(mask(isBefore), pair.left, pair.right);

@@ -3,6 +3,7 @@
 
 #include <array>
 
+#include "frame/float_pairs.h"
 #include "warp/cubic.h"
 #include "warp/mapping.h"
 
@@ -65,7 +66,7 @@ template <class T, int channels, bool isLast>
 VEK_INLINE Lanes<float, 4> rowPixel(const uint8_t* from) {
   const T* const p = reinterpret_cast<const T*>(from);
   if constexpr (channels == 4 || !isLast) return toFloat(load<4>(p));
-  else return {(Vector<float>)_mm_shuffle_epi32((__m128i)toFloat(load<4>(p - 1)).v, 0x39)};
+  else return rotated(toFloat(load<4>(p - 1)));
 }
 
 // isCrosswise: the rows are summed as the first and third, then the second and fourth. One channel always has it so.
@@ -98,10 +99,7 @@ void sampleMappedCubic(const SampledImage& src, const float* x, const float* y, 
       }
     };
     if constexpr (channels == 1) {
-      const auto halves = [&](int k) __attribute__((always_inline)) {
-        const auto a = (__m128)pixel(k).v, b = (__m128)pixel(k + 1).v;
-        return _mm_add_ps(_mm_movelh_ps(a, b), _mm_movehl_ps(b, a));
-      };
+      const auto halves = [&](int k) __attribute__((always_inline)) { return sumHalves(pixel(k).v, pixel(k + 1).v); };
       const auto first = halves(0), second = halves(2);
       storeSingles<T>(to, {(Vector<float>)_mm_hadd_ps(first, second)});
     } else {

@@ -67,22 +67,13 @@ VEK_INLINE __m128i channelPairs(const uint8_t* from) {
   }
 }
 
-template <int k>
-VEK_INLINE Lanes<int32_t, 4> lane(const Lanes<int32_t, 4>& a) {
-  return {(Vector<int32_t>)_mm_shuffle_epi32((__m128i)a.v, k * 0x55)};
-}
-
 template <int channels, int rounding, class P>
 VEK_INLINE void linearFour8u(const Cells<channels, P>& cells, int i, uint8_t* to) {
   const auto wx = weightPairs(load<4>(cells.fx + i)), wy = weightPairs(load<4>(cells.fy + i));
   const int32_t* const offset = cells.offset + i;
   if constexpr (channels == 1) {
     const auto row = [&](const uint8_t* from) {
-      const auto pair = [=](int k) {
-        uint16_t both;
-        std::memcpy(&both, from + offset[k], 2);
-        return both;
-      };
+      const auto pair = [=](int k) { return loadPair(from + offset[k]); };
       auto pairs = _mm_cvtsi32_si128(pair(0));
       pairs = _mm_insert_epi16(pairs, pair(1), 1);
       pairs = _mm_insert_epi16(pairs, pair(2), 2);

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "frame/image.h"
-#include "frame/lanes.h"
+#include "frame/lane_moves.h"
 #include "sampling/rounding.h"
 
 namespace vek {
@@ -55,12 +55,6 @@ VEK_INLINE Lanes<double, N> limited(const Lanes<double, N>& p, double low, doubl
 template <int N>
 VEK_INLINE Lanes<int32_t, N> limited(const Lanes<int32_t, N>& p, int32_t low, int32_t high) {
   return min(max(p, low), high);
-}
-
-// One lane in all of them, by an instruction that needs no copy of its source.
-template <int k>
-VEK_INLINE Lanes<float, 4> lane(const Lanes<float, 4>& a) {
-  return {(Vector<float>)_mm_shuffle_epi32((__m128i)a.v, k * 0x55)};
 }
 
 // A pixel of up to 16 bytes, and nothing beside it.
