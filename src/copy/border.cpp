@@ -89,22 +89,33 @@ class Repeated<ColoursOfPixels<T>> {
 
 // --- Borders --------------------------------------------------------------------------------------------------
 
+// Whether copied rows go past the caches. Pixels that keep their alphas don't: their cache lines are read anyway.
 template <class Pixels>
-uint8_t* copyRow(Image<const void> src, Image<void> inner, int32_t y, int32_t width) {
+bool streamsRows(Image<const void> src, Image<void> inner, const BorderGeometry& g) {
+  return Pixels::whole && src.data != inner.data && streamsCopy((size_t)g.outer.width * g.outer.height * Pixels::size);
+}
+
+template <class Pixels>
+uint8_t* copyRow(Image<const void> src, Image<void> inner, int32_t y, int32_t width, bool streaming = false) {
+  const auto* const from = static_cast<const uint8_t*>(src.row(y));
   auto* const to = static_cast<uint8_t*>(inner.row(y));
-  if (src.data != inner.data) Pixels::copy(static_cast<const uint8_t*>(src.row(y)), to, width);
+  if (streaming) streamBytes(from, to, (size_t)width * Pixels::size);
+  else if (src.data != inner.data) Pixels::copy(from, to, width);
   return to;
 }
 
 template <class Pixels>
 void replicate(Image<const void> src, Image<void> inner, const BorderGeometry& g) {
   constexpr int size = Pixels::size;
+  const int32_t length = g.inner.width * size;
+  const bool streaming = streamsRows<Pixels>(src, inner, g);
   for (int32_t y = 0; y < g.inner.height; ++y) {
-    uint8_t* const row = copyRow<Pixels>(src, inner, y, g.inner.width);
-    uint8_t* const end = row + g.inner.width * size;
-    Repeated<Pixels>(row).write(row - g.left * size, g.left);
-    Repeated<Pixels>(end - size).write(end, g.right());
+    uint8_t* const row = copyRow<Pixels>(src, inner, y, g.inner.width, streaming);
+    const auto* const from = static_cast<const uint8_t*>(src.row(y));  // in the caches, which the copy may not be
+    Repeated<Pixels>(from).write(row - g.left * size, g.left);
+    Repeated<Pixels>(from + length - size).write(row + length, g.right());
   }
+  if (streaming) _mm_sfence();
   const Image<void> rows = inner.from(-g.left, 0, size);
   const auto repeatRow = [&](int32_t from, int32_t first, int32_t end) {
     for (int32_t y = first; y < end; ++y)
@@ -118,15 +129,17 @@ template <class Pixels>
 void surround(Image<const void> src, Image<void> inner, const BorderGeometry& g, const void* value) {
   constexpr int size = Pixels::size;
   const Repeated<Pixels> pixel(static_cast<const uint8_t*>(value));
+  const bool streaming = streamsRows<Pixels>(src, inner, g);
   for (int32_t y = -g.top; y < g.inner.height + g.bottom(); ++y) {
     if (y < 0 || y >= g.inner.height) {
       pixel.write(static_cast<uint8_t*>(inner.row(y)) - g.left * size, g.outer.width);
     } else {
-      uint8_t* const row = copyRow<Pixels>(src, inner, y, g.inner.width);
+      uint8_t* const row = copyRow<Pixels>(src, inner, y, g.inner.width, streaming);
       pixel.write(row - g.left * size, g.left);
       pixel.write(row + g.inner.width * size, g.right());
     }
   }
+  if (streaming) _mm_sfence();
 }
 
 // Every pixel comes from the one that lies a whole source farther in and is final already: borders may be larger than

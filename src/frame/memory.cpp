@@ -2,6 +2,7 @@
 
 #include <nmmintrin.h>
 
+#include <algorithm>
 #include <atomic>
 #include <cstring>
 
@@ -32,6 +33,17 @@ void copyShort(const uint8_t* from, uint8_t* to, size_t n) {
 // The bytes up to the next multiple of 16, 0 to 15.
 size_t toBoundary(const uint8_t* p) { return -(uintptr_t)p & 15; }
 
+// 64 bytes.
+template <auto store>
+VEK_INLINE void copyLine(const uint8_t* from, uint8_t* to) {
+  const __m128i a = readRegister(from), b = readRegister(from + 16);
+  const __m128i c = readRegister(from + 32), d = readRegister(from + 48);
+  store(to, a);
+  store(to + 16, b);
+  store(to + 32, c);
+  store(to + 48, d);
+}
+
 }  // namespace
 
 bool streams(size_t bytes) {
@@ -46,11 +58,13 @@ bool streams(size_t bytes) {
   return size != INT32_MAX && bytes >= (size_t)size;
 }
 
+bool streamsCopy(size_t bytes) { return bytes >= 12 << 20 || streams(bytes); }
+
 void copyBytes(const void* src, void* dst, size_t length) {
   const auto* from = static_cast<const uint8_t*>(src);
   auto* to = static_cast<uint8_t*>(dst);
   if (length <= 16) return copyShort(from, to, length);
-  if (streams(length)) {
+  if (streamsCopy(length)) {
     streamBytes(src, dst, length);
     return _mm_sfence();
   }
@@ -60,31 +74,19 @@ void copyBytes(const void* src, void* dst, size_t length) {
   const size_t head = 16 - ((uintptr_t)to & 15);
   from += head;
   to += head;
-  for (; lastTo - to >= 64; from += 64, to += 64) {
-    const __m128i a = readRegister(from), b = readRegister(from + 16);
-    const __m128i c = readRegister(from + 32), d = readRegister(from + 48);
-    _mm_store_si128((__m128i*)to, a);
-    _mm_store_si128((__m128i*)(to + 16), b);
-    _mm_store_si128((__m128i*)(to + 32), c);
-    _mm_store_si128((__m128i*)(to + 48), d);
-  }
+  for (; lastTo - to >= 64; from += 64, to += 64) copyLine<writeRegister>(from, to);
   for (; to < lastTo; from += 16, to += 16) writeRegister(to, readRegister(from));
   writeRegister(lastTo, last);
 }
 
 void streamBytes(const void* src, void* dst, size_t length) {
-  const auto* from = static_cast<const uint8_t*>(src);
-  auto* to = static_cast<uint8_t*>(dst);
-  const size_t head = toBoundary(to);
-  if (length < head + 16) {
-    if (length <= 16) return copyShort(from, to, length);
-    writeRegister(to, readRegister(from));
-    return writeRegister(to + length - 16, readRegister(from + length - 16));
-  }
-  copyShort(from, to, head);
-  size_t i = head;
-  for (; i + 16 <= length; i += 16) writeStreaming(to + i, readRegister(from + i));
-  copyShort(from + i, to + i, length - i);
+  const auto* const from = static_cast<const uint8_t*>(src);
+  auto* const to = static_cast<uint8_t*>(dst);
+  // What doesn't fill a cache line goes through the caches, where the rest of the line joins it.
+  size_t i = std::min<size_t>(-(uintptr_t)to & 63, length);
+  copyBytes(from, to, i);
+  for (; i + 64 <= length; i += 64) copyLine<writeStreaming>(from + i, to + i);
+  copyBytes(from + i, to + i, length - i);
 }
 
 PixelPattern::PixelPattern(const void* pixel, size_t pixelSize) {

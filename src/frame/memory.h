@@ -10,7 +10,11 @@ namespace vek {
 // is asked for once. Streaming shows in no result.
 bool streams(size_t bytes);
 
-// The blocks must not overlap. Copies and fills stream by the rule above; streamBytes and streamPattern always do, and
+// The same for copies, which gain from 12 MB on whatever the caches hold: the source wants room there too, other
+// processors share it, and virtual machines report more than there is.
+bool streamsCopy(size_t bytes);
+
+// The blocks must not overlap. Copies and fills stream by the rules above; streamBytes and streamPattern always do, and
 // the caller ends a series of calls with _mm_sfence().
 void copyBytes(const void* src, void* dst, size_t length);
 void streamBytes(const void* src, void* dst, size_t length);
