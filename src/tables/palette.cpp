@@ -31,12 +31,16 @@ VekStatus lookUpPalette(Layout, Image<const S> src, Image<D> dst, VekImageSize r
                         .require(1 <= bitSize && bitSize <= 8 * (int)sizeof(S), vekStatusNotWithinLimits)
                         .require(src.stride >= pixels * (int64_t)sizeof(S) && dst.stride >= pixels * (int64_t)sizeof(D),
                                  vekStatusInvalidStep)) return check;
-  const int32_t mask = (1 << bitSize) - 1;
   const D* palette[Layout::colours];
   std::copy_n(palettes, Layout::colours, palette);
-  lookUp<Layout>(src, dst, roi, [=](int c, S x) __attribute__((always_inline)) {
-    return read(palette[c] + (x & mask));
-  });
+  const auto lookUpWith = [=](auto mask) {
+    lookUp<Layout>(src, dst, roi, [=](int c, S x) __attribute__((always_inline)) {
+      return read(palette[c] + (x & mask));
+    });
+  };
+  constexpr int allBits = 8 * sizeof(S);
+  if (bitSize == allBits) lookUpWith(std::integral_constant<int32_t, (1 << allBits) - 1>());  // no mask at all
+  else lookUpWith((1 << bitSize) - 1);
   return vekStatusOk;
 }
 
