@@ -108,6 +108,21 @@ TEST(Histogram, Bytes) {
   expectCounts<uint8_t, 4>(vekElement8u, levels, vekiHistogram_8u_C4R);
 }
 
+// More than a small counter holds, within a row and from row to row.
+TEST(Histogram, ManyEqualBytes) {
+  const Levels levels(3, evenly(0, 256, 257));
+  for (const kit::Shape& shape : {kit::Shape{300001, 2, 0, kit::GuardedMemory::endsAtGuard},
+                                  kit::Shape{501, 600, 3, kit::GuardedMemory::endsAtGuard}}) {
+    const auto flat = [&](int channels) {
+      auto picture = kit::Picture<uint8_t>::random(shape, channels, 1);
+      picture.forEach([](int, int, int channel, uint8_t& value) { value = (uint8_t)(9 + channel); });
+      return picture;
+    };
+    expectCounts<uint8_t, 1>(vekElement8u, levels, vekiHistogram_8u_C1R, flat(1));
+    expectCounts<uint8_t, 3>(vekElement8u, levels, vekiHistogram_8u_C3R, flat(3));
+  }
+}
+
 TEST(Histogram, Words) {
   const Levels levels = {evenly(0, 65536, 257), {-40000, -32768, 0, 32768, 70000}, {-1.5f, -0.5f, 0.5f, 900}, {10, 20}};
   const kit::Shape some = {53, 4, 3, kit::GuardedMemory::endsAtGuard};
