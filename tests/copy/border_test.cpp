@@ -34,8 +34,9 @@ using BorderInPlace = VekStatus(VEK_CALL*)(T*, int32_t, VekImageSize, VekImageSi
 // Runs the copy and, where there is one, the form in place; `pixel(case, src, x, y, channel)` is what must stand at a
 // place of the larger image.
 template <class T, class Copy, class Pixel>
-void expectBorders(Copy copy, BorderInPlace<T> inPlace, int channels, int colours, Pixel pixel) {
-  for (const Case& c : cases()) {
+void expectBorders(Copy copy, BorderInPlace<T> inPlace, int channels, int colours, Pixel pixel,
+                   const std::vector<Case>& cases = ::cases()) {
+  for (const Case& c : cases) {
     for (const auto edge : {kit::GuardedMemory::endsAtGuard, kit::GuardedMemory::beginsAtGuard}) {
       const auto src = kit::Picture<T>::random(c.innerShape(), channels, 1);
       const auto old = kit::Picture<T>::random(c.outerShape(edge), channels, 2);
@@ -90,6 +91,17 @@ TEST(Border, IsOfOneValuePerChannel) {
     expectValue([&](auto... a) { return vekiCopyConstBorder_##type##_AC4R(a..., value); }, value, 4, 3);    \
   }
   FOR_TYPES(EXPECT_VALUE)
+}
+
+// So large that they go past the caches.
+TEST(Border, OfLargeImages) {
+  const std::vector<Case> large = {{873, 1000, 3, 2, 5, 1}};
+  expectBorders<float>(vekiCopyReplicateBorder_32f_C4R, nullptr, 4, 4, nearest, large);
+  const float value[4] = {1, 2, 3, 4};
+  expectBorders<float>([&](auto... a) { return vekiCopyConstBorder_32f_C4R(a..., value); }, nullptr, 4, 4,
+                       [=](const Case& c, const auto& src, int x, int y, int channel) {
+                         return c.holds(x, y) ? src(x - c.left, y - c.top, channel) : value[channel];
+                       }, large);
 }
 
 TEST(Border, ContinuesTheImagePeriodically) {
