@@ -226,10 +226,10 @@ VekStatus copyWrapBorder(Image<const void> src, Image<void> dst, const BorderGeo
 }  // namespace
 
 VekStatus copyReplicateBorder(Image<const uint8_t> src, Image<uint8_t> dst, const BorderGeometry& geometry) {
-  return copyReplicateBorder<WholePixels<1>>({src.data, src.stride}, {dst.data, dst.stride}, geometry);
+  return copyReplicateBorder<WholePixels<1>>(src, dst, geometry);
 }
 VekStatus copyConstBorder(Image<const uint8_t> src, Image<uint8_t> dst, const BorderGeometry& geometry, uint8_t value) {
-  return copyConstBorder<WholePixels<1>>({src.data, src.stride}, {dst.data, dst.stride}, geometry, &value);
+  return copyConstBorder<WholePixels<1>>(src, dst, geometry, &value);
 }
 
 }  // namespace vek

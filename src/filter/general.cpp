@@ -279,9 +279,8 @@ void filterFloats(const GeneralKernel& kernel, Image<const float> src, Image<flo
                                       (y.end + reach.bottom <= roi.height ? vekBorderBottomFromMemory : 0) |
                                       (x.first >= reach.left ? vekBorderLeftFromMemory : 0) |
                                       (x.end + reach.right <= roi.width ? vekBorderRightFromMemory : 0));
-    const ptrdiff_t start = (ptrdiff_t)x.first * Layout::channels;
-    by(kernel, {src.row(y.first) + start, src.stride}, {dst.row(y.first) + start, dst.stride}, {x.size(), y.size()},
-       around, work);
+    by(kernel, src.from(x.first, y.first, Layout::channels), dst.from(x.first, y.first, Layout::channels),
+       {x.size(), y.size()}, around, work);
   };
   const int32_t top = reach.top, bottom = roi.height - reach.bottom;
   const int32_t left = reach.left, right = roi.width - reach.right;
