@@ -23,6 +23,8 @@ BOXES(16u, uint16_t, vekElement16u, 1)
 BOXES(16s, int16_t, vekElement16s, 1)
 BOXES(32f, float, vekElement32f, 1)
 BOXES(32f, float, vekElement32f, 3)
+BOX(16s, int16_t, vekElement16s, 4, 15)
+BOX(32f, float, vekElement32f, 4, 15)
 BOX(8u, uint8_t, vekElement8u, 1, 101)
 BOX(32f, float, vekElement32f, 1, 101)
 

@@ -128,7 +128,7 @@ class WindowSums<float> {
       to = wanted_ == Wanted::squares ? putSquares(pixels, n, to) : putBoth(pixels, n, to);
     }
     if (wanted_ == Wanted::squares) {
-      store(to, Lanes<double, 2>{});  // may be read
+      store(to, Lanes<double, 4>{});  // may be read
       sumWindows<1>(terms_, sums, count_, size_.width);
     } else {
       sumWindows<2>(terms_, sums, 2 * (size_t)count_, size_.width);

@@ -58,7 +58,13 @@ constexpr Steps<Sum, Total> stepsFor() {
 
 // --- The filter -------------------------------------------------------------------------------------------------
 
+// Asks for memory that is needed soon.
+void prefetch(const uint8_t* from, size_t size) {
+  for (size_t i = 0; i < size; i += 64) _mm_prefetch((const char*)from + i, _MM_HINT_T0);
+}
+
 struct Box {
+  Image<const uint8_t> src;
   Image<uint8_t> dst;
   VekImageSize roi, mask;
   size_t pixelSize, channels;
@@ -70,6 +76,29 @@ struct Box {
   // Row y from the first pixel under the first window.
   const uint8_t* row(int32_t y) { return rows[y] - reach.left * pixelSize; }
 
+  // The sums of `count` windows of row y, from column `first` on. Where images are larger than caches, memory meanwhile
+  // sends the next row, and the one that the means will go to.
+  template <class Sum, class Total>
+  void sumRow(const Steps<Sum, Total>& steps, int32_t y, int32_t first, int32_t count, Sum* sums) {
+    const uint8_t* const from = row(y) + first * pixelSize;
+    const size_t imageSize = roi.width * pixelSize * roi.height;
+    if (imageSize < 10 << 20) return steps.sumWindows(from, sums, count * channels, mask.width);
+
+    const uint8_t* const next = src.row(std::clamp(y + 1, 0, roi.height - 1)) + first * pixelSize;
+    const uint8_t* const to = dst.row(std::max(y - reach.bottom, 0)) + first * pixelSize;
+    // Pieces of floats are whole blocks. Those of integers are some windows long: each begins with a whole sum. All fill
+    // whole registers with their sums, so that nothing is written beyond the row's.
+    constexpr bool floats = std::is_floating_point_v<Sum>;
+    const int64_t unit = floats ? 2 * (int64_t)pixelsInBlock(channels, mask.width) : padded(4 * (int64_t)mask.width, 8);
+    const int64_t piece = std::max<int64_t>(1024 / pixelSize / unit, 1) * unit;
+    for (int64_t x = 0; x < count; x += piece) {
+      const size_t done = x * pixelSize, n = std::min(piece, count - x);
+      prefetch(next + done, n * pixelSize);
+      prefetch(to + done, n * pixelSize);
+      steps.sumWindows(from + done, sums + x * channels, n * channels, mask.width);
+    }
+  }
+
   // For integers, whose sums are exact.
   template <class Sum, class Total>
   void slide(const Steps<Sum, Total>& steps) {
@@ -78,7 +107,7 @@ struct Box {
     if (mask.height == 1) {
       Sum* const sums = memory.take<Sum>(padded(n, sumLanes<Sum>), 16);
       for (int32_t y = 0; y < roi.height; ++y) {
-        steps.sumWindows(row(y), sums, n, mask.width);
+        sumRow(steps, y, 0, roi.width, sums);
         steps.writeMeans(dst.row(y), n, CombinedRows<Sum, Plus, 1>{{sums}}, nullptr, area);
       }
       return;
@@ -86,7 +115,7 @@ struct Box {
 
     SlidingRows<Sum, Total> underMask(memory, n, mask.height);
     for (int32_t y = -reach.top; y < roi.height + reach.bottom; ++y) {
-      steps.sumWindows(row(y), underMask.next(), n, mask.width);
+      sumRow(steps, y, 0, roi.width, underMask.next());
       const auto sum = underMask.slide();
       if (y < reach.bottom) sum.moveOn(n);
       else steps.writeMeans(dst.row(y - reach.bottom), n, sum, nullptr, area);
@@ -104,9 +133,10 @@ struct Box {
       double* const sums = memory.take<double>(padded(half * channels, 2), 16);
       for (int32_t y = 0; y < roi.height; ++y) {
         for (int32_t x = 0; x < roi.width; x += half) {
-          const size_t count = std::min(half, roi.width - x) * channels;
-          steps.sumWindows(row(y) + x * pixelSize, sums, count, mask.width);
-          steps.writeMeans(dst.row(y) + x * pixelSize, count, CombinedRows<double, Plus, 1>{{sums}}, sums, area);
+          const int32_t count = std::min(half, roi.width - x);
+          uint8_t* const to = dst.row(y) + x * pixelSize;
+          sumRow(steps, y, x, count, sums);
+          steps.writeMeans(to, count * channels, CombinedRows<double, Plus, 1>{{sums}}, sums, area);
         }
       }
       return;
@@ -114,7 +144,7 @@ struct Box {
 
     RowWindow<double, Plus> window(memory, pitch, height);
     for (int32_t i = 0; i < roi.height + height - 1; ++i) {
-      steps.sumWindows(row(i - reach.top), window.entering(), n, mask.width);
+      sumRow(steps, i - reach.top, 0, roi.width, window.entering());
       if (window.isFull()) steps.writeMeans(dst.row(i - (height - 1)), n, window.rows(), window.oldest(), area);
     }
   }
@@ -131,8 +161,8 @@ void filterBox(Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize 
   const Reach reach = reachOf(mask);
   const Image<const uint8_t> bytes = {reinterpret_cast<const uint8_t*>(src.data), src.stride};
   const BorderedRows<uint8_t> rows(bytes, roi, pixelSize, reach, border, memory, 1);
-  Box box = {{reinterpret_cast<uint8_t*>(dst.data), dst.stride}, roi, mask, pixelSize, Layout::channels, reach, rows,
-             memory};
+  Box box = {bytes, {reinterpret_cast<uint8_t*>(dst.data), dst.stride}, roi, mask, pixelSize, Layout::channels, reach,
+             rows, memory};
 
   using Mean = BoxMean<T, boxRoundingOf<Layout, T>()>;
   const uint32_t area = mask.width * mask.height;

@@ -105,9 +105,11 @@ class RowWindow {
     if (height_ == 2) return CombinedRows<T, Op, 2>{{oldest(), entering}};
     if (height_ == 3) return CombinedRows<T, Op, 3>{{oldest(), place(newest_ + 2), entering}};
     if (newest_ % height_ < height_ - 1) return AdvancingRows<T, Op>{oldest(), beginning, entering};
-    // A block is complete. Each of its rows is combined with those below it.
-    for (T* row = entering; row > places_; row -= pitch_)
-      writeRow<C1>(row - pitch_, pitch_, CombinedRows<T, Op, 2>{{row - pitch_, row}}, Unchanged());
+    // A block is complete. Each of its rows is combined with those below it, two in one pass.
+    T* row = entering;
+    for (; row > places_ + pitch_; row -= 2 * pitch_)
+      writeRow<C1>(row - 2 * pitch_, pitch_, AdvancingRows<T, Op>{row - 2 * pitch_, row - pitch_, row}, Unchanged());
+    if (row > places_) writeRow<C1>(row - pitch_, pitch_, CombinedRows<T, Op, 2>{{row - pitch_, row}}, Unchanged());
     std::fill_n(beginning, pitch_, Op::template nothing<T>);
     return CombinedRows<T, Op, 1>{{places_}};
   }

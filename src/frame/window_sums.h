@@ -3,7 +3,8 @@
 // Integers are summed exactly, modulo the range of the sums. Floats are summed as doubles and only ever added: nothing
 // of a large value, an infinity or a NaN stays behind where the window has left it.
 //
-// Everything works on whole registers: up to 16 bytes beyond the end of a row are read, and of its sums written.
+// Everything works on whole registers: up to 16 bytes beyond the end of a row are read, or 4 doubles, and of its sums
+// written.
 #pragma once
 
 #include <algorithm>
@@ -58,6 +59,7 @@ void sumFew(const float* row, double* sums, size_t n) {
   for (size_t first = 0; first < step; first += 2) {
     Lanes<double, 2> under[Width];
     VEK_UNROLL for (int j = pixels; j < Width; ++j) under[j] = at(first + (j - pixels) * Channels);
+#pragma GCC unroll 4  // so few instructions take longer where they lie across cache lines
     for (size_t i = first; i < n; i += step) {
       VEK_UNROLL for (int j = pixels; j < Width; ++j) under[j - pixels] = under[j];
       auto sum = under[Width - 1] = at(i + (Width - 1) * Channels);
@@ -80,20 +82,15 @@ void sumMany(const T* row, Sum* sums, size_t n, int width) {
   const T* const entering = row + (ptrdiff_t)(width - 1) * Channels;
   const T* const leaving = row - Channels;
 
-  Sum before[N] = {};
-  uint8_t lastPixel[16];
-  for (int c = 0; c < Channels; ++c) {
-    for (const T* p = leaving + c; p < entering; p += Channels) {
-      T value;
-      std::memcpy(&value, (const void*)p, sizeof(T));
-      before[c] += (Sum)value;
-    }
-  }
-  for (int i = Channels; i < N; ++i) before[i] = before[i - Channels];
-  for (int i = 0; i < 16; ++i) lastPixel[i] = (uint8_t)(16 - Channels * sizeof(Sum) + i % (Channels * sizeof(Sum)));
+  // Where the bytes of a register's first pixel are, over and over, and those of its last one.
+  constexpr int pixelSize = Channels * sizeof(Sum);
+  Vector<int8_t> firstPixel;
+  VEK_UNROLL for (int i = 0; i < 16; ++i) firstPixel[i] = (int8_t)(i % pixelSize);
+  const auto lastPixel = firstPixel + (int8_t)(16 - pixelSize);
 
-  const auto order = (Vector<int8_t>)readRegister(lastPixel);
-  auto previous = load<N>(before);
+  Lanes<Sum, N> previous = {};
+  for (const T* p = leaving; p < entering; p += Channels) previous += loadAs<Sum>(p);
+  previous = shuffleBytes(previous, firstPixel);
   const auto addShifted = []<int lanes>(auto& x, std::integral_constant<int, lanes>) {
     if constexpr (lanes < N) x.v += (Vector<Sum>)_mm_slli_si128((__m128i)x.v, lanes * sizeof(Sum));
   };
@@ -105,22 +102,28 @@ void sumMany(const T* row, Sum* sums, size_t n, int width) {
     addShifted(sum, std::integral_constant<int, 4 * Channels>());
     store(sums + i, sum + previous);
     // Where the next register begins with the same channel, it waits for a single addition.
-    if constexpr (N % Channels == 0) previous += shuffleBytes(sum, order);
-    else previous = shuffleBytes(sum + previous, order);
+    if constexpr (N % Channels == 0) previous += shuffleBytes(sum, lastPixel);
+    else previous = shuffleBytes(sum + previous, lastPixel);
   }
 }
 
-// Any number of floats, from 2 on. They are taken in steps of one pixel, or of two where these have one channel, and
-// the steps in blocks as long as the window. A window is the end of one block and the beginning of the next.
+// A window of floats is the end of one block of the row and the beginning of the next. A block has so many pixels. Rows
+// may be cut between blocks: their sums stay the same to the last bit.
+constexpr int32_t pixelsInBlock(int channels, int32_t width) {
+  return channels == 1 && width > 1 ? width & ~1 : width;
+}
+
+// Any number of floats, from 2 on. They are taken in steps of one pixel, or of two where these have one channel.
 template <int Channels, class T>
 void sumMany(const T* row, double* sums, size_t n, int width) {
   constexpr int pixels = Channels == 1 ? 2 : 1, N = Channels <= 2 ? 2 : 4;
   constexpr size_t step = pixels * Channels;
-  const size_t block = width / pixels * step;
+  const size_t block = pixelsInBlock(Channels, width) * Channels;
   const auto at = [row](size_t i) { return loadDoubles<N>(row + i); };
-  const auto sumOfStep = [=](const Lanes<double, N>& firstPixel, [[maybe_unused]] size_t i) {
-    if constexpr (pixels == 2) return firstPixel + at(i + 1);
-    else return firstPixel;
+  // The second pixel lies between registers that are there: a conversion costs as much as an addition.
+  const auto sumOfStep = [](const Lanes<double, N>& first, [[maybe_unused]] const Lanes<double, N>& following) {
+    if constexpr (pixels == 2) return first + Lanes<double, N>{_mm_shuffle_pd(first.v, following.v, 1)};
+    else return first;
   };
   const auto put = [sums](size_t i, const Lanes<double, N>& sum) {
     if constexpr (Channels == 3) {
@@ -134,21 +137,33 @@ void sumMany(const T* row, double* sums, size_t n, int width) {
   for (size_t begin = 0; begin < n; begin += block) {
     Lanes<double, N> end = {};
     size_t i = begin + block;
-    while (i > begin) {
+    auto following = at(i);
+    const auto addStep = [&] {
       i -= step;
-      end += sumOfStep(at(i), i);
-      if (i < n) put(i, end);
+      const auto first = at(i);
+      end += sumOfStep(first, following);
+      following = first;
+    };
+    while (i >= n + step) addStep();  // where no window begins
+#pragma GCC unroll 2
+    while (i > begin) {
+      addStep();
+      put(i, end);
     }
   }
   const auto addBeginnings = [=](auto oneMore) {
+    [[maybe_unused]] auto following = at(block);
     for (size_t begin = 0; begin < n; begin += block) {
+      const size_t end = std::min(begin + block, n);
       Lanes<double, N> beginning = {};
-      for (size_t i = begin; i < std::min(begin + block, n); i += step) {
-        const auto next = at(i + block);
+#pragma GCC unroll 2
+      for (size_t i = begin; i < end; i += step) {
+        const auto next = pixels == 2 ? following : at(i + block);
         auto sum = load<N>(sums + i) + beginning;
         if constexpr (oneMore) sum += next;
         put(i, sum);
-        beginning += sumOfStep(next, i + block);
+        if constexpr (pixels == 2) following = at(i + block + step);
+        beginning += sumOfStep(next, following);
       }
     }
   };

@@ -115,6 +115,35 @@ TEST(FilterBoxBorder, SumsLargeMasksExactly) {
   EXPECT_EQ(pixel, 255);
 }
 
+// Large images are summed in pieces, which must not show: here sums of floats depend on their order.
+template <class T>
+void expectRowsOfSmallImage(const BoxFilter<T>& filter, VekImageSize mask) {
+  const int width = 1502, top = 12, rowLength = width * filter.channels, stride = rowLength * (int)sizeof(T);
+  const VekImageSize large = {width, (11 << 20) / stride}, small = {width, top};
+  const auto random = kit::Picture<T>::random({width, 2 * top, 0, GuardedMemory::endsAtGuard}, filter.channels, 1);
+  std::vector<T> src(rowLength * large.height), dst(src.size()), expected(rowLength * top);
+  std::copy_n(random.data(), 2 * rowLength * top, src.data());
+  if constexpr (std::is_floating_point_v<T>)
+    for (size_t i = 0; i + 5 <= src.size(); i += 5) src[i] = 1e15f, src[i + 1] = -1e15f;
+
+  const auto run = [&](VekImageSize roi, std::vector<T>& to, VekBorderMode mode) {
+    const kit::CallerMemory work(workSize(filter, roi, mask));
+    filter.run(src.data(), stride, to.data(), stride, roi, mask, mode, nullptr, work.begin());
+  };
+  run(large, dst, vekBorderReplicate);
+  run(small, expected, vekBorderReplicate | vekBorderBottomFromMemory);
+  EXPECT_TRUE(std::equal(expected.begin(), expected.end(), dst.begin()))
+      << filter.channels << " channels of " << sizeof(T) << " bytes";
+}
+
+TEST(FilterBoxBorder, GivesRowsOfLargeImagesTheSameMeans) {
+  expectRowsOfSmallImage(filters8u[0], {15, 6});
+  expectRowsOfSmallImage(filters16s[2], {8, 1});
+  expectRowsOfSmallImage(filters32f[0], {15, 1});
+  expectRowsOfSmallImage(filters32f[1], {5, 3});
+  expectRowsOfSmallImage(filters32f[2], {15, 6});
+}
+
 // In a row whose pixels are x / n, the sums under a mask of n pixels are 0, 1, 2, ... up to 255 n.
 void expectEverySumRounded(const BoxFilter<uint8_t>& filter, int n) {
   const VekImageSize roi = {255 * n + 1, 1}, mask = {n, 1};
