@@ -125,6 +125,10 @@ void sumMany(const T* row, double* sums, size_t n, int width) {
     if constexpr (pixels == 2) return first + Lanes<double, N>{_mm_shuffle_pd(first.v, following.v, 1)};
     else return first;
   };
+  const auto sumsAt = [sums](size_t i) {
+    if constexpr (Channels == 3) return Lanes<double, N>{load<2>(sums + i), {_mm_load_sd(sums + i + 2)}};
+    else return load<N>(sums + i);
+  };
   const auto put = [sums](size_t i, const Lanes<double, N>& sum) {
     if constexpr (Channels == 3) {
       store(sums + i, sum.lo);
@@ -159,7 +163,7 @@ void sumMany(const T* row, double* sums, size_t n, int width) {
 #pragma GCC unroll 2
       for (size_t i = begin; i < end; i += step) {
         const auto next = pixels == 2 ? following : at(i + block);
-        auto sum = load<N>(sums + i) + beginning;
+        auto sum = sumsAt(i) + beginning;
         if constexpr (oneMore) sum += next;
         put(i, sum);
         if constexpr (pixels == 2) following = at(i + block + step);
