@@ -88,6 +88,7 @@ void PixelShuffle<registers>::row(const uint8_t* src, uint8_t* dst, size_t n) co
     // Each step reads before the one ahead of it writes: in place, reading what was written just now is slow.
     const auto whole = [](const uint8_t* p) { return readRegister(p); };
     __m128i ready = next(whole);
+#pragma GCC unroll 4  // so few instructions take longer where they lie badly
     for (; count > 0; --count) {
       const __m128i following = next(whole);
       put(ready);
