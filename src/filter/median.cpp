@@ -279,13 +279,38 @@ void filterSquare(Image<const T> src, Image<T> dst, VekImageSize roi, const Bord
   const size_t left = border.isInMemory(vekBorderLeftFromMemory) ? 0 : reach;
   const size_t right = border.isInMemory(vekBorderRightFromMemory) ? 0 : reach;
   const MadeColumns<T> made = {left, right, border.replicates() ? nullptr : border.pixel<T>()};
-  // Minima and maxima of floats depend on their order where there are NaNs.
-  constexpr int together = Size == 3 && !std::is_floating_point_v<T> ? 2 : 1;
-  for (int32_t y = 0; y < roi.height; y += together) {
-    const T* rows[Size + together - 1];
-    for (int32_t j = 0; j < Size + together - 1; ++j)
-      rows[j] = source[std::min(y + j - reach, roi.height - 1 + reach)] - (reach - left) * channels;
-    squareMedians<Layout, Size, together>(rows, {dst.row(y), dst.stride}, std::min(together, roi.height - y), n, made);
+  for (int32_t y = 0; y < roi.height; ++y) {
+    const T* rows[Size];
+    for (int32_t j = 0; j < Size; ++j) rows[j] = source[y + j - reach] - (reach - left) * channels;
+    squareMedians<Layout, Size>(rows, dst.row(y), n, made);
+  }
+}
+
+// The same for 3x3 integers, in less time: in strips. Floats show in which order minima and maxima were taken.
+template <class Layout, class T>
+void filterIntegers3x3(Image<const T> src, Image<T> dst, VekImageSize roi, const Border& border, WorkBuffer memory) {
+  using Strip = MedianStrip3x3<Layout, T>;
+  constexpr int32_t channels = Layout::channels, least = Strip::least, most = Strip::most / channels;
+  SourceRows<T> source(src, roi, channels, {1, 1, 1, 1}, border, memory);
+  for (int32_t x = 0, width; x < roi.width; x += width) {
+    width = roi.width - x;
+    if (width > most) width = std::min(most, width - least);  // leaves enough for another one
+    const size_t n = (size_t)width * channels;
+    const int32_t before = border.column(x - 1, roi.width), after = border.column(x + width, roi.width);
+    const auto rowAt = [&](int32_t y) {
+      const T* const row = source[y];
+      const auto at = [&](int32_t column) {
+        return column == noSource ? border.pixel<T>() : row + (ptrdiff_t)column * channels;
+      };
+      return typename Strip::Row(at(x), n, at(before), at(after));
+    };
+    T unwanted[Strip::most];
+    const auto to = [&](int32_t y) {
+      return 0 <= y && y < roi.height ? dst.row(y) + (ptrdiff_t)x * channels : unwanted;
+    };
+    Strip strip;
+    for (int32_t y = -2; y < roi.height; y += 2)
+      strip.add(rowAt(y + 1), rowAt(std::min(y + 2, roi.height)), n, to(y), to(y + 1));
   }
 }
 
@@ -327,7 +352,10 @@ template <class Layout, class T>
   const auto told = (int64_t)borderBufferSize(roi, mask, elementType<T>, Layout::channels);
   const bool isInPlace = src.data == dst.data;
   if (isFixed(mask) && mask.width == mask.height && !isInPlace) {
-    const auto filter = mask.width == 3 ? filterSquare<Layout, 3, T> : filterSquare<Layout, 5, T>;
+    auto filter = mask.width == 3 ? filterSquare<Layout, 3, T> : filterSquare<Layout, 5, T>;
+    if constexpr (std::is_integral_v<T>)
+      if (mask.width == 3 && (size_t)roi.width * Layout::channels >= MedianStrip3x3<Layout, T>::least)
+        filter = filterIntegers3x3<Layout, T>;
     filter(src, dst, roi, border, WorkBuffer(workBuffer, told));
   } else if (border.isInMemory() && !isInPlace) {
     const Reach reach = reachOf(mask);

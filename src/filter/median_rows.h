@@ -17,11 +17,82 @@ struct Median {
   VEK_INLINE auto operator()(const auto&... x) const { return medianOf(x...); }
 };
 
-// Columns of a square mask, each sorted once for all the windows that it is in. `Rows` rows of windows, one or two, are
-// looked at together, whose columns share the sorting of what they have in common.
-template <class T, int Size, int Rows = 1>
+// A strip of an image, whose medians of 3x3 integers are found two rows at a time from top to bottom. Each element is
+// sorted with its neighbours on both sides once, for the three windows that they are in, and windows above each other
+// share the work on the two rows that both have.
+template <class Layout, class T>
+class MedianStrip3x3 {
+  static constexpr size_t N = 16 / sizeof(T), channels = Layout::channels;
+  using V = Lanes<T, N>;
+
+ public:
+  static constexpr size_t least = N, most = 2048 / sizeof(T);
+
+  // From `least` to `most` elements of a row between two pixels. These may be the border's, hence copies of both ends.
+  class Row {
+   public:
+    Row(const T* first, size_t n, const T* before, const T* after) : first_(first), last_(n - N) {
+      std::copy_n(before, channels, start_);
+      std::copy_n(first, N, start_ + channels);
+      std::copy_n(first + last_, N, end_);
+      std::copy_n(after, channels, end_ + N);
+    }
+
+    // N elements from i on, and their neighbours.
+    VEK_INLINE V at(size_t i) const { return load<N>(first_ + i); }
+    VEK_INLINE V before(size_t i) const {
+      if (i < channels) [[unlikely]] return load<N>(start_ + i);
+      return load<N>(first_ + i - channels);
+    }
+    VEK_INLINE V after(size_t i) const {
+      if (i + channels > last_) [[unlikely]] return load<N>(end_ + (i + channels - last_));
+      return load<N>(first_ + i + channels);
+    }
+
+   private:
+    const T* first_;
+    size_t last_;
+    T start_[channels + N], end_[N + channels];
+  };
+
+  // Two more rows of n elements. The medians around the row before them go to dst, those around `row` to dstBelow. What
+  // the first two rows give is of no use.
+  [[gnu::flatten, gnu::noinline]] void add(const Row& row, const Row& below, size_t n, T* dst, T* dstBelow) {
+    auto* previous = previous_;
+    for (size_t i = 0;; i = std::min(i + N, n - N), ++previous) {
+      const Sorted middle = previous->below, here = sorted(row, i);
+      storePixels<Layout>(dst + i, median(middle, here, previous->row));
+      previous->row = here;
+      previous->below = sorted(below, i);
+      storePixels<Layout>(dstBelow + i, median(middle, here, previous->below));
+      if (i == n - N) return;
+    }
+  }
+
+ private:
+  struct Sorted {
+    V value[3];
+  };
+  VEK_INLINE static Sorted sorted(const Row& row, size_t i) {
+    Sorted x = {{row.before(i), row.at(i), row.after(i)}};
+    sort(x.value);
+    return x;
+  }
+  // The compiler sees what two medians share if it comes first.
+  VEK_INLINE static V median(const Sorted& a, const Sorted& b, const Sorted& c) {
+    return medianOfColumns3<V>([&](int rank, int i) { return (i == 0 ? a : i == 1 ? b : c).value[rank]; });
+  }
+
+  // The two rows before, N elements at a time.
+  struct {
+    Sorted row, below;
+  } previous_[most / N + 1];
+};
+
+// Columns of a square mask, each sorted once for all the windows that it is in.
+template <class T, int Size>
 class SortedColumns {
-  static constexpr int N = 16 / sizeof(T), heights = Size + Rows - 1;
+  static constexpr int N = 16 / sizeof(T);
 
  public:
   static constexpr size_t capacity = 2048 / sizeof(T), reach = (Size - 1) * 4;
@@ -29,16 +100,16 @@ class SortedColumns {
   // n elements of the image's rows from `begin` on become those from `to` on.
   [[gnu::flatten, gnu::noinline]] void sort(const T* const* rows, size_t begin, size_t to, size_t n) {
     // The row drivers read at least a register.
-    if (n < reach + N) for (auto& row : ranks_) for (auto& rank : row) std::fill_n(rank, reach + N, T(0));
+    if (n < reach + N) for (auto& rank : ranks_) std::fill_n(rank, reach + N, T(0));
     if (n >= N) {
-      const T* from[heights];
-      std::copy_n(rows, heights, from);
+      const T* from[Size];
+      std::copy_n(rows, Size, from);
       for (size_t i = 0; i < n - N; i += N) sortAt(from, begin + i, to + i);
       return sortAt(from, begin + n - N, to + n - N);
     }
-    typename RowSource<T>::template Padded<N> copies[heights];
-    const T* padded[heights];
-    for (int j = 0; j < heights; ++j) {
+    typename RowSource<T>::template Padded<N> copies[Size];
+    const T* padded[Size];
+    for (int j = 0; j < Size; ++j) {
       copies[j] = RowSource<T>{rows[j] + begin}.template first<N>(n);
       padded[j] = copies[j].elements;
     }
@@ -47,36 +118,22 @@ class SortedColumns {
 
   // Columns of the border: of one value, or else like the nearest one.
   void fill(size_t begin, size_t end, const T* value, size_t nearest, size_t channels) {
-    for (auto& row : ranks_)
-      for (auto& rank : row)
-        for (size_t i = begin; i < end; i += channels) std::copy_n(value ? value : rank + nearest, channels, rank + i);
+    for (auto& rank : ranks_)
+      for (size_t i = begin; i < end; i += channels) std::copy_n(value ? value : rank + nearest, channels, rank + i);
   }
 
   using Ranks = T[Size][capacity + reach + N];
-  const Ranks& ranks(int row) const { return ranks_[row]; }
+  const Ranks& ranks() const { return ranks_; }
 
  private:
   VEK_INLINE void sortAt(const T* const* rows, size_t from, size_t to) {
     Lanes<T, N> column[Size];
-    if constexpr (Rows == 1) {
-      VEK_UNROLL for (int j = 0; j < Size; ++j) column[j] = load<N>(rows[j] + from);
-      vek::sort(column);
-      VEK_UNROLL for (int j = 0; j < Size; ++j) store(ranks_[0][j] + to, column[j]);
-    } else {
-      static_assert(Size == 3 && Rows == 2);
-      // The rows that are new come from memory while the medians of this piece are found.
-      for (int row : {2, 3}) _mm_prefetch((const char*)(rows[row] + from + capacity), _MM_HINT_T0);
-      auto low = load<N>(rows[1] + from), high = load<N>(rows[2] + from);
-      exchange(low, high);
-      VEK_UNROLL for (int row = 0; row < 2; ++row) {
-        column[0] = load<N>(rows[3 * row] + from), column[1] = low, column[2] = high;
-        exchange(column[0], column[1]), exchange(column[1], column[2]);
-        VEK_UNROLL for (int j = 0; j < 3; ++j) store(ranks_[row][j] + to, column[j]);
-      }
-    }
+    VEK_UNROLL for (int j = 0; j < Size; ++j) column[j] = load<N>(rows[j] + from);
+    vek::sort(column);
+    VEK_UNROLL for (int j = 0; j < Size; ++j) store(ranks_[j] + to, column[j]);
   }
 
-  alignas(16) Ranks ranks_[Rows];
+  alignas(16) Ranks ranks_;
 };
 
 // The medians of sorted columns, as a source for the row drivers.
@@ -106,10 +163,10 @@ struct MadeColumns {
   const T* value = nullptr;
 };
 
-// The medians of `count` rows, up to `Rows`, of n elements each.
-template <class Layout, int Size, int Rows = 1, class T>
-void squareMedians(const T* const* rows, Image<T> dst, int count, size_t n, MadeColumns<T> made = {}) {
-  using Columns = SortedColumns<T, Size, Rows>;
+// The medians of a row of n elements.
+template <class Layout, int Size, class T>
+void squareMedians(const T* const* rows, T* dst, size_t n, MadeColumns<T> made = {}) {
+  using Columns = SortedColumns<T, Size>;
   constexpr size_t channels = Layout::channels, piece = Columns::capacity / 12 * 12, reach = (Size - 1) * channels;
   const size_t left = made.left * channels, right = n + reach - made.right * channels;
   Columns columns;
@@ -119,9 +176,7 @@ void squareMedians(const T* const* rows, Image<T> dst, int count, size_t n, Made
     columns.sort(rows, begin - left, begin - i, end - begin);
     if (begin > i) columns.fill(0, left - i, made.value, left - i, channels);
     if (end < i + length + reach) columns.fill(end - i, length + reach, made.value, end - i - channels, channels);
-    for (int row = 0; row < count; ++row)
-      mapRow<Layout, 16 / sizeof(T)>(Unchanged(), dst.row(row) + i, length,
-                                     MediansOfColumns<T, Size>{columns.ranks(row), channels});
+    mapRow<Layout, 16 / sizeof(T)>(Unchanged(), dst + i, length, MediansOfColumns<T, Size>{columns.ranks(), channels});
   }
 }
 
@@ -145,8 +200,8 @@ void fixedMedians(VekImageSize mask, const T* const* rows, T* dst, size_t n) {
     if (mask.width == 3) of(row, row + c, row + 2 * c);
     else of(row, row + c, row + 2 * c, row + 3 * c, row + 4 * c);
   } else {
-    if (mask.width == 3) squareMedians<Layout, 3>(rows, Image<T>{dst, 0}, 1, n);
-    else squareMedians<Layout, 5>(rows, Image<T>{dst, 0}, 1, n);
+    if (mask.width == 3) squareMedians<Layout, 3>(rows, dst, n);
+    else squareMedians<Layout, 5>(rows, dst, n);
   }
 }
 
