@@ -19,7 +19,7 @@ namespace vek {
 
 namespace {
 
-// Medians are pixels as they were, but for most masks the filter computes sizes in double precision.
+// Medians are pixels as they were: nobody expects floating-point exceptions of them, nor of sizes in double precision.
 [[gnu::always_inline]] inline void withoutExceptions(auto filter) {
   const HiddenExceptions hidden;
   filter();
@@ -90,7 +90,7 @@ MedianPlan planRanks(Method method, VekImageSize roi, VekImageSize mask, Memory 
 // width, a histogram that follows the window for its height, ranked tiles for its shorter side.
 template <class T>
 MedianPlan makePlan(VekImageSize roi, VekImageSize mask, Memory memory) {
-  if (isFixed(mask)) return {Method::network};
+  if (hasNetwork(mask)) return {Method::network};
   const auto isLong = [](int64_t side, int64_t other) { return 2 * side > 3 * other + 30; };
   const bool isWide = isLong(mask.width, mask.height), isHigh = isLong(mask.height, mask.width);
   const bool countsColumns = ByteCounts<uint16_t>::canCount(mask) && !isWide && (sizeof(T) == 1 || !isHigh);
@@ -106,7 +106,7 @@ MedianPlan makePlan(VekImageSize roi, VekImageSize mask, Memory memory) {
     const int32_t least = std::min(roi.height, mask.height);
     int32_t most = std::min(roi.height, Tile::mostRows - mask.height + 1);
     // Under small masks, a tile whose parts are one register each saves more than a high one.
-    const int32_t few = countsColumns ? 256 * 8 / tileOf({windows, 1}, mask).width - mask.height + 1 : 0;
+    const int32_t few = countsColumns ? Tile::fewPixels / tileOf({windows, 1}, mask).width - mask.height + 1 : 0;
     if (few >= mask.height) most = std::min(most, few);
     if (countsColumns && least <= most) {
       const MedianPlan plan = fitted({Method::sortedTile, {windows, most}}, {windows, least}, mask, memory,
@@ -180,7 +180,7 @@ class Medians {
     for (int32_t y = 0; y < roi_.height; ++y) {
       const T* rows[5] = {};
       for (int32_t j = 0; j < mask_.height; ++j) rows[j] = source_.row(y + j);
-      fixedMedians<Layout>(mask_, rows, dst_.row(y), (size_t)roi_.width * channels);
+      networkMedians<Layout>(mask_, rows, dst_.row(y), (size_t)roi_.width * channels);
     }
   }
 
@@ -193,7 +193,7 @@ class Medians {
   void forEachPart(auto f) {
     for (int32_t y = 0; y < roi_.height; y += plan_.part.height) {
       const int32_t height = std::min(plan_.part.height, roi_.height - y);
-      source_.row(y + height + mask_.height - 2);
+      source_.row(y + height + mask_.height - 2);  // the last one: all are there before anything is written
       for (int c = 0; c < Layout::colours; ++c)
         for (int32_t x = 0; x < roi_.width; x += plan_.part.width) {
           const ptrdiff_t first = (ptrdiff_t)x * channels + c;
@@ -322,18 +322,18 @@ double borderBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type
   const double right = mask.width / 2, bottom = mask.height / 2;
   const int elementSize = vek::elementSize(type);
   const bool small = mask.width >= roi.width || mask.height >= roi.height;
-  const bool fixed = isFixed(mask) || area == 1;
+  const bool isSimple = hasNetwork(mask) || area == 1;
 
   if (channels > 1) {
     const double bands = std::max(allColumns * (height + bottom - 1), allRows * (width + right - 1));
     return roundUp((small ? allColumns * allRows : bands) * channels * elementSize) +
-           (fixed || elementSize == 1 ? 0 : 8 * area);
+           (isSimple || elementSize == 1 ? 0 : 8 * area);
   }
 
   double window = 0;
-  if (!fixed && type != vekElement32f) {
+  if (!isSimple && type != vekElement32f) {
     window = roundUp((elementSize == 1 ? 4 : 8) * area);
-  } else if (!fixed) {
+  } else if (!isSimple) {
     if (mask.width == 1 || mask.height == 1) window = 4 * area;
     else if (area < 625) window = 12 * roundUp(area, 16) + 4 * roundUp(std::max(maskWidth, maskHeight), 16);
     else window = 28672 + 8 * roundUp(area, 16);
@@ -351,7 +351,7 @@ template <class Layout, class T>
                                         const Border& border, void* workBuffer) {
   const auto told = (int64_t)borderBufferSize(roi, mask, elementType<T>, Layout::channels);
   const bool isInPlace = src.data == dst.data;
-  if (isFixed(mask) && mask.width == mask.height && !isInPlace) {
+  if (hasNetwork(mask) && mask.width == mask.height && !isInPlace) {
     auto filter = mask.width == 3 ? filterSquare<Layout, 3, T> : filterSquare<Layout, 5, T>;
     if constexpr (std::is_integral_v<T>)
       if (mask.width == 3 && (size_t)roi.width * Layout::channels >= MedianStrip3x3<Layout, T>::least)
@@ -388,7 +388,7 @@ VekStatus filterMedianBorder(Layout, Image<const T> src, Image<T> dst, VekImageS
   } else {
     const Border border = borderOf<Layout>(mode, value);
     const auto filter = [&] { filterWithBorder<Layout>(src, dst, roi, mask, border, workBuffer); };
-    isFixed(mask) && src.data != dst.data ? filter() : withoutExceptions(filter);
+    hasNetwork(mask) && src.data != dst.data ? filter() : withoutExceptions(filter);
   }
   return vekStatusOk;
 }
@@ -417,7 +417,7 @@ VekStatus filterMedianAnchored(Layout, Image<const T> src, Image<T> dst, VekImag
                         .require(anchor.x >= 0 && anchor.x < mask.width && anchor.y >= 0 && anchor.y < mask.height,
                                  vekStatusAnchorOutsideMask)
                         .require(isDouble || src.stride >= rowSize, vekStatusInvalidStep)
-                        .require(isCopy || isFixed(mask) || workBuffer, vekStatusNullPointer))
+                        .require(isCopy || hasNetwork(mask) || workBuffer, vekStatusNullPointer))
     return check;
 
   const Image<const T> first = src.from(-anchor.x, -anchor.y, Layout::channels);
@@ -427,7 +427,7 @@ VekStatus filterMedianAnchored(Layout, Image<const T> src, Image<T> dst, VekImag
     const auto filter = [&] {
       filterInMemory<Layout>(first, dst, roi, mask, WorkBuffer(workBuffer, (int64_t)anchoredBufferSize<T>(mask)));
     };
-    isFixed(mask) ? filter() : withoutExceptions(filter);
+    hasNetwork(mask) ? filter() : withoutExceptions(filter);
   }
   return vekStatusOk;
 }

@@ -180,8 +180,8 @@ void squareMedians(const T* const* rows, T* dst, size_t n, MadeColumns<T> made =
   }
 }
 
-// Masks that have a way of their own.
-constexpr bool isFixed(VekImageSize mask) {
+// Masks whose medians are found by minima and maxima.
+constexpr bool hasNetwork(VekImageSize mask) {
   const auto few = [](int32_t n) { return n == 3 || n == 5; };
   return (mask.width == 1 && few(mask.height)) || (mask.height == 1 && few(mask.width)) ||
          (mask.width == mask.height && few(mask.width));
@@ -189,7 +189,7 @@ constexpr bool isFixed(VekImageSize mask) {
 
 // The medians of n elements under such a mask.
 template <class Layout, class T>
-void fixedMedians(VekImageSize mask, const T* const* rows, T* dst, size_t n) {
+void networkMedians(VekImageSize mask, const T* const* rows, T* dst, size_t n) {
   const auto of = [=](auto... x) { mapRow<Layout, 16 / sizeof(T)>(Median(), dst, n, RowSource<T>{x}...); };
   constexpr int c = Layout::channels;
   const T* const row = rows[0];

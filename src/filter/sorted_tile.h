@@ -51,9 +51,13 @@ void sortPlaces(const Key* keys, Place*& places, Place*& spare, int count) {
 
 template <class T>
 class SortedTile {
+  static constexpr int N = 8;
+
  public:
   // A pixel's place is 128 * row + column.
   static constexpr int pitch = 128, mostRows = 512;
+  // Up to so many pixels have parts of one register each.
+  static constexpr int fewPixels = 256 * N;
 
   // The memory for a tile, from any address on.
   static constexpr int64_t sizeFor(int64_t rows) {
@@ -109,7 +113,6 @@ class SortedTile {
 
  private:
   using Key = UnsignedOf<T>;
-  static constexpr int N = 8;
 
   Key* keys_;
   uint16_t *order_, *spare_;
