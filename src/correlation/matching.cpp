@@ -28,11 +28,11 @@ enum class Measure { correlation, distance };
 struct MatchPlan {
   Measure measure;
   VekAlgorithmMode mode;
-  VekImageSize image, window, result;
-  VekImageSize anchor;  // the first window lies so far to the left and above the image
-  BlockPlan blocks;
-  int64_t spare;         // memory between that of the transforms and the blocks
-  uint64_t bufferSize;
+  VekImageSize image, window, result = {};
+  VekImageSize anchor = {};  // the first window lies so far to the left and above the image
+  BlockPlan blocks = {};
+  int64_t spare = 0;  // memory between that of the transforms and the blocks
+  uint64_t bufferSize = 0;
 
   bool isPlain() const { return normalizationOf(mode) == vekCorrPlain; }
   bool isPlainCorrelation() const { return measure == Measure::correlation && isPlain(); }
@@ -166,12 +166,13 @@ class Matching {
     });
   }
 
+  // Sums of products come directly, from the general filter or from blocks.
   void run() {
     if (std::is_same_v<T, uint8_t> && (isSmall() || areaOf(plan_.window) <= 256)) return matchBytes();
     const DataRows rows = blocks_.fill(blocks_.kernel(), template_, 0, 0, plan_.window);
     if (normalizationOf(plan_.mode) == vekCorrZeroMean) takeMean();
     if (std::is_same_v<T, float> && isSmall()) return matchFloats();
-    if (!std::is_same_v<T, float> || !filter()) matchBlocks(rows);
+    if (!matchByFilter()) matchBlocks(rows);
     if (std::is_same_v<D, float> && (!plan_.isPlainCorrelation() || hasGaps_)) compareWaiting();
   }
 
@@ -230,7 +231,7 @@ class Matching {
 
   // Small templates are faster by the general filter, where the image has all pixels that it needs. Its kernel takes
   // the place of the template's block. False if it can't be used.
-  bool filter() {
+  bool matchByFilter() {
     if constexpr (std::is_same_v<T, float>) {
       const VekImageSize window = plan_.window;
       if (shapeOf(plan_.mode) != vekShapeValid || areaOf(window) > 100) return false;
@@ -249,7 +250,8 @@ class Matching {
     return false;
   }
 
-  // Products that wait in the destination are compared across tiles.
+  // Products have waited in a destination of floats. They are compared in strips from top to bottom and not tile by tile,
+  // where the sums of windows would begin anew.
   void compareWaiting() {
     if constexpr (std::is_same_v<D, float>) {
       // The buffer of a small template has room for few windows.
@@ -418,9 +420,9 @@ VekStatus getBufferSize(Measure measure, VekImageSize image, VekImageSize window
                         .require(fits(window, image), vekStatusInvalidSize)
                         .require(isKnown(measure, mode), vekStatusUnknownAlgorithmBits))
     return check;
-  MatchPlan plan = {measure, mode, image, window, {}, {}, {}, 0, 0};
+  MatchPlan plan = {measure, mode, image, window};
   const VekStatus status = makePlan(plan);
-  *size = (int32_t)plan.bufferSize;
+  *size = (int32_t)plan.bufferSize;  // also where it is too large, or 0 without a plan
   return status;
 }
 
@@ -435,7 +437,7 @@ VekStatus match(Measure measure, Image<const T> image, VekImageSize imageSize, I
                         .pointers(workBuffer)
                         .require(isKnown(measure, mode), vekStatusUnknownAlgorithmBits))
     return check;
-  MatchPlan plan = {measure, mode, imageSize, windowSize, {}, {}, {}, 0, 0};
+  MatchPlan plan = {measure, mode, imageSize, windowSize};
   if (const VekStatus status = makePlan(plan); status != vekStatusOk) return status;
   const auto run = [&]() __attribute__((noinline)) {
     Matching<T, D>(plan, image, window, dst, scaleShift, workBuffer).run();
