@@ -59,7 +59,7 @@ struct BilateralSizes {
     if (r > 2) forEachRowOfDisc((int32_t)r, [&](int32_t, int32_t reach) { spatialEntries += 2 * reach + 1; });
     spec = 8 + (int64_t)sizeof(BilateralHeader) + 4 * (intensityEntries(type, channels) + spatialEntries);
 
-    // More than the rows under the disc, which are all that is kept there.
+    // More than the rows under the disc. As many are kept there as there is room for.
     const int64_t pixel = channels * elementSize(type);
     buffer = type == vekElement32f && r < 3 ? (8 * w + 70) / 64 * 64 : 0;
     if (2 * r + 1 > w || 2 * r + 1 > h) buffer += padded(pixel * (w + 2 * r) * (h + 2 * r), 32);
@@ -307,7 +307,7 @@ struct Strip {
   int32_t first, end;
 };
 
-// Fills in row y, for pairs with rows from `top` on.
+// Fills in row y, for pairs with rows from `top` on. One pixel of each is in the strip, the other may lie beside it.
 template <int channels, class T>
 [[gnu::noinline, gnu::flatten]] void weighPairs(const Strip<T>& strip, int32_t y, int32_t top) {
   constexpr int N = groupOf<T, channels>;
@@ -441,7 +441,7 @@ struct Surroundings {
 // Bytes round to even halves but at the sides and in small images, where halves go up and sums have another order.
 enum class Place { inner, side };
 
-// `radius` is 3 for all from there on.
+// `radius` is 1, 2, or 3 for all larger ones.
 template <int radius, Place place, class T, int channels, Weighing weighing, int fixedRadius>
 VEK_INLINE auto sumAround(const Surroundings<T, channels, weighing, fixedRadius>& s) {
   constexpr bool isFloat = std::is_same_v<T, float>;
@@ -599,6 +599,7 @@ void filterRows(BorderedRows<T>& rows, int32_t keptRows, Image<T> dst, VekImageS
     if (ofPairs) filter = filterFor<Place::inner, channels, Weighing::ofPairs, T>(r);
   PairWeights pairs(ofPairs ? r : 1);
   const Strip<T> whole = {rows, r, tables, &pairs, 0, roi.width};
+  // The weights of pairs have room for one strip of columns. It goes down through all rows that are kept.
   const int32_t height = ofPairs ? keptRows - 2 * r : 1, width = ofPairs ? pairs.stripWidth() : roi.width;
   for (int32_t top = 0, bottom; top < roi.height; top = bottom) {
     bottom = std::min(roi.height - top, height) + top;
@@ -645,7 +646,6 @@ VekStatus filterBilateral(Image<const T> src, Image<T> dst, VekImageSize roi, Ve
   const int32_t r = header.radius;
   const auto* const tables = reinterpret_cast<const float*>(found + sizeof(BilateralHeader));
   const Border border = borderOf<Layout>(mode, value);
-  // All that there is room for.
   const int64_t rowSize = ((int64_t)roi.width + 2 * r) * channels * (int)sizeof(T);
   WorkBuffer memory(workBuffer, BilateralSizes(roi, r, header.type, channels).buffer);
   const int32_t keptRows = (int32_t)std::min((int64_t)memory.size() / rowSize, (int64_t)roi.height + 2 * r);
