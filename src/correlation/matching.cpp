@@ -250,8 +250,8 @@ class Matching {
     return false;
   }
 
-  // Products have waited in a destination of floats. They are compared in strips from top to bottom and not tile by tile,
-  // where the sums of windows would begin anew.
+  // Products have waited in a destination of floats. They are compared in strips from top to bottom: tile by tile, the
+  // sums of windows would begin anew.
   void compareWaiting() {
     if constexpr (std::is_same_v<D, float>) {
       // The buffer of a small template has room for few windows.
