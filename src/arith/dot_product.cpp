@@ -13,6 +13,7 @@ template <class T, int Channels>
 struct ExactProducts {
   static constexpr int N = 8, phases = phasesOf<Channels>;
   static constexpr size_t room = 65536;
+  static constexpr bool needsAllRegisters = true;
   using HighLane = std::conditional_t<std::is_signed_v<T>, int32_t, uint32_t>;
 
   Lanes<uint32_t, N> low[phases] = {}, high[phases] = {};

@@ -276,9 +276,17 @@ template <int N, int Channels, class Op, class... S>
   const auto group = [&]<int... phase>(std::integer_sequence<int, phase...>, auto block) {
     (block(std::integral_constant<int, phase>()), ...);
   };
-  for (; i + phases * N <= n; i += phases * N)
+  const auto whole = [&]() __attribute__((always_inline)) {
     group(std::make_integer_sequence<int, phases>(),
           [&](auto phase) { run(phase, N, source.template block<N>(i + phase() * N, phase())...); });
+    i += phases * N;
+  };
+  // By twos, as in mapBlocks, unless the operation says that it needs all registers.
+  if constexpr (!requires { Op::needsAllRegisters; }) {
+#pragma GCC unroll 2
+    while (i + phases * N <= n) whole();
+  }
+  while (i + phases * N <= n) whole();
   group(std::make_integer_sequence<int, phases>(), [&](auto phase) {
     if (i >= n) return;
     const int valid = (int)std::min<size_t>(N, n - i);
