@@ -48,7 +48,9 @@ struct OrderedProducts {
   void addRow(const T* src1, const T* src2, size_t width) {
     const auto product = [=](size_t i) { return (double)loadOne(src1 + i) * (double)loadOne(src2 + i); };
     if constexpr (byColumns) {
-      addInLanes<1>(sums, 0, width / 2, product);
+      auto sum = load<2>(sums);
+      for (size_t i = 0; i + 2 <= width; i += 2) sum += toDouble(load<2>(src1 + i)) * toDouble(load<2>(src2 + i));
+      store(sums, sum);
       if (width % 2 != 0) sums[0] += product(width - 1);
     } else {
       const size_t x = Layout::channels > 1 ? 0 : addInLanes<4>(sums, 0, width / 8 * 8, product);
