@@ -35,10 +35,10 @@ VekStatus toGrey(Image<const uint8_t> src, int32_t bitOffset, Image<T> dst, VekI
     Bits* const to = asImageOf<Bits>(dst).row(y);
     eachByte(
         bitOffset % 8, roi.width,
-        [&](int i, int byte, int bit) {
+        [=](int i, int byte, int bit) {
           storeOne(to + i, std::bit_cast<Bits>(from[byte] >> bit & 1 ? oneValue : zeroValue));
         },
-        [&](int i, int byte) {
+        [=](int i, int byte) {
           const auto set = (broadcast<8>((Bits)from[byte]) & bitOfLane) == bitOfLane;
           store(to + i, select(set, ones, zeros));
         });
@@ -54,10 +54,10 @@ VekStatus toBits(Image<const T> src, Image<uint8_t> dst, int32_t bitOffset, VekI
     uint8_t* const to = dst.row(y);
     eachByte(
         bitOffset % 8, roi.width,
-        [&](int i, int byte, int bit) {
+        [=](int i, int byte, int bit) {
           to[byte] = (uint8_t)((to[byte] & ~(1 << bit)) | (loadOne(from + i) > threshold) << bit);
         },
-        [&](int i, int byte) {
+        [=](int i, int byte) {
           to[byte] = (uint8_t)laneBits(load<8>(from + i) > threshold);
         });
   }
