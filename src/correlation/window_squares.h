@@ -119,20 +119,19 @@ class WindowSums<float> {
     double* const sums = rows_.entering();
     const int32_t row = y_++;
     if (row < 0 || row >= image_.size.height) return (void)std::fill_n(sums, rowLength(), 0.0);
+    const bool both = wanted_ == Wanted::both;
     float pixels[piece];
     double* to = terms_;
     for (int32_t first = 0; first < columns_; first += piece) {
       const int32_t n = std::min(piece, columns_ - first);
       image_.read((int64_t)x_ + first, row, n, pixels);
       if (n % 2 != 0) pixels[n] = 0;
-      to = wanted_ == Wanted::squares ? putSquares(pixels, n, to) : putBoth(pixels, n, to);
+      to = both ? putBoth(pixels, n, to) : putSquares(pixels, n, to);
     }
-    if (wanted_ == Wanted::squares) {
-      store(to, Lanes<double, 4>{});  // may be read
-      sumWindows<1>(terms_, sums, count_, size_.width);
-    } else {
-      sumWindows<2>(terms_, sums, 2 * (size_t)count_, size_.width);
-    }
+    // The sums reach so far beyond the terms.
+    store(terms_ + (both ? 2 : 1) * (size_t)columns_, Lanes<double, 4>{});
+    if (both) sumWindows<2>(terms_, sums, 2 * (size_t)count_, size_.width);
+    else sumWindows<1>(terms_, sums, count_, size_.width);
   }
 
   // Both return the end of what they wrote.

@@ -59,8 +59,11 @@ CallerMemory::CallerMemory(size_t size, size_t alignment)
   // The last address whose lowest bit that can be set is that of the alignment.
   const uintptr_t last = reinterpret_cast<uintptr_t>(memory_.end()) - size;
   begin_ = memory_.end() - size - (last - alignment) % (2 * alignment);
-  // A float at any even address; doubles are near the largest.
-  for (uint8_t* p = memory_.begin(); p != memory_.end(); ++p) *p = reinterpret_cast<uintptr_t>(p) % 2 ? 0x7F : 0xBF;
+  // Every second double is one, and at even addresses seven of eight floats.
+  for (uint8_t* p = memory_.begin(); p != memory_.end(); ++p) {
+    const uintptr_t address = reinterpret_cast<uintptr_t>(p);
+    *p = address % 2 ? 0x7F : address % 16 == 14 ? 0xF4 : 0xBF;
+  }
 }
 
 }  // namespace kit
