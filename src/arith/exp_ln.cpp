@@ -59,6 +59,8 @@ VekStatus expImage(Layout, Image<const T> src, Image<T> dst, VekImageSize roi, i
 
 // Images with large values are full of overflows, so that these take no branch.
 struct FloatExponential {
+  static constexpr bool needsAllRegisters = true;
+
   VEK_INLINE Floats operator()(const Floats& x) const {
     if (anySet(x < -86.0f)) return mended(x);
     const auto overflowing = x * std::numeric_limits<float>::max();

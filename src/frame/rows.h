@@ -162,6 +162,11 @@ inline constexpr bool writesAll = Layout::colours == Layout::channels;
 template <class Layout>
 using RowLayout = std::conditional_t<writesAll<Layout>, C1, Layout>;
 
+// Loops take two blocks at a time: those of a few instructions take up to half as long again where they lie badly in
+// memory. An operation that has no registers left for this says needsAllRegisters.
+template <class Op>
+inline constexpr bool goesByTwos = !requires { Op::needsAllRegisters; };
+
 // dst[i] = op(sources[i]...) for n >= N elements. The last block is computed from its inputs before anything is stored,
 // so it may overlap the one before it; this is right in place too.
 template <class Layout, int N, bool byThree, class D>
@@ -177,12 +182,12 @@ VEK_INLINE void mapBlocks(auto& op, D* dst, size_t n, const auto&... source) {
     }
     for (; i < end; i += N) storePixels<Layout>(dst + i, op(source.template at<N>(i)...));
   } else {
-    // By twos: loops of a few instructions take up to half as long again where they lie badly in memory.
-    for (; i + N < end; i += 2 * N) {
-      storePixels<Layout>(dst + i, op(source.template block<N>(i, 0)...));
-      storePixels<Layout>(dst + i + N, op(source.template block<N>(i + N, 0)...));
-    }
-    if (i < end) storePixels<Layout>(dst + i, op(source.template block<N>(i, 0)...));
+    if constexpr (goesByTwos<std::remove_reference_t<decltype(op)>>)
+      for (; i + N < end; i += 2 * N) {
+        storePixels<Layout>(dst + i, op(source.template block<N>(i, 0)...));
+        storePixels<Layout>(dst + i + N, op(source.template block<N>(i + N, 0)...));
+      }
+    for (; i < end; i += N) storePixels<Layout>(dst + i, op(source.template block<N>(i, 0)...));
   }
   storePixels<Layout>(dst + end, last);
 }
@@ -281,8 +286,7 @@ template <int N, int Channels, class Op, class... S>
           [&](auto phase) { run(phase, N, source.template block<N>(i + phase() * N, phase())...); });
     i += phases * N;
   };
-  // By twos, as in mapBlocks, unless the operation says that it needs all registers.
-  if constexpr (!requires { Op::needsAllRegisters; }) {
+  if constexpr (goesByTwos<Op>) {
 #pragma GCC unroll 2
     while (i + phases * N <= n) whole();
   }
