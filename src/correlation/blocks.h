@@ -63,25 +63,25 @@ class Blocks {
   // The image's pixels from (x, y) on, not more than the region's, at the corner of a block of zeros. Returns the rows
   // that have any; the others are left as they were.
   template <class T>
-  DataRows fill(Image<float> block, const ZeroBordered<T>& image, int64_t x, int64_t y, VekImageSize region) const {
+  Span fill(Image<float> block, const ZeroBordered<T>& image, int64_t x, int64_t y, VekImageSize region) const {
     const Span rows = image.rowsFrom(y, region.height);
     for (int32_t r = rows.first; r < rows.end; ++r) {
       image.read(x, (int32_t)(y + r), region.width, block.row(r));
       std::fill(block.row(r) + (size_t)region.width * Layout::channels,
                 block.row(r) + (size_t)size_.width * Layout::channels, 0.0f);
     }
-    return {rows.first, rows.end};
+    return rows;
   }
 
-  void transformKernel(DataRows rows) const { forwardReal<Layout>(*spec_, kernel_, kernel_, rows, work_); }
+  void transformKernel(Span rows) const { forwardReal<Layout>(*spec_, kernel_, kernel_, rows, work_); }
 
   // The image's block, which has these rows, becomes its product with the kernel, which is convolution; or with the
   // conjugate of the kernel, which is correlation. Both go around the edges. Only the wanted rows are found.
-  void convolve(DataRows rows, DataRows wanted) const { run(rows, wanted, multiplySpectra<Layout>); }
-  void correlate(DataRows rows, DataRows wanted) const { run(rows, wanted, multiplyByConjugate<Layout>); }
+  void convolve(Span rows, Span wanted) const { run(rows, wanted, multiplySpectra<Layout>); }
+  void correlate(Span rows, Span wanted) const { run(rows, wanted, multiplyByConjugate<Layout>); }
 
  private:
-  void run(DataRows rows, DataRows wanted, auto multiply) const {
+  void run(Span rows, Span wanted, auto multiply) const {
     forwardReal<Layout>(*spec_, image_, image_, rows, work_);
     multiply(Layout(), image_, kernel_, image_, size_);
     inverseReal<Layout>(*spec_, image_, image_, wanted, work_);

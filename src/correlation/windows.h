@@ -8,13 +8,6 @@
 
 namespace vek {
 
-constexpr int64_t areaOf(VekImageSize size) { return (int64_t)size.width * size.height; }
-
-// Rows or columns from `first` up to `end`.
-struct Span {
-  int32_t first, end;
-};
-
 // An image with zeros all around it.
 template <class T>
 struct ZeroBordered {

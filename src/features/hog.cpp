@@ -136,7 +136,7 @@ struct Votes {
   VekImageSize size;
 
   Votes(WorkBuffer memory, VekImageSize size) : size(size) {
-    const size_t n = (size_t)size.width * size.height;
+    const size_t n = areaOf(size);
     bins = memory.take<Bins>(n, 1);
     lower = memory.take<float>(n, 1);
     upper = memory.take<float>(n, 1);
@@ -144,7 +144,7 @@ struct Votes {
 };
 
 // The size that callers are told.
-int64_t workBufferSize(VekImageSize roi) { return std::min<int64_t>((int64_t)roi.width * roi.height, INT32_MAX) * 12; }
+int64_t workBufferSize(VekImageSize roi) { return std::min<int64_t>(areaOf(roi), INT32_MAX) * 12; }
 
 struct Difference {
   VEK_INLINE auto operator()(const auto& before, const auto& after) const { return saturateTo<float>(after - before); }

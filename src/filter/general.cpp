@@ -66,11 +66,6 @@ void toPixels(const GeneralKernel& kernel, bool, const float* sums, T* dst, size
 
 // The rows and columns whose windows reach beyond an edge are parts of their own. These decide which quotients are fast
 // and in which rows of floats the additions have another order.
-struct Range {
-  int32_t first, end;
-  int32_t size() const { return end - first; }
-};
-
 class ImageParts {
  public:
   ImageParts(VekImageSize roi, const GeneralKernel& kernel, const Border& border)
@@ -79,15 +74,15 @@ class ImageParts {
     hasColumns_ = !isWhole_ && roi.width > kernel.size.width && kernel.hasFastQuotient;
   }
 
-  Range rowsAround(int32_t y) const {
+  Span rowsAround(int32_t y) const {
     const int32_t top = reach_.top, bottom = roi_.height - reach_.bottom;
     if (isWhole_) return {0, roi_.height};
-    return y < top ? Range{0, top} : y < bottom ? Range{top, bottom} : Range{bottom, roi_.height};
+    return y < top ? Span{0, top} : y < bottom ? Span{top, bottom} : Span{bottom, roi_.height};
   }
-  Range columnsAround(int32_t x, int32_t y) const {
+  Span columnsAround(int32_t x, int32_t y) const {
     const int32_t left = reach_.left, right = roi_.width - reach_.right;
     if (!hasColumns_ || y < reach_.top || y >= roi_.height - reach_.bottom) return {0, roi_.width};
-    return x < left ? Range{0, left} : x < right ? Range{left, right} : Range{right, roi_.width};
+    return x < left ? Span{0, left} : x < right ? Span{left, right} : Span{right, roi_.width};
   }
 
  private:
@@ -150,9 +145,9 @@ class IntegerFilter {
 
   void filterRow(int32_t y, Columns columns, KernelRows rows) const {
     const int32_t end = columns.first + columns.count;
-    const Range around = parts_.rowsAround(y);
+    const Span around = parts_.rowsAround(y);
     for (int32_t x = columns.first; x < end;) {
-      const Range part = parts_.columnsAround(x, y);
+      const Span part = parts_.columnsAround(x, y);
       const int32_t count = std::min(part.end, end) - x;
       const WindowRow windows = {kernel_, rows, channels_, y - around.first, around.size()};
       filterWindows(windows, isFast(part.size()), (size_t)count * channels_, dst_.row(y) + (size_t)x * channels_);
@@ -273,7 +268,7 @@ void filterFloats(const GeneralKernel& kernel, Image<const float> src, Image<flo
   if (border.isInMemory()) return filterInMemory<Layout>(kernel, src, dst, roi);
   if (roi.width < kernel.size.width || roi.height < kernel.size.height)
     return filterCopies<Layout>(kernel, src, dst, roi, border, work);
-  const auto filter = [&](auto by, Range x, Range y) {
+  const auto filter = [&](auto by, Span x, Span y) {
     if (x.size() == 0 || y.size() == 0) return;
     const Border around = border.with((y.first >= reach.top ? vekBorderTopFromMemory : 0) |
                                       (y.end + reach.bottom <= roi.height ? vekBorderBottomFromMemory : 0) |

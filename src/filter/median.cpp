@@ -29,8 +29,6 @@ constexpr bool isOdd(VekImageSize mask) {
   return mask.width >= 1 && mask.height >= 1 && mask.width % 2 == 1 && mask.height % 2 == 1;
 }
 
-constexpr int64_t areaOf(VekImageSize size) { return (int64_t)size.width * size.height; }
-
 // --- The plan -----------------------------------------------------------------------------------------------------
 
 enum class Method {

@@ -29,7 +29,7 @@ class ByteCounts {
   static constexpr int widestMask = 112, columns = 127;  // the windows' columns, up to 64 windows
 
   static constexpr bool canCount(VekImageSize mask) {
-    return mask.width <= widestMask && (int64_t)mask.width * mask.height <= std::numeric_limits<Count>::max();
+    return mask.width <= widestMask && areaOf(mask) <= std::numeric_limits<Count>::max();
   }
   static constexpr int windowsAtOnce(int maskWidth) { return std::min(64, columns - maskWidth + 1); }
 

@@ -215,7 +215,7 @@ using RowsUnderMask = Image<const T>;
 template <class Layout>
 void anyMedians(VekImageSize mask, RowsUnderMask<uint8_t> rows, uint8_t* dst, int32_t width) {
   constexpr int channels = Layout::channels;
-  const int64_t half = (int64_t)mask.width * mask.height / 2;
+  const int64_t half = areaOf(mask) / 2;
   const ptrdiff_t next = (ptrdiff_t)mask.width * channels;
   for (int c = 0; c < Layout::colours; ++c) {
     int32_t count[256] = {};
@@ -249,7 +249,7 @@ void anyMedians(VekImageSize mask, RowsUnderMask<T> rows, T* dst, int32_t width)
   for (ptrdiff_t x = 0; x < width; ++x)
     for (int c = 0; c < Layout::colours; ++c) {
       Key known = 0, median = 0;
-      int64_t rank = (int64_t)mask.width * mask.height / 2;
+      int64_t rank = areaOf(mask) / 2;
       for (int shift = 8 * (sizeof(T) - 1); shift >= 0; shift -= 8) {
         int32_t count[256] = {};
         for (int32_t j = 0; j < mask.height; ++j) {

@@ -47,6 +47,16 @@ struct Rows {
       : length(gapless ? length * count : length), count(gapless ? 1 : count) {}
 };
 
+constexpr int64_t areaOf(VekImageSize size) { return (int64_t)size.width * size.height; }
+
+// Rows, columns or other positions from `first` up to `end`.
+struct Span {
+  int32_t first, end;
+
+  constexpr int32_t size() const { return end - first; }
+  bool operator==(const Span&) const = default;
+};
+
 // The element types, named as in the exported functions: Pixel8u is what vekiAdd_8u_... works on.
 using Pixel8u = uint8_t;
 using Pixel8s = int8_t;

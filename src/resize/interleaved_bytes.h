@@ -76,7 +76,7 @@ inline constexpr TileMethod interleavedBytes = [] {
 // it in one go there, which shows in the last bit. The columns are those in `luma` but outside `pairs`, of the given rows.
 template <class Round>
 void blendLumaAtEdges(Image<const uint8_t> src, Image<uint8_t> dst, const AxisTables& x, const AxisTables& y,
-                      InnerRange luma, InnerRange pairs, InnerRange rows) {
+                      Span luma, Span pairs, Span rows) {
   const auto blend = [&](int32_t j, int32_t from, int32_t to) {
     const float fy = static_cast<const float*>(y.weights)[j];
     for (int32_t i = from; i < to; ++i) {

@@ -127,7 +127,7 @@ void resizeFiltered(const Call& call, F weigh, WorkBuffer work) {
   // Pairs are made as a whole, and rounded as border where the luma or the chroma of any of them has taps outside.
   const int32_t left = std::max(luma.below(0, pairs, half - 1), chroma.below(0, pairs, half - 1));
   const int32_t right = std::max(luma.above(pairs, width, evenWidth - half), chroma.above(0, pairs, srcPairs - half));
-  const InnerRange rows{y.below(0, height, half - 1), height - y.above(0, height, call.srcSize.height - half)};
+  const Span rows{y.below(0, height, half - 1), height - y.above(0, height, call.srcSize.height - half)};
   scaleBands(interleavedBytes<Taps, lumaByte, RoundedUp>, call.src, call.dst, luma.tables, y.tables,
              {2 * left, width - 2 * right}, rows, work);
   scaleBands(interleavedBytes<Taps, chromaByte, RoundedUp>, call.src, call.dst, chroma.tables, y.tables,

@@ -56,23 +56,19 @@ class ExtendedImage {
   }
 
  private:
-  struct Range {
-    int32_t first, end;
-    bool operator==(const Range&) const = default;
-  };
   struct Parts {
-    Range reaching, within;
+    Span reaching, within;
     bool operator==(const Parts&) const = default;
   };
 
   // What of the kernel lies in the image while its anchor is on a pixel of it.
-  Range inside(int32_t i, int32_t length) const {
+  Span inside(int32_t i, int32_t length) const {
     return {std::max(before() - i, 0), std::min(length + behind() - i, size_)};
   }
   Parts partsOfRow(int32_t y) const {
     if (y < before()) return {{size_ - 1 - y, size_}, {behind(), size_}};
     if (y >= before() + roi_.height) return {{0, height() - y}, {0, behind() + 1}};
-    const Range rows = inside(y - before(), roi_.height);
+    const Span rows = inside(y - before(), roi_.height);
     return {rows, rows};
   }
   Parts partsOfColumn(int32_t x, int32_t y) const {
@@ -80,17 +76,17 @@ class ExtendedImage {
     const int32_t beyond = x - before() - roi_.width;
     // Beyond the upper right corner the part grows outward.
     if (beyond >= 0) return {{0, y < before() ? beyond + 1 : width() - x}, {0, behind() + 1}};
-    const Range columns = inside(x - before(), roi_.width);
+    const Span columns = inside(x - before(), roi_.width);
     return {{size_ - columns.end, size_ - columns.first}, columns};
   }
 
-  void addRows(Range rows, float* sums) const {
+  void addRows(Span rows, float* sums) const {
     std::fill_n(sums, size_, 0.0f);
     for (int32_t row = rows.first; row < rows.end; ++row)
       for (int32_t column = 0; column < size_; ++column) sums[column] += kernel_[(ptrdiff_t)row * size_ + column];
   }
   // By additions alone, so that an empty part is exactly 0.
-  static float sum(Range columns, const float* sums) {
+  static float sum(Span columns, const float* sums) {
     float total = 0;
     for (int32_t column = columns.first; column < columns.end; ++column) total += sums[column];
     return total;

@@ -306,7 +306,7 @@ VekStatus filterWiener(Layout, Image<const T> src, Image<T> dst, VekImageSize ro
   // The squares of so many bytes have a sum of 32 bits.
   constexpr int64_t maxArea = 33025;
   if constexpr (sizeof(T) == 1)
-    if ((int64_t)mask.width * mask.height <= maxArea) {
+    if (areaOf(mask) <= maxArea) {
       filter<Layout, int32_t>(src, dst, roi, mask, anchor, level, workBuffer);
       return vekStatusOk;
     }

@@ -16,7 +16,7 @@ void* at(const void* p, ptrdiff_t bytes) {
 // filtered last stay in the work buffer.
 class Region {
  public:
-  Region(const TileMethod& method, const RowFilter& filter, const RowFilter& sides, InnerRange inner,
+  Region(const TileMethod& method, const RowFilter& filter, const RowFilter& sides, Span inner,
          Image<const void> src, const AxisTables& x, WorkBuffer work)
       : method_(method), filter_(filter), sides_(sides), inner_(inner), src_(src), x_(x),
         srcPixel_(method.elementSize * method.channels), stagedPixel_(method.stagedSize * method.channels),
@@ -194,7 +194,7 @@ class Region {
 
   const TileMethod& method_;
   const RowFilter &filter_, &sides_;
-  const InnerRange inner_;
+  const Span inner_;
   const Image<const void> src_;
   const AxisTables& x_;
   const int srcPixel_, stagedPixel_, filteredPixel_;  // bytes
@@ -217,7 +217,7 @@ void scaleRegion(const TileMethod& method, const RowFilter& filter, Image<const 
   Region(method, filter, filter, {0, x.count}, src, x, work).makeRows(y, 0, y.count, dst);
 }
 
-InnerRange innerRange(const AxisTables& axis, int taps) {
+Span innerRange(const AxisTables& axis, int taps) {
   const int32_t *const begin = axis.index, *const end = begin + axis.count;
   VEK_ASSERT(std::is_sorted(begin, end));
   const int64_t first = (int64_t)axis.firstTap + taps / 2 - 1, last = (int64_t)axis.lastTap - taps / 2;
@@ -226,7 +226,7 @@ InnerRange innerRange(const AxisTables& axis, int taps) {
 }
 
 void scaleBands(const TileMethod& method, Image<const void> src, Image<void> dst, const AxisTables& x,
-                const AxisTables& y, InnerRange innerX, InnerRange innerY, WorkBuffer work) {
+                const AxisTables& y, Span innerX, Span innerY, WorkBuffer work) {
   if (x.count <= 0) return;
   if (innerX.first >= innerX.end || innerY.first >= innerY.end)
     return scaleRegion(method, method.bands, src, dst, x, y, work);

@@ -28,16 +28,13 @@ struct AxisTables {
 void scaleRegion(const TileMethod& method, const RowFilter& filter, Image<const void> src, Image<void> dst,
                  const AxisTables& x, const AxisTables& y, WorkBuffer work);
 
-// The same by two filters: `inner` for the positions from first to end - 1 in both directions, `bands` around them.
-// These may use another 12 bytes of the work buffer.
-struct InnerRange {
-  int32_t first, end;
-};
+// The same by two filters: `inner` for the positions in innerX and innerY, `bands` around them. These may use another 12
+// bytes of the work buffer.
 void scaleBands(const TileMethod& method, Image<const void> src, Image<void> dst, const AxisTables& x,
-                const AxisTables& y, InnerRange innerX, InnerRange innerY, WorkBuffer work);
+                const AxisTables& y, Span innerX, Span innerY, WorkBuffer work);
 
 // The positions whose taps all lie from firstTap to lastTap. Indices rise.
-InnerRange innerRange(const AxisTables& axis, int taps);
+Span innerRange(const AxisTables& axis, int taps);
 
 // The same where `bands` are the pixels with taps beyond firstTap or lastTap. Indices rise.
 void scaleTile(const TileMethod& method, Image<const void> src, Image<void> dst, const AxisTables& x,

@@ -61,7 +61,7 @@ class LevelFinders {
  public:
   LevelFinders(const float* const* levels, const int32_t* counts, VekImageSize roi) {
     // For few pixels it does not pay to make many cells.
-    const int64_t pixels = (int64_t)roi.width * roi.height;
+    const int64_t pixels = areaOf(roi);
     float least[Layout::colours], most[Layout::colours], scale[Layout::colours];
     for (int c = 0; c < Layout::colours; ++c) {
       LevelFinder& finder = finders_[c];

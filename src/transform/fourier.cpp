@@ -91,8 +91,7 @@ template void transformComplex<false>(const FourierSpec&, Image<const Vek32fc>, 
 template void transformComplex<true>(const FourierSpec&, Image<const Vek32fc>, Image<Vek32fc>, void*);
 
 template <class Layout>
-void forwardReal(const FourierSpec& spec, Image<const float> src, Image<float> dst, DataRows dataRows,
-                 void* workBuffer) {
+void forwardReal(const FourierSpec& spec, Image<const float> src, Image<float> dst, Span dataRows, void* workBuffer) {
   float* const work = alignUp<float>(workBuffer, 64);
   const Scales scales = scalesOf(spec, false);
   const RealAxes axes(spec);
@@ -111,8 +110,7 @@ void forwardReal(const FourierSpec& spec, Image<const float> src, Image<float> d
 }
 
 template <class Layout>
-void inverseReal(const FourierSpec& spec, Image<const float> src, Image<float> dst, DataRows wantedRows,
-                 void* workBuffer) {
+void inverseReal(const FourierSpec& spec, Image<const float> src, Image<float> dst, Span wantedRows, void* workBuffer) {
   float* const work = alignUp<float>(workBuffer, 64);
   const Scales scales = scalesOf(spec, true);
   const RealAxes axes(spec);
@@ -127,8 +125,8 @@ void inverseReal(const FourierSpec& spec, Image<const float> src, Image<float> d
 }
 
 #define INSTANCES(layout)                                                                                             \
-  template void forwardReal<layout>(const FourierSpec&, Image<const float>, Image<float>, DataRows, void*);           \
-  template void inverseReal<layout>(const FourierSpec&, Image<const float>, Image<float>, DataRows, void*);
+  template void forwardReal<layout>(const FourierSpec&, Image<const float>, Image<float>, Span, void*);               \
+  template void inverseReal<layout>(const FourierSpec&, Image<const float>, Image<float>, Span, void*);
 INSTANCES(C1) INSTANCES(C3) INSTANCES(C4) INSTANCES(AC4)
 
 namespace {
@@ -310,7 +308,7 @@ VekStatus realOperation(Image<const float> src, Image<float> dst, const Spec* ca
                         uint8_t* workBuffer) {
   if (Check check = checkImages(src, dst, caller, tag, workBuffer)) return check;
   const FourierSpec& spec = fourierSpec(caller);
-  const DataRows rows = {0, spec.height};
+  const Span rows = {0, spec.height};
   if (inverse) inverseReal<Layout>(spec, src, dst, rows, workBuffer);
   else forwardReal<Layout>(spec, src, dst, rows, workBuffer);
   return vekStatusOk;

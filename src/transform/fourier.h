@@ -33,13 +33,11 @@ void transformComplex(const FourierSpec& spec, Image<const Vek32fc> src, Image<V
 
 // A real image to its packed spectrum. Only rows of `dataRows` are read; the others count as zeros.
 template <class Layout>
-void forwardReal(const FourierSpec& spec, Image<const float> src, Image<float> dst, DataRows dataRows,
-                 void* workBuffer);
+void forwardReal(const FourierSpec& spec, Image<const float> src, Image<float> dst, Span dataRows, void* workBuffer);
 
 // And back. Rows outside `wantedRows` hold nothing of use then.
 template <class Layout>
-void inverseReal(const FourierSpec& spec, Image<const float> src, Image<float> dst, DataRows wantedRows,
-                 void* workBuffer);
+void inverseReal(const FourierSpec& spec, Image<const float> src, Image<float> dst, Span wantedRows, void* workBuffer);
 
 // Products of packed spectra, and of the first with the conjugate of the second, as exported.
 template <class Layout>

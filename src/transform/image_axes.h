@@ -7,10 +7,7 @@
 
 namespace vek {
 
-// Rows from `first` up to `end`.
-struct DataRows {
-  int32_t first, end;
-};
+using DataRows = Span;  // the name in matching.cpp
 
 // Memory for sequences along one axis: the caller's, or this object for short ones. There may be room for two groups of
 // four lanes, for one group, for one lane alone where sequences are long, and for long rows of complex values none.
@@ -32,7 +29,7 @@ class SequenceMemory {
 
 // f(sequences of src, sequences of dst) for the real values of each row and channel.
 template <class Layout, class F>
-void forRealRows(Image<const float> src, Image<float> dst, DataRows rows, int lanes, F f) {
+void forRealRows(Image<const float> src, Image<float> dst, Span rows, int lanes, F f) {
   constexpr ptrdiff_t next = 4 * Layout::channels;
   if (lanes == 1) {
     for (int32_t y = rows.first; y < rows.end; ++y)
