@@ -7,6 +7,7 @@
 
 #include "filter/general_sums.h"
 #include "frame/exports.h"
+#include "frame/shift_right.h"
 #include "vek/generalfilter.h"
 
 namespace vek {
@@ -52,7 +53,7 @@ int64_t specSize(VekImageSize kernel, bool integers, int32_t channels) {
 
 void setDivisor(GeneralKernel& kernel, int32_t divisor) {
   kernel.divisor = divisor;
-  kernel.shift = divisor > 0 && std::has_single_bit((uint32_t)divisor) ? std::countr_zero((uint32_t)divisor) : -1;
+  kernel.shift = shiftOf(divisor);
   kernel.reciprocal = 1.0f / divisor;
 }
 
@@ -94,7 +95,7 @@ int32_t binaryPlaces(float x) {
 // exactly.
 template <class Coefficient>
 bool prepareAsIntegers(GeneralKernel& kernel, Coefficient coefficient) {
-  const size_t n = (size_t)kernel.size.width * kernel.size.height;
+  const size_t n = areaOf(kernel.size);
   int32_t places = 0;
   float largest = 0, magnitude = 0;
   for (size_t i = 0; i < n; ++i) {
@@ -114,7 +115,7 @@ bool prepareAsIntegers(GeneralKernel& kernel, Coefficient coefficient) {
 
 template <class Coefficient>
 void prepareFloats(GeneralKernel& kernel, int32_t channels, Coefficient coefficient) {
-  const size_t n = (size_t)kernel.size.width * kernel.size.height;
+  const size_t n = areaOf(kernel.size);
   Parts parts(128, specSize(kernel.size, false, channels), 64);
   kernel.coefficients = vekElement32f;
   kernel.weights = parts.take<float>(4 * n, 16);
@@ -163,7 +164,7 @@ void prepareKernel(GeneralKernel& kernel, const int16_t* coefficients, VekImageS
     return prepareFloats(kernel, channels, [=](size_t i) { return (float)(coefficients[i] * reciprocal); });
   }
 
-  const size_t n = (size_t)size.width * size.height;
+  const size_t n = areaOf(size);
   kernel.coefficients = vekElement16s;
   setDivisor(kernel, divisor);
   Parts parts(128, specSize(size, true, channels), 64);

@@ -1,12 +1,18 @@
 // Division of integers by a power of 2, with a choice of rounding.
 #pragma once
 
+#include <bit>
 #include <type_traits>
 
 #include "frame/lanes.h"
 #include "vek/types.h"
 
 namespace vek {
+
+// How far to shift for a division by a power of 2; -1 for other divisors.
+inline int32_t shiftOf(int32_t divisor) {
+  return divisor > 0 && std::has_single_bit((uint32_t)divisor) ? std::countr_zero((uint32_t)divisor) : -1;
+}
 
 // The floor of (x + y) / 2^count, for a count from 1 on, where y makes it the rounding asked for. In lanes of 32 bits.
 template <class S, class D>

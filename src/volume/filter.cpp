@@ -1,11 +1,11 @@
 // Volumes under a kernel of integers. The sums are exact; how they are divided and rounded depends on the kernel and on
 // the width of the result, as callers know it.
 #include <algorithm>
-#include <bit>
 #include <cstdlib>
 
 #include "frame/exports.h"
 #include "frame/lanes.h"
+#include "frame/shift_right.h"
 #include "frame/spec.h"
 #include "volume/volume.h"
 
@@ -35,8 +35,7 @@ struct Divisor {
   int shift;  // of a power of 2; -1 for others
 
   explicit Divisor(int32_t divisor)
-      : value(divisor), reciprocal(1.0f / (float)divisor),
-        shift(divisor > 0 && std::has_single_bit((uint32_t)divisor) ? std::countr_zero((uint32_t)divisor) : -1) {}
+      : value(divisor), reciprocal(1.0f / (float)divisor), shift(shiftOf(divisor)) {}
 };
 
 Division divisionFor(const Kernel& kernel, int32_t width) {
