@@ -131,7 +131,6 @@ void streamPattern(const PixelPattern& pattern, void* dst, size_t length) {
 
 void zeroBytes(void* dst, size_t length) { fillBytes(0, dst, length); }
 void fillBytes(uint8_t value, void* dst, size_t length) { fillPattern({&value, 1}, dst, length); }
-void fillValues16(uint16_t value, void* dst, size_t count) { fillPattern({&value, 2}, dst, count * 2); }
 void fillValues32(uint32_t value, void* dst, size_t count) { fillPattern({&value, 4}, dst, count * 4); }
 
 }  // namespace vek

@@ -22,7 +22,6 @@ void zeroBytes(void* dst, size_t length);
 void fillBytes(uint8_t value, void* dst, size_t length);
 
 // `count` elements at any address.
-void fillValues16(uint16_t value, void* dst, size_t count);
 void fillValues32(uint32_t value, void* dst, size_t count);
 
 // A pixel over and over: 48 bytes hold a whole number of pixels of any size that divides 48 (1, 2, 3, 4, 6, 8, 12 and

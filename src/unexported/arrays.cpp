@@ -85,6 +85,7 @@ VekStatus reverseVec32InPlace(void* srcDst, int32_t count) {
   }, srcDst);
 }
 
+void fillValues16(uint16_t value, void* dst, size_t count) { fillPattern({&value, 2}, dst, count * 2); }
 void fillValues64(uint64_t value, void* dst, size_t count) { fillPattern({&value, 8}, dst, count * 8); }
 void fillValues128(uint64_t low, uint64_t high, void* dst, size_t count) {
   const uint64_t value[2] = {low, high};

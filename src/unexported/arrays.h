@@ -28,6 +28,7 @@ VekStatus reverseVec32(const void* src, void* dst, int32_t count);
 VekStatus reverseVec32InPlace(void* srcDst, int32_t count);
 
 // Without checks, for any address.
+void fillValues16(uint16_t value, void* dst, size_t count);
 void fillValues64(uint64_t value, void* dst, size_t count);
 void fillValues128(uint64_t low, uint64_t high, void* dst, size_t count);
 
