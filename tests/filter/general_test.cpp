@@ -46,7 +46,7 @@ struct Kernel {
   int left() const { return (size.width - 1) / 2; }
   int top() const { return (size.height - 1) / 2; }
 
-  static constexpr VekElementType type = std::is_same_v<K, float> ? vekElement32f : vekElement16s;
+  static constexpr VekElementType type = kit::elementType<K>;
 };
 
 struct Sizes {

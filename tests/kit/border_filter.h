@@ -94,10 +94,7 @@ struct BorderFilter {
     };
   }
 
-  static constexpr VekElementType element = std::is_floating_point_v<S> ? vekElement32f
-                                            : sizeof(S) == 1            ? vekElement8u
-                                            : std::is_signed_v<S>       ? vekElement16s
-                                                                        : vekElement16u;
+  static constexpr VekElementType element = elementType<S>;
 };
 
 // The filters of one type in all layouts:

@@ -16,12 +16,21 @@
 #include <ostream>
 #include <random>
 #include <span>
+#include <type_traits>
 #include <vector>
 
 #include "kit/guarded_memory.h"
 #include "vek/types.h"
 
 namespace kit {
+
+// The code of an element's type, as size queries take it.
+template <class T>
+inline constexpr VekElementType elementType = std::is_same_v<T, uint8_t>    ? vekElement8u
+                                              : std::is_same_v<T, uint16_t> ? vekElement16u
+                                              : std::is_same_v<T, int16_t>  ? vekElement16s
+                                              : std::is_same_v<T, float>    ? vekElement32f
+                                                                            : vekElement64f;
 
 // Constants of the channels as exported functions take them: one alone by value, several as an array.
 template <int channels, class T>

@@ -36,12 +36,6 @@ VekStatus init(uint16_t, auto... arguments) { return vekiLUT_Init_16u(arguments.
 VekStatus init(int16_t, auto... arguments) { return vekiLUT_Init_16s(arguments...); }
 VekStatus init(float, auto... arguments) { return vekiLUT_Init_32f(arguments...); }
 
-template <class T>
-constexpr VekElementType typeOf = std::is_same_v<T, uint8_t>    ? vekElement8u
-                                  : std::is_same_v<T, uint16_t> ? vekElement16u
-                                  : std::is_same_v<T, int16_t>  ? vekElement16s
-                                                                : vekElement32f;
-
 int32_t sizeOf(VekInterpolationMethod method, VekElementType type, VekChannelCode layout, const int32_t* counts) {
   int32_t size = 0;
   EXPECT_EQ(vekiLUT_GetSize(method, type, layout, {1, 1}, counts, &size), vekStatusOk);
@@ -60,7 +54,7 @@ class Lut {
  private:
   template <class P>
   Lut(VekInterpolationMethod method, VekChannelCode layout, const Arguments<P>& a)
-      : memory_(sizeOf(method, typeOf<T>, layout, a.counts)) {
+      : memory_(sizeOf(method, kit::elementType<T>, layout, a.counts)) {
     EXPECT_EQ(init(T(), method, layout, VekImageSize{1, 1}, a.values, a.levels, a.counts, memory_.as<VekLutSpec>()),
               vekStatusOk);
   }

@@ -133,7 +133,7 @@ void expectWarps(const Affine& m, VekImageSize size, VekBorderMode border, const
             if (model.isWritten(x, y)) value = model.value(x, y, c, channels);
             else if (border == vekBorderConstant) value = model.element(borderValue[c]);
           });
-          const Request request = {method, size, dstSize, Type<T>::code, channels, border, borderValue};
+          const Request request = {method, size, dstSize, kit::elementType<T>, channels, border, borderValue};
           // The same transform with its denominator.
           const Perspective doubled = {{2 * m[0][0], 2 * m[0][1], 2 * m[0][2]}, {2 * m[1][0], 2 * m[1][1], 2 * m[1][2]},
                                        {0, 0, 2}};
@@ -183,7 +183,7 @@ void expectScales(Method method, int channels, VekBorderMode border, const Affin
   const double borderValue[] = {20.5, 100000, -3, 77};
   const kit::Shape shape = {size.width + 2, size.height + 2, 2 * (int)sizeof(T), GuardedMemory::endsAtGuard};
   const auto src = Picture<T>::random(shape, channels, 1);
-  const Request request = {method, size, dstSize, Type<T>::code, channels, border, borderValue};
+  const Request request = {method, size, dstSize, kit::elementType<T>, channels, border, borderValue};
   const Perspective general = {{m[0][0], 0, m[0][2]}, {0, m[1][1], m[1][2]}, {0, 0, 1}};
   const Spec spec(request, m), generalSpec(request, general);
   int32_t workSize = 0;

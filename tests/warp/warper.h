@@ -16,14 +16,6 @@ inline constexpr VekImageRect whole = {-1073741824, -1073741824, 2147483647, 214
 // What the tests pass to the cubic initialisations: weights that no other formula gives.
 inline constexpr double cubicB = 0.25, cubicC = 0.375;
 
-template <class T>
-struct Type;
-template <> struct Type<uint8_t> { static constexpr VekElementType code = vekElement8u; };
-template <> struct Type<uint16_t> { static constexpr VekElementType code = vekElement16u; };
-template <> struct Type<int16_t> { static constexpr VekElementType code = vekElement16s; };
-template <> struct Type<float> { static constexpr VekElementType code = vekElement32f; };
-template <> struct Type<double> { static constexpr VekElementType code = vekElement64f; };
-
 #define WARP_LAYOUTS(Kind, Method, type)                         \
   (channels == 1   ? vekiWarp##Kind##Method##_##type##_C1R       \
    : channels == 3 ? vekiWarp##Kind##Method##_##type##_C3R       \
