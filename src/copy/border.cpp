@@ -164,18 +164,7 @@ void wrap(Image<const void> src, Image<void> inner, const BorderGeometry& g) {
   for (int32_t y = -1; y >= -g.top; --y) copyBytes(rows.row(y + height), rows.row(y), length);
 }
 
-}  // namespace
-
-void replicateBorder(Image<const void> src, Image<void> inner, const BorderGeometry& geometry, size_t pixelSize) {
-  withPixelSize(pixelSize, [&](auto size) { replicate<WholePixels<size()>>(src, inner, geometry); });
-}
-
-void constantBorder(Image<const void> src, Image<void> inner, const BorderGeometry& geometry, const void* pixel,
-                    size_t pixelSize) {
-  withPixelSize(pixelSize, [&](auto size) { surround<WholePixels<size()>>(src, inner, geometry, pixel); });
-}
-
-namespace {
+// --- Checks ---------------------------------------------------------------------------------------------------
 
 Check checkBorder(Image<const void> src, Image<const void> dst, const BorderGeometry& geometry) {
   return Check()
@@ -236,14 +225,15 @@ VekStatus copyConstBorder(Image<const uint8_t> src, Image<uint8_t> dst, const Bo
 
 using namespace vek;
 
-#define CONSTANT(type, layout, valueType, valuePointer)                                                              \
+#define CONSTANT(type, layout)                                                                                       \
   VEK_EXPORT vekiCopyConstBorder_##type##_##layout##R(                                                               \
       const Pixel##type* src, int32_t srcStride, VekImageSize srcSize, Pixel##type* dst, int32_t dstStride,          \
-      VekImageSize dstSize, int32_t topBorderHeight, int32_t leftBorderWidth, valueType borderValue) {               \
-    return copyConstBorder<PixelsOf<layout, Pixel##type>>(                                                           \
-        {src, srcStride}, {dst, dstStride}, {srcSize, dstSize, topBorderHeight, leftBorderWidth}, valuePointer);     \
+      VekImageSize dstSize, int32_t topBorderHeight, int32_t leftBorderWidth,                                        \
+      ConstantFor<layout, Pixel##type> borderValue) {                                                                \
+    return copyConstBorder<PixelsOf<layout, Pixel##type>>({src, srcStride}, {dst, dstStride},                        \
+                                                          {srcSize, dstSize, topBorderHeight, leftBorderWidth},      \
+                                                          pointerTo<Pixel##type>(borderValue));                      \
   }
-#define CONSTANT_COLOUR(type, layout) CONSTANT(type, layout, const Pixel##type*, borderValue)
 
 #define REPLICATE(type, layout)                                                                                      \
   VEK_EXPORT vekiCopyReplicateBorder_##type##_##layout##R(                                                           \
@@ -272,8 +262,7 @@ using namespace vek;
   }
 
 #define BORDERS(type)                                                                                                \
-  CONSTANT(type, C1, Pixel##type, &borderValue)                                                                      \
-  VEK_COLOUR_LAYOUTS(CONSTANT_COLOUR, type)                                                                          \
+  VEK_LAYOUTS(CONSTANT, type)                                                                                        \
   VEK_LAYOUTS(REPLICATE, type)
 BORDERS(8u)
 BORDERS(16u)

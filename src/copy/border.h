@@ -1,8 +1,6 @@
 // Borders around an image that lies in a larger one.
 #pragma once
 
-#include <cstddef>
-
 #include "frame/image.h"
 
 namespace vek {
@@ -20,13 +18,7 @@ struct BorderGeometry {
   }
 };
 
-// These copy `src` to `inner`, the place of its first pixel in the larger image, and write the border around it. Pixels
-// that are already in place are given as both. A pixel has 1, 2, 3, 4, 6, 8, 12 or 16 bytes.
-void replicateBorder(Image<const void> src, Image<void> inner, const BorderGeometry& geometry, size_t pixelSize);
-void constantBorder(Image<const void> src, Image<void> inner, const BorderGeometry& geometry, const void* pixel,
-                    size_t pixelSize);
-
-// The same for bytes, from the first pixel of the larger image on and with the checks of the exported functions.
+// Copy `src` into the larger image and write the border around it, as the exported functions do for bytes.
 VekStatus copyReplicateBorder(Image<const uint8_t> src, Image<uint8_t> dst, const BorderGeometry& geometry);
 VekStatus copyConstBorder(Image<const uint8_t> src, Image<uint8_t> dst, const BorderGeometry& geometry, uint8_t value);
 
