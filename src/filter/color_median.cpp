@@ -292,11 +292,8 @@ VekStatus filterMedianColor(Layout, Image<const T> src, Image<T> dst, VekImageSi
 using namespace vek;
 
 #define MEDIAN_COLOR(type, layout)                                                                                    \
-  VEK_EXPORT vekiFilterMedianColor_##type##_##layout##R(const Pixel##type* src, int32_t srcStride, Pixel##type* dst,  \
-                                                        int32_t dstStride, VekImageSize roi, VekFixedMask mask) {     \
-    return filterMedianColor(layout(), Image<const Pixel##type>{src, srcStride}, Image<Pixel##type>{dst, dstStride},  \
-                             roi, mask);                                                                              \
-  }
+  VEK_IMAGE_TO_IMAGE(vekiFilterMedianColor_##type##_##layout##R, Pixel##type, Pixel##type, layout, filterMedianColor, \
+                     (VekFixedMask, mask))
 MEDIAN_COLOR(8u, C3)
 MEDIAN_COLOR(8u, AC4)
 MEDIAN_COLOR(16s, C3)

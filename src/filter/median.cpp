@@ -512,12 +512,8 @@ VEK_EXPORT vekiFilterMedianBorderGetBufferSize(VekImageSize roi, VekImageSize ma
 }
 
 #define MEDIAN(type, layout)                                                                                          \
-  VEK_EXPORT vekiFilterMedian_##type##_##layout##R(                                                                   \
-      const Pixel##type* src, int32_t srcStride, Pixel##type* dst, int32_t dstStride, VekImageSize roi,               \
-      VekImageSize maskSize, VekImagePoint anchor, uint8_t* workBuffer) {                                             \
-    return filterMedianAnchored(layout(), Image<const Pixel##type>{src, srcStride},                                   \
-                                Image<Pixel##type>{dst, dstStride}, roi, maskSize, anchor, workBuffer);               \
-  }
+  VEK_IMAGE_TO_IMAGE(vekiFilterMedian_##type##_##layout##R, Pixel##type, Pixel##type, layout, filterMedianAnchored,   \
+                     (VekImageSize, maskSize), (VekImagePoint, anchor), (uint8_t*, workBuffer))
 MEDIAN(32f, C3)
 MEDIAN(32f, C4)
 MEDIAN(64f, C1)
@@ -532,11 +528,8 @@ VEK_EXPORT vekiFilterMedianGetBufferSize_64f(VekImageSize roi, VekImageSize mask
 }
 
 #define MEDIAN_CROSS(type, layout)                                                                                    \
-  VEK_EXPORT vekiFilterMedianCross_##type##_##layout##R(const Pixel##type* src, int32_t srcStride, Pixel##type* dst,  \
-                                                        int32_t dstStride, VekImageSize roi, VekFixedMask mask) {     \
-    return filterMedianCross(layout(), Image<const Pixel##type>{src, srcStride}, Image<Pixel##type>{dst, dstStride},  \
-                             roi, mask);                                                                              \
-  }
+  VEK_IMAGE_TO_IMAGE(vekiFilterMedianCross_##type##_##layout##R, Pixel##type, Pixel##type, layout, filterMedianCross, \
+                     (VekFixedMask, mask))
 #define MEDIAN_CROSSES(type) MEDIAN_CROSS(type, C1) MEDIAN_CROSS(type, C3) MEDIAN_CROSS(type, AC4)
 MEDIAN_CROSSES(8u)
 MEDIAN_CROSSES(16u)
