@@ -159,10 +159,9 @@ void filterBox(Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize 
   constexpr size_t pixelSize = Layout::channels * sizeof(T);
   std::fill_n(memory.take<uint8_t>(16, 16), 16, 0);
   const Reach reach = reachOf(mask);
-  const Image<const uint8_t> bytes = {reinterpret_cast<const uint8_t*>(src.data), src.stride};
+  const Image<const uint8_t> bytes = asImageOf<uint8_t>(src);
   const BorderedRows<uint8_t> rows(bytes, roi, pixelSize, reach, border, memory, 1);
-  Box box = {bytes, {reinterpret_cast<uint8_t*>(dst.data), dst.stride}, roi, mask, pixelSize, Layout::channels, reach,
-             rows, memory};
+  Box box = {bytes, asImageOf<uint8_t>(dst), roi, mask, pixelSize, Layout::channels, reach, rows, memory};
 
   using Mean = BoxMean<T, boxRoundingOf<Layout, T>()>;
   const uint32_t area = mask.width * mask.height;
@@ -251,7 +250,7 @@ VekStatus filterBoxBorder(Image<const T> src, Image<T> dst, VekImageSize roi, Ve
     if (Layout::channels == 1 && sizeof(T) > 1 && !small && !inPlace) inMemory |= sidesWithoutBorder(mask);
     if (inMemory != Border::allSides) return vekStatusBadBorderType;
   }
-  if (inPlace) src.stride = dst.stride;
+  if (inPlace) src.stride = dst.stride;  // callers know that it holds for both
   filterBox<Layout>(src, dst, roi, mask, borderOf<Layout>(kind | inMemory, value),
                     WorkBuffer(workBuffer, workBufferSize(roi, mask, elementType<T>, Layout::channels)));
   return vekStatusOk;

@@ -21,7 +21,7 @@ bool staysInteger(VekElementType type, int32_t channels, int32_t kernelWidth) {
   return type == vekElement8u || (type == vekElement16s && (channels == 2 || (channels == 1 && kernelWidth >= 3)));
 }
 
-// --- Sizes, of which callers may have stored some ---------------------------------------------------------------
+// --- The sizes that callers are told ----------------------------------------------------------------------------
 
 int64_t scratchSize(int64_t kw, int64_t kh, int64_t width, VekElementType type, bool integers, int32_t channels) {
   const int64_t n = kw * kh;

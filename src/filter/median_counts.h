@@ -12,15 +12,15 @@ namespace vek {
 
 // from[i][j] is 1 from j = i on.
 template <class Count>
-struct Steps {
+struct Ones {
   alignas(16) Count from[16][16] = {};
-  constexpr Steps() {
+  constexpr Ones() {
     for (int i = 0; i < 16; ++i)
       for (int j = i; j < 16; ++j) from[i][j] = 1;
   }
 };
 template <class Count>
-inline constexpr Steps<Count> steps;
+inline constexpr Ones<Count> ones;
 
 // `Count` holds the number of pixels in a window.
 template <class Count>
@@ -78,8 +78,8 @@ class ByteCounts {
 
     VEK_INLINE void count(uint8_t value, auto op) {
       Count* const members = values[value >> 4];
-      store(groups, op(load<16>(groups), load<16>(steps<Count>.from[value >> 4])));
-      store(members, op(load<16>(members), load<16>(steps<Count>.from[value & 15])));
+      store(groups, op(load<16>(groups), load<16>(ones<Count>.from[value >> 4])));
+      store(members, op(load<16>(members), load<16>(ones<Count>.from[value & 15])));
     }
   };
 

@@ -12,7 +12,7 @@
 #include "frame/displaced_spec.h"
 #include "frame/exports.h"
 #include "frame/fp_control.h"
-#include "frame/lanes.h"
+#include "frame/lane_moves.h"
 #include "frame/spec.h"
 #include "restore/exponential.h"
 
@@ -146,8 +146,7 @@ struct Group<uint8_t, 3> {
 
   VEK_INLINE static Group at(const uint8_t* from) {
     const __m128i bytes = _mm_unpacklo_epi64((__m128i)load<8>(from).v, (__m128i)load<4>(from + 8).v);
-    const __m128i order = _mm_setr_epi8(0, 1, 2, -1, 3, 4, 5, -1, 6, 7, 8, -1, 9, 10, 11, -1);
-    return {(Vector<uint32_t>)_mm_shuffle_epi8(bytes, order)};
+    return {(Vector<uint32_t>)threeToFourBytes(bytes)};
   }
   VEK_INLINE static Group one(const uint8_t* from) {
     return {broadcast<4>((uint32_t)(from[0] | from[1] << 8 | from[2] << 16))};
