@@ -169,7 +169,7 @@ class Matching {
   // Sums of products come directly, from the general filter or from blocks.
   void run() {
     if (std::is_same_v<T, uint8_t> && (isSmall() || areaOf(plan_.window) <= 256)) return matchBytes();
-    const DataRows rows = blocks_.fill(blocks_.kernel(), template_, 0, 0, plan_.window);
+    const Span rows = blocks_.fill(blocks_.kernel(), template_, 0, 0, plan_.window);
     if (normalizationOf(plan_.mode) == vekCorrZeroMean) takeMean();
     if (std::is_same_v<T, float> && isSmall()) return matchFloats();
     if (!matchByFilter()) matchBlocks(rows);
@@ -190,7 +190,7 @@ class Matching {
     return {blocks_.work(), plan_.blocks.workSize + plan_.spare + blocks * 4 * plan_.blocks.area()};
   }
 
-  void matchBlocks(DataRows rowsOfTemplate) {
+  void matchBlocks(Span rowsOfTemplate) {
     const BlockPlan& blocks = plan_.blocks;
     blocks_.transformKernel(rowsOfTemplate);
     forEachTile(plan_.result, blocks.tile, [&](int32_t x, int32_t y, VekImageSize tile) {
@@ -214,7 +214,7 @@ class Matching {
     constexpr bool canHaveGaps = std::is_same_v<T, float>;
     const Image<float> block = blocks_.image();
     const VekImageSize size = plan_.blocks.size();
-    const DataRows rows = blocks_.fill(block, image_, x, y, size);
+    const Span rows = blocks_.fill(block, image_, x, y, size);
     if (canHaveGaps && closesGaps)
       for (int32_t i = rows.first; i < rows.end; ++i)
         mapRow<C1, 4>([](const auto& pixel) {

@@ -7,8 +7,6 @@
 
 namespace vek {
 
-using DataRows = Span;  // the name in matching.cpp
-
 // Memory for sequences along one axis: the caller's, or this object for short ones. There may be room for two groups of
 // four lanes, for one group, for one lane alone where sequences are long, and for long rows of complex values none.
 class SequenceMemory {

@@ -15,10 +15,10 @@ TEST(ForwardReal, TakesRowsWithoutDataAsZeros) {
 
     const kit::Shape shape = {size.width, size.height, 4, kit::GuardedMemory::endsAtGuard};
     const auto src = kit::Picture<float>::random(shape, 1, 1);
-    for (const DataRows rows : {DataRows{0, size.height}, {0, size.height / 2}, {size.height / 3, size.height - 1}}) {
+    for (const Span rows : {Span{0, size.height}, {0, size.height / 2}, {size.height / 3, size.height - 1}}) {
       auto cleared = src, dst = kit::Picture<float>::random(shape, 1, 2), expected = dst;
       cleared.forEach([&](int, int y, int, float& value) { if (y < rows.first || y >= rows.end) value = 0; });
-      const auto transform = [&](const kit::Picture<float>& from, kit::Picture<float>& to, DataRows rows) {
+      const auto transform = [&](const kit::Picture<float>& from, kit::Picture<float>& to, Span rows) {
         forwardReal<C1>(fourierSpec(made), {from.data(), from.stride()}, {to.data(), to.stride()}, rows, work.begin());
       };
       transform(src, dst, rows);
