@@ -126,14 +126,16 @@ class RowSums {
   PairOrder order_ = PairOrder::ascending;
 };
 
-// out[i] = the sum of weights[k] * (row index[k])[i], where weights of 0 leave their rows alone.
-template <class T>
-void addRows(Image<const T> src, const int32_t* index, const float* weights, int32_t count, size_t length, float* out) {
-  while (count > 1 && weights[count - 1] == 0) --count;
-  while (count > 1 && *weights == 0) ++index, ++weights, --count;
+template <bool inPieces, class T>
+[[gnu::noinline]] void addSomeRows(Image<const T> src, const int32_t* index, const float* weights, int32_t count,
+                                   size_t length, float* out) {
   constexpr int N = 16;
+  const auto total = [=](auto sum) __attribute__((always_inline)) {
+    if constexpr (inPieces) return sumInPieces(count, sum);
+    else return sum(0, count);
+  };
   const auto sums = [&]<int n>(size_t i) __attribute__((always_inline)) {
-    store(out + i, sumInPieces(count, [=](int32_t k, int32_t end) __attribute__((always_inline)) {
+    store(out + i, total([=](int32_t k, int32_t end) __attribute__((always_inline)) {
       Lanes<float, n> sum = toFloat(load<n>(src.row(index[k]) + i)) * weights[k] + 0.0f;  // no -0
       while (++k < end) sum += toFloat(load<n>(src.row(index[k]) + i)) * weights[k];
       return sum;
@@ -145,12 +147,20 @@ void addRows(Image<const T> src, const int32_t* index, const float* weights, int
     sums.template operator()<N>(length - N);
   } else {
     for (; i < length; ++i)
-      out[i] = sumInPieces(count, [=](int32_t k, int32_t end) __attribute__((always_inline)) {
+      out[i] = total([=](int32_t k, int32_t end) __attribute__((always_inline)) {
         float sum = (float)src.row(index[k])[i] * weights[k] + 0.0f;
         while (++k < end) sum += (float)src.row(index[k])[i] * weights[k];
         return sum;
       });
   }
+}
+
+// out[i] = the sum of weights[k] * (row index[k])[i], where weights of 0 leave their rows alone.
+template <class T>
+void addRows(Image<const T> src, const int32_t* index, const float* weights, int32_t count, size_t length, float* out) {
+  while (count > 1 && weights[count - 1] == 0) --count;
+  while (count > 1 && *weights == 0) ++index, ++weights, --count;
+  (count <= tapsInSingle ? addSomeRows<false, T> : addSomeRows<true, T>)(src, index, weights, count, length, out);
 }
 
 // The tile at `offset`. `src` is the whole source; the work buffer has room for the covered pixels of a row in floats,
