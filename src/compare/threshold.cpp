@@ -16,10 +16,13 @@ struct LimitAbove {
 struct LimitBelow {
   VEK_INLINE auto operator()(auto pixel, auto level) const { return max(pixel, level); }
 };
-struct ReplaceAbove {
+struct Replace {
+  static constexpr bool needsAllRegisters = true;  // blends take their masks from a single one
+};
+struct ReplaceAbove : Replace {
   VEK_INLINE auto operator()(auto pixel, auto level, auto value) const { return select(pixel > level, value, pixel); }
 };
-struct ReplaceBelow {
+struct ReplaceBelow : Replace {
   VEK_INLINE auto operator()(auto pixel, auto level, auto value) const { return select(pixel >= level, pixel, value); }
 };
 struct ReplaceOutside {
