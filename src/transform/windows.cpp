@@ -63,7 +63,14 @@ struct Hamming {
 };
 
 void mirror(float* weights, int32_t length) {
-  std::reverse_copy(weights, weights + length / 2, weights + (length - length / 2));
+  const int32_t half = length / 2;
+  float* to = weights + length;
+  int32_t i = 0;
+  for (; i + 4 <= half; i += 4) {
+    const __m128 four = load<4>(weights + i).v;
+    store(to -= 4, Lanes<float, 4>{_mm_shuffle_ps(four, four, _MM_SHUFFLE(0, 1, 2, 3))});
+  }
+  for (; i < half; ++i) *--to = weights[i];
 }
 
 template <class Window>
