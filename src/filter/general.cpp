@@ -195,7 +195,7 @@ uint32_t modeFor(const GeneralKernel& kernel) {
 
 template <class T>
 void filterIntegers(const GeneralKernel& kernel, int32_t channels, Image<const T> src, Image<T> dst, VekImageSize roi,
-                 Border border, WorkBuffer work) {
+                    Border border, WorkBuffer work) {
   const HiddenExceptions scope(modeFor(kernel));
   const auto filterBy = [&]<class Sums>(Sums) {
     if constexpr ((int32_t)sizeof(T) <= Sums::sampleSize)

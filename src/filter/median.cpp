@@ -347,7 +347,7 @@ double borderBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type
 template <class Layout, class T>
 [[gnu::noinline]] void filterWithBorder(Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mask,
                                         const Border& border, void* workBuffer) {
-  const auto told = (int64_t)borderBufferSize(roi, mask, elementType<T>, Layout::channels);
+  const int64_t told = ToldSize(borderBufferSize(roi, mask, elementType<T>, Layout::channels)).bytes;
   const bool isInPlace = src.data == dst.data;
   if (hasNetwork(mask) && mask.width == mask.height && !isInPlace) {
     auto filter = mask.width == 3 ? filterSquare<Layout, 3, T> : filterSquare<Layout, 5, T>;
@@ -423,7 +423,7 @@ VekStatus filterMedianAnchored(Layout, Image<const T> src, Image<T> dst, VekImag
     mapImage<Layout>(Unchanged(), roi, dst, src);
   } else {
     const auto filter = [&] {
-      filterInMemory<Layout>(first, dst, roi, mask, WorkBuffer(workBuffer, (int64_t)anchoredBufferSize<T>(mask)));
+      filterInMemory<Layout>(first, dst, roi, mask, WorkBuffer(workBuffer, anchoredBufferSize<T>(mask)));
     };
     hasNetwork(mask) ? filter() : withoutExceptions(filter);
   }

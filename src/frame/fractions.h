@@ -9,7 +9,7 @@
 //                           of signed integers only, since the others are never too large or always limited
 #pragma once
 
-#include "frame/lanes.h"
+#include "frame/lane_moves.h"
 
 namespace vek {
 
@@ -178,7 +178,7 @@ VEK_INLINE Lanes<W, N> alphaOf(const Lanes<W, N>& pixels) {
   if constexpr (sizeof(W) == 2) {
     return shuffleBytes(pixels, (Vector<int8_t>)_mm_setr_epi8(6, 7, 6, 7, 6, 7, 6, 7, 14, 15, 14, 15, 14, 15, 14, 15));
   } else if constexpr (sizeof(W) == 4) {
-    return {(Vector<W>)_mm_shuffle_epi32((__m128i)pixels.v, 0xFF)};
+    return lane<3>(pixels);
   } else {
     const Lanes<W, 2> alpha = {(Vector<W>)_mm_unpackhi_epi64((__m128i)pixels.hi.v, (__m128i)pixels.hi.v)};
     return {alpha, alpha};

@@ -17,6 +17,12 @@ VEK_INLINE Lanes<T, 4> rotated(const Lanes<T, 4>& x) {
   return {(Vector<T>)_mm_shuffle_epi32((__m128i)x.v, 0x39)};
 }
 
+// The last lane comes first.
+template <class T>
+VEK_INLINE Lanes<T, 4> reversed(const Lanes<T, 4>& x) {
+  return {(Vector<T>)_mm_shuffle_epi32((__m128i)x.v, 0x1B)};
+}
+
 // The first ones and the second ones of pairs side by side, and the pairs again.
 template <class T>
 VEK_INLINE Lanes<T, 4> evenLanes(const Lanes<T, 8>& x) {

@@ -1,5 +1,6 @@
 // Windows over images. The sides' windows stand in the work buffer: one weight for each column, and one for each row.
 #include "frame/exports.h"
+#include "frame/lane_moves.h"
 #include "frame/rows.h"
 #include "frame/spec.h"
 #include "transform/polar.h"
@@ -66,10 +67,7 @@ void mirror(float* weights, int32_t length) {
   const int32_t half = length / 2;
   float* to = weights + length;
   int32_t i = 0;
-  for (; i + 4 <= half; i += 4) {
-    const __m128 four = load<4>(weights + i).v;
-    store(to -= 4, Lanes<float, 4>{_mm_shuffle_ps(four, four, _MM_SHUFFLE(0, 1, 2, 3))});
-  }
+  for (; i + 4 <= half; i += 4) store(to -= 4, reversed(load<4>(weights + i)));
   for (; i < half; ++i) *--to = weights[i];
 }
 

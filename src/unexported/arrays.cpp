@@ -4,7 +4,7 @@
 #include <cstring>
 
 #include "frame/checks.h"
-#include "frame/lanes.h"
+#include "frame/lane_moves.h"
 #include "frame/memory.h"
 
 namespace vek {
@@ -23,10 +23,6 @@ VekStatus copyVec(const void* src, void* dst, int32_t count, size_t size) {
 }
 VekStatus zeroVec(void* dst, int32_t count, size_t size) {
   return checked(count, [=](size_t n) { zeroBytes(dst, n * size); }, dst);
-}
-
-Lanes<uint32_t, 4> reversed(const Lanes<uint32_t, 4>& a) {
-  return {(Vector<uint32_t>)_mm_shuffle_epi32((__m128i)a.v, 0x1B)};
 }
 
 }  // namespace
