@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "arith/unary.h"
+#include "frame/c_math.h"
 #include "frame/fp_control.h"
 #include "vecmath/exponential.h"
 #include "vecmath/vecmath.h"
@@ -23,7 +24,7 @@ class ScaledExponential {
     first_ = (T)std::clamp(std::min(lastZero, 709.0), (double)Limits::lowest(), Limits::max() - 15.0);
     const double factor = std::ldexp(1.0, -std::max(scaleShift, -INT32_MAX));
     for (int i = 0; i < 16; ++i) {
-      const double value = std::exp((double)first_ + i) * factor + 0.5;
+      const double value = c_math::exp((double)first_ + i) * factor + 0.5;
       const T result = value < Limits::max() ? (T)value : Limits::max();
       low_[i] = (int8_t)result;
       high_[i] = (int8_t)(result >> 8 * (sizeof(T) - 1));
@@ -79,7 +80,7 @@ struct FloatExponential {
 template <class Layout, class T>
 VekStatus expImage(Layout, Image<const T> src, Image<T> dst, VekImageSize roi) {
   if (Check check = checkUnary(src, dst, roi)) return check;
-  const MaskedExceptions scope;
+  const ClearedExceptions scope;
   mapImage<Layout>(FloatExponential(), roi, dst, src);
   return vekStatusOk;
 }

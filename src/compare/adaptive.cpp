@@ -7,6 +7,7 @@
 
 #include "copy/copy.h"
 #include "frame/bordered_rows.h"
+#include "frame/c_math.h"
 #include "frame/displaced_spec.h"
 #include "frame/exports.h"
 #include "frame/pixels.h"
@@ -121,10 +122,6 @@ struct AboveWeightedMean {
   }
 };
 
-struct ToFloat {
-  VEK_INLINE auto operator()(auto x) const { return toFloat(x); }
-};
-
 // sums[i] = row(0)[i] * weights[0] + row(1)[i] * weights[1] + ... over 2 * radius + 1 rows, with symmetric weights. Of
 // 5 rows, the pair `last` is added last.
 template <int N>
@@ -195,7 +192,7 @@ void initGauss(VekAdaptiveGaussSpec* caller, int32_t maskSide, float sigma) {
   float sum = 0;
   for (int32_t i = 0; i < maskSide; ++i) {
     const float x = (float)(i - maskSide / 2);
-    weights[i] = (float)std::exp((double)(-(x * x) / twiceVariance));
+    weights[i] = (float)c_math::exp((double)(-(x * x) / twiceVariance));
     sum += weights[i];
   }
   const float scale = 1 / sum;

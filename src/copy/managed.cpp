@@ -35,7 +35,7 @@ void copyStreamingLoads(const void* src, void* dst, size_t length) {
 
 VekStatus copyManaged(C1, Image<const uint8_t> src, Image<uint8_t> dst, VekImageSize roi, VekCopyFlags flags) {
   if (Check check = Check().pointers(src.data, dst.data).size(roi)) return check;
-  const auto [length, rows] = Rows(roi.width, roi.height, src.stride == roi.width && dst.stride == roi.width);
+  const auto [length, rows] = JoinedRows(roi.width, roi.height, src.stride == roi.width && dst.stride == roi.width);
   for (int32_t y = 0; y < rows; ++y) {
     const void* const from = src.row(y);
     void* const to = dst.row(y);

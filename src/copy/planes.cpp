@@ -88,7 +88,7 @@ void copyRow(Row row, size_t n) {
 template <size_t elementSize, int channels, class Pixels, class Plane>
 void copyPlanes(Image<Pixels> pixels, const Image<Plane> (&planes)[channels], VekImageSize roi) {
   const ptrdiff_t planeRow = roi.width * elementSize;
-  const Rows rows(roi.width, roi.height, planes[0].stride == planeRow && pixels.stride == planeRow * channels);
+  const JoinedRows rows(roi.width, roi.height, planes[0].stride == planeRow && pixels.stride == planeRow * channels);
   for (int32_t y = 0; y < rows.count; ++y) {
     Row<elementSize, channels, Pixels, Plane> row{pixels.row(y), {}};
     VEK_UNROLL for (int c = 0; c < channels; ++c) row.planes[c] = planes[c].row(y);

@@ -106,7 +106,7 @@ void PixelShuffle<registers>::row(const uint8_t* src, uint8_t* dst, size_t n) co
 
 template <int registers>
 void PixelShuffle<registers>::apply(Image<const void> src, Image<void> dst, VekImageSize roi) const {
-  const auto [width, height] = Rows(roi.width, roi.height, src.stride == (ptrdiff_t)(roi.width * srcPixel_) &&
+  const auto [width, height] = JoinedRows(roi.width, roi.height, src.stride == (ptrdiff_t)(roi.width * srcPixel_) &&
                                                                dst.stride == (ptrdiff_t)(roi.width * dstPixel_));
   const auto move = keepsOld_ ? &PixelShuffle::row<true> : &PixelShuffle::row<false>;
   for (int32_t y = 0; y < height; ++y)

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "correlation/windows.h"
-#include "frame/row_window.h"
+#include "frame/combined_rows.h"
 #include "frame/spec.h"
 
 namespace vek {
@@ -110,7 +110,7 @@ class WindowSums<float> {
   }
 
  private:
-  using Rows = RowWindow<double, Plus>;
+  using Rows = CombinedRows<double, Plus>;
   static constexpr int32_t piece = 240;
 
   size_t rowLength() const { return wanted_ == Wanted::squares ? padded(count_, 2) : 2 * (size_t)count_; }

@@ -10,6 +10,7 @@
 #include "features/magnitude.h"
 #include "filter/separable.h"
 #include "frame/border.h"
+#include "frame/c_math.h"
 #include "frame/exports.h"
 #include "frame/spec.h"
 #include "vek/hog.h"
@@ -73,7 +74,7 @@ void findCellWeights(const VekHogConfig& config, float* weights) {
   for (int32_t y = 0; y < side; ++y)
     for (int32_t x = 0; x < side; ++x) {
       const float dx = (float)x - half + 0.5f, dy = (float)y - half + 0.5f;
-      const float gauss = (float)std::exp((double)(-(dx * dx + dy * dy) * scale));
+      const float gauss = (float)c_math::exp((double)(-(dx * dx + dy * dy) * scale));
       const float weight = y < end && x < end ? share(y) * share(x) * gauss : 0;
       put(y, x, 0, weight);
       put(side - 1 - y, x, 1, weight);

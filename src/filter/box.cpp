@@ -8,9 +8,9 @@
 
 #include "filter/box_means.h"
 #include "frame/bordered_rows.h"
+#include "frame/combined_rows.h"
 #include "frame/exports.h"
 #include "frame/fp_control.h"
-#include "frame/row_window.h"
 #include "frame/rows.h"
 #include "frame/spec.h"
 #include "frame/window_sums.h"
@@ -25,7 +25,7 @@ namespace {
 // `Total` is the type of sums over the whole mask, which may need a wider one than those of a row.
 template <class Sum, class Total>
 using AnySum = std::conditional_t<std::is_floating_point_v<Sum>, AnyRows<Sum, Plus>,
-                                  std::variant<CombinedRows<Sum, Plus, 1>, SlidingSum<Sum, Total>>>;
+                                  std::variant<FewRows<Sum, Plus, 1>, SlidingSum<Sum, Total>>>;
 
 // --- Work on a row, which depends on the type and layout --------------------------------------------------------
 
@@ -49,7 +49,7 @@ constexpr Steps<Sum, Total> stepsFor() {
         if constexpr (std::is_floating_point_v<Sum> && std::is_integral_v<T>) {
           // Rarely needed, so that the means have one form of sums here and not four.
           std::visit([=](const auto& sum) { writeRow<C1>(spare, n, sum, Unchanged()); }, sum);
-          writeRow<Row>(to, n, CombinedRows<Sum, Plus, 1>{{spare}}, Mean(area));
+          writeRow<Row>(to, n, FewRows<Sum, Plus, 1>{{spare}}, Mean(area));
         } else {
           std::visit([=](const auto& sum) { writeRow<Row>(to, n, sum, Mean(area)); }, sum);
         }
@@ -108,7 +108,7 @@ struct Box {
       Sum* const sums = memory.take<Sum>(padded(n, sumLanes<Sum>), 16);
       for (int32_t y = 0; y < roi.height; ++y) {
         sumRow(steps, y, 0, roi.width, sums);
-        steps.writeMeans(dst.row(y), n, CombinedRows<Sum, Plus, 1>{{sums}}, nullptr, area);
+        steps.writeMeans(dst.row(y), n, FewRows<Sum, Plus, 1>{{sums}}, nullptr, area);
       }
       return;
     }
@@ -136,13 +136,13 @@ struct Box {
           const int32_t count = std::min(half, roi.width - x);
           uint8_t* const to = dst.row(y) + x * pixelSize;
           sumRow(steps, y, x, count, sums);
-          steps.writeMeans(to, count * channels, CombinedRows<double, Plus, 1>{{sums}}, sums, area);
+          steps.writeMeans(to, count * channels, FewRows<double, Plus, 1>{{sums}}, sums, area);
         }
       }
       return;
     }
 
-    RowWindow<double, Plus> window(memory, pitch, height);
+    CombinedRows<double, Plus> window(memory, pitch, height);
     for (int32_t i = 0; i < roi.height + height - 1; ++i) {
       sumRow(steps, i - reach.top, 0, roi.width, window.entering());
       if (window.isFull()) steps.writeMeans(dst.row(i - (height - 1)), n, window.rows(), window.oldest(), area);
@@ -194,7 +194,6 @@ void filterBox(Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize 
 
 // The size that callers are told. In double precision, where no product overflows.
 double workBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type, int32_t channels) {
-  const auto roundUp = [](double n) { return std::ceil(n / 32) * 32; };
   const Reach reach = reachOf(mask);
   const double width = roi.width, height = roi.height, maskWidth = mask.width, maskHeight = mask.height;
   const double allColumns = width + maskWidth - 1, allRows = height + maskHeight - 1;
@@ -205,10 +204,10 @@ double workBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type, 
   double columnSums = (channels == 1 ? 4 : 16) * (width + maskWidth + 3);
   if (elementSize(type) == 2 && channels == 1) {
     columnSums = 8 * (width + maskWidth) + 152;
-    if (mask.width == 3 && mask.height == 3) columnSums = 2 * roundUp(4 * width) + 64;
-    if (mask.width == 5 && mask.height == 5) columnSums = 4 * roundUp(4 * width) + 64;
+    if (mask.width == 3 && mask.height == 3) columnSums = 2 * padded(4 * width, 32) + 64;
+    if (mask.width == 5 && mask.height == 5) columnSums = 4 * padded(4 * width, 32) + 64;
   }
-  double rows = (reach.top + 1.0) * roundUp(width * channels * elementSize(type)) + 64;
+  double rows = (reach.top + 1.0) * padded(width * channels * elementSize(type), 32) + 64;
   double rowPointers = 4 * (reach.top + 1.0);
   if (small) {
     rows = std::max(rows, channels * allColumns * allRows * elementSize(type));

@@ -7,9 +7,9 @@
 #include <cmath>
 #include <limits>
 
+#include "frame/combined_rows.h"
 #include "frame/exports.h"
-#include "frame/row_window.h"
-#include "frame/source_rows.h"
+#include "frame/image_rows.h"
 #include "frame/spec.h"
 #include "stats/extremes.h"
 #include "vek/morphology.h"
@@ -126,7 +126,7 @@ void filterLow(size_t channels, Image<const T> src, Image<T> dst, VekImageSize r
   const int32_t all = roi.width + maskWidth - 1;
   const size_t pitch = padded(all * channels, N);
 
-  SourceRows<T> source(src, roi, (int)channels, reach, border, memory);
+  ImageRows<T> source(src, roi, (int)channels, reach, border, memory);
   Key* const combined[] = {memory.take<Key>(pitch, 16), memory.take<Key>(pitch)};
   Key constant[4];
   store(constant, toKeys(load<4>(border.pixel<T>())));
@@ -262,7 +262,7 @@ template <class Layout, class Op, int Size, class T>
 void filterSquare(Image<const T> src, Image<T> dst, VekImageSize roi, const Border& border, WorkBuffer memory) {
   constexpr int c = Layout::channels, reach = Size / 2;
   const size_t n = (size_t)roi.width * c;
-  SourceRows<T> source(src, roi, c, {reach, reach, reach, reach}, border, memory);
+  ImageRows<T> source(src, roi, c, {reach, reach, reach, reach}, border, memory);
   bool asTheyAre = std::is_floating_point_v<T>;
   for (int32_t y = 0; y < roi.height; y += 2) {
     const int32_t first = std::min(y, roi.height - 2);
@@ -308,7 +308,7 @@ void filterExtremes(size_t channels, Image<const T> src, Image<T> dst, VekImageS
         forWindows(y, [&](auto windows) { writeRow<Row>(dst.row(y) + x * channels, n, windows, FromKeys<T>()); });
       continue;
     }
-    RowWindow<Key, Op> window(memory, pitch, mask.height);
+    CombinedRows<Key, Op> window(memory, pitch, mask.height);
     for (int32_t y = -reach.top; y < roi.height + reach.bottom; ++y) {
       forWindows(y, [&](auto windows) { makeKeys(window.entering(), n, windows); });
       if (!window.isFull()) continue;
@@ -320,7 +320,6 @@ void filterExtremes(size_t channels, Image<const T> src, Image<T> dst, VekImageS
 
 // The size that callers are told. In double precision, where no product overflows.
 double workBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type, int32_t channels) {
-  const auto roundUp = [](double n) { return std::ceil(n / 32) * 32; };
   const double width = roi.width, maskWidth = mask.width, maskHeight = mask.height;
   const double pixelSize = channels * elementSize(type);
   const double allColumns = width + maskWidth - 1, allRows = roi.height + maskHeight - 1;
@@ -331,8 +330,8 @@ double workBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type, 
     const double columns = reach.right > 0 ? allRows * (maskWidth - 1 + reach.right) : 0;
     bordered = std::max(rows, columns);
   }
-  return roundUp(bordered * pixelSize) + maskHeight * roundUp(width * pixelSize) + roundUp(maskWidth * pixelSize) + 32 +
-         (type == vekElement32f ? 64 : 0);
+  return padded(bordered * pixelSize, 32) + maskHeight * padded(width * pixelSize, 32) +
+         padded(maskWidth * pixelSize, 32) + 32 + (type == vekElement32f ? 64 : 0);
 }
 
 template <class Op, class Layout, class T>

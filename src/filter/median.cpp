@@ -11,7 +11,7 @@
 #include "filter/ranked_tile.h"
 #include "frame/exports.h"
 #include "frame/fp_control.h"
-#include "frame/source_rows.h"
+#include "frame/image_rows.h"
 #include "frame/spec.h"
 #include "vek/median.h"
 
@@ -273,7 +273,7 @@ template <class Layout, int Size, class T>
 void filterSquare(Image<const T> src, Image<T> dst, VekImageSize roi, const Border& border, WorkBuffer memory) {
   constexpr int channels = Layout::channels, reach = Size / 2;
   const size_t n = (size_t)roi.width * channels;
-  SourceRows<T> source(src, roi, channels, {reach, reach, reach, reach}, border, memory);
+  ImageRows<T> source(src, roi, channels, {reach, reach, reach, reach}, border, memory);
   const size_t left = border.isInMemory(vekBorderLeftFromMemory) ? 0 : reach;
   const size_t right = border.isInMemory(vekBorderRightFromMemory) ? 0 : reach;
   const MadeColumns<T> made = {left, right, border.replicates() ? nullptr : border.pixel<T>()};
@@ -289,7 +289,7 @@ template <class Layout, class T>
 void filterIntegers3x3(Image<const T> src, Image<T> dst, VekImageSize roi, const Border& border, WorkBuffer memory) {
   using Strip = MedianStrip3x3<Layout, T>;
   constexpr int32_t channels = Layout::channels, least = Strip::least, most = Strip::most / channels;
-  SourceRows<T> source(src, roi, channels, {1, 1, 1, 1}, border, memory);
+  ImageRows<T> source(src, roi, channels, {1, 1, 1, 1}, border, memory);
   for (int32_t x = 0, width; x < roi.width; x += width) {
     width = roi.width - x;
     if (width > most) width = std::min(most, width - least);  // leaves enough for another one
@@ -314,7 +314,6 @@ void filterIntegers3x3(Image<const T> src, Image<T> dst, VekImageSize roi, const
 
 // The size that callers are told. In double precision, where no product overflows.
 double borderBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type, int32_t channels) {
-  const auto roundUp = [](double n, int unit = 32) { return std::ceil(n / unit) * unit; };
   const double width = roi.width, height = roi.height, maskWidth = mask.width, maskHeight = mask.height;
   const double allColumns = width + maskWidth - 1, allRows = height + maskHeight - 1, area = maskWidth * maskHeight;
   const double right = mask.width / 2, bottom = mask.height / 2;
@@ -324,24 +323,24 @@ double borderBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type
 
   if (channels > 1) {
     const double bands = std::max(allColumns * (height + bottom - 1), allRows * (width + right - 1));
-    return roundUp((small ? allColumns * allRows : bands) * channels * elementSize) +
+    return padded((small ? allColumns * allRows : bands) * channels * elementSize, 32) +
            (isSimple || elementSize == 1 ? 0 : 8 * area);
   }
 
   double window = 0;
   if (!isSimple && type != vekElement32f) {
-    window = roundUp((elementSize == 1 ? 4 : 8) * area);
+    window = padded((elementSize == 1 ? 4 : 8) * area, 32);
   } else if (!isSimple) {
     if (mask.width == 1 || mask.height == 1) window = 4 * area;
-    else if (area < 625) window = 12 * roundUp(area, 16) + 4 * roundUp(std::max(maskWidth, maskHeight), 16);
-    else window = 28672 + 8 * roundUp(area, 16);
+    else if (area < 625) window = 12 * padded(area, 16) + 4 * padded(std::max(maskWidth, maskHeight), 16);
+    else window = 28672 + 8 * padded(area, 16);
     if (area >= 51 && area < 625) window += 24576 + 4 * area;
-    window = roundUp(window);
+    window = padded(window, 32);
   }
-  if (small) return window + roundUp(allColumns * allRows * elementSize);
-  return window + 2 * maskHeight * roundUp(width * elementSize) + 2 * roundUp(width * bottom * elementSize) +
-         2 * roundUp(height * right * elementSize) +
-         roundUp(std::max(allColumns * (maskHeight + bottom), allRows * (maskWidth + right)) * elementSize);
+  if (small) return window + padded(allColumns * allRows * elementSize, 32);
+  return window + 2 * maskHeight * padded(width * elementSize, 32) + 2 * padded(width * bottom * elementSize, 32) +
+         2 * padded(height * right * elementSize, 32) +
+         padded(std::max(allColumns * (maskHeight + bottom), allRows * (maskWidth + right)) * elementSize, 32);
 }
 
 template <class Layout, class T>

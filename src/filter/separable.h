@@ -5,8 +5,8 @@
 // Each column's value is made once and serves all windows that hold it. They lie on the stack, for a piece of a row.
 #pragma once
 
+#include "frame/image_rows.h"
 #include "frame/rows.h"
-#include "frame/source_rows.h"
 
 namespace vek {
 
@@ -49,11 +49,11 @@ inline constexpr int windowLanes = std::is_floating_point_v<T> ? 8 : 16;
 
 // The rows under windows of taps x taps pixels.
 template <class T, int taps, int channels>
-struct WindowRows : SourceRows<T> {
+struct WindowRows : ImageRows<T> {
   static constexpr int reach = taps / 2;
 
   WindowRows(Image<const T> src, VekImageSize size, const Border& border, WorkBuffer memory, bool isWritten)
-      : SourceRows<T>(src, size, channels, {reach, reach, reach, reach}, border, memory, isWritten) {}
+      : ImageRows<T>(src, size, channels, {reach, reach, reach, reach}, border, memory, isWritten) {}
 
   // Those around row y, from the top; for one y after another.
   const T* row[taps];

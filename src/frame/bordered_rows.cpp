@@ -6,16 +6,6 @@
 
 namespace vek {
 
-namespace {
-
-void repeatPixel(const void* pixel, size_t pixelSize, uint8_t* to, size_t count) {
-  copyBytes(pixel, to, pixelSize);
-  const size_t size = count * pixelSize;
-  for (size_t done = pixelSize; done < size; done *= 2) copyBytes(to, to + done, std::min(done, size - done));
-}
-
-}  // namespace
-
 BorderedBytes::BorderedBytes(Image<const void> image, VekImageSize size, size_t pixelSize, Reach reach,
                              const Border& border, WorkBuffer& memory, int32_t kept, Columns columns)
     : image_(image), size_(size), pixelSize_(pixelSize), border_(border),

@@ -86,6 +86,10 @@ VEK_INLINE Complex<N> multiplyConjugate(const Complex<N>& a, const Complex<N>& b
   return {a.re * b.re + a.im * b.im, a.im * b.re - a.re * b.im};
 }
 
+struct ComplexProduct {
+  VEK_INLINE auto operator()(const auto& a, const auto& b) const { return multiply(a, b); }
+};
+
 // As elements of the row drivers, which get and give them in this form.
 struct Complex32f {
   float re, im;

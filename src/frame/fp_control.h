@@ -14,6 +14,7 @@ inline constexpr uint32_t exceptionMasks = 0x1F80;
 inline constexpr uint32_t exceptionFlags = 0x003F, invalidFlag = 0x0001, zeroDivideFlag = 0x0004, underflowFlag = 0x0010;
 // Results too small for a normal number are 0, and trap nobody.
 inline constexpr uint32_t underflowMask = 0x0800, flushToZero = 0x8000, tinyIsZero = flushToZero | underflowMask;
+inline constexpr uint32_t denormalsAreZero = 0x0040;
 
 inline uint32_t getMxcsr() { return _mm_getcsr(); }
 inline void restoreMxcsr(uint32_t previous) { _mm_setcsr(previous); }
@@ -48,17 +49,17 @@ class FpScope {
   uint32_t previous_, restored_;
 };
 
-// For integers that are computed as floats: a caller who lets floating-point exceptions trap gets none from these.
+// For integers that are computed as floats: a caller who lets floating-point exceptions trap gets none from these, and
+// finds the flags as they were.
 struct HiddenExceptions : FpScope {
   HiddenExceptions() : FpScope(exceptionMasks, exceptionMasks) {}
   explicit HiddenExceptions(uint32_t rounding) : FpScope(rounding | exceptionMasks, roundingBits | exceptionMasks) {}
 };
 
-// Looks at the bits alone, so a signalling NaN raises nothing.
-inline bool isFinite64f(const double& x) {
-  uint64_t bits;
-  __builtin_memcpy(&bits, &x, 8);
-  return (bits >> 52 & 0x7FF) != 0x7FF;
-}
+// For what must be the same whatever the caller has set, such as a size that is told now and needed later.
+struct DefaultArithmetic : FpScope {
+  DefaultArithmetic()
+      : FpScope(roundToNearest | exceptionMasks, roundingBits | exceptionMasks | flushToZero | denormalsAreZero) {}
+};
 
 }  // namespace vek

@@ -39,11 +39,11 @@ auto asImageOf(Image<From> image) {
 }
 
 // A region row by row, in any unit. Rows without gaps between them, in all images, are one long row.
-struct Rows {
+struct JoinedRows {
   size_t length;
   int32_t count;
 
-  Rows(size_t length, int32_t count, bool gapless)
+  JoinedRows(size_t length, int32_t count, bool gapless)
       : length(gapless ? length * count : length), count(gapless ? 1 : count) {}
 };
 

@@ -501,8 +501,8 @@ VEK_INLINE Lanes<int32_t, N> truncateToInt(const Lanes<float, N>& a) {
 }
 
 // Floats as integers of type D, rounded in the caller's mode and limited to D's range; a NaN gives D's maximum.
-// Values below all of 32 bits cause an exception. Who may have them limits them first: done here for all, this would make
-// conversions of images half as slow again.
+// NaNs raise an exception, and so does what lies below all 32-bit integers, or above them where D is as wide. Who may have
+// these limits them first: done here for all, this would make conversions of images half as slow again.
 template <class D, int N>
 VEK_INLINE Lanes<D, N> saturateTo(const Lanes<float, N>& a) {
   if constexpr (std::is_same_v<D, float>) {

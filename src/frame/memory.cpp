@@ -129,6 +129,13 @@ void streamPattern(const PixelPattern& pattern, void* dst, size_t length) {
   fill<writeStreaming>(pattern, dst, length);
 }
 
+void repeatPixel(const void* pixel, size_t pixelSize, void* dst, size_t count) {
+  auto* const to = static_cast<uint8_t*>(dst);
+  copyBytes(pixel, to, pixelSize);
+  const size_t size = count * pixelSize;
+  for (size_t done = pixelSize; done < size; done *= 2) copyBytes(to, to + done, std::min(done, size - done));
+}
+
 void zeroBytes(void* dst, size_t length) { fillBytes(0, dst, length); }
 void fillBytes(uint8_t value, void* dst, size_t length) { fillPattern({&value, 1}, dst, length); }
 void fillValues32(uint32_t value, void* dst, size_t count) { fillPattern({&value, 4}, dst, count * 4); }

@@ -36,4 +36,7 @@ struct PixelPattern {
 void fillPattern(const PixelPattern& pattern, void* dst, size_t length);
 void streamPattern(const PixelPattern& pattern, void* dst, size_t length);
 
+// The same for a few pixels, which are no work to prepare: `count` of them.
+void repeatPixel(const void* pixel, size_t pixelSize, void* dst, size_t count);
+
 }  // namespace vek

@@ -19,14 +19,17 @@
 namespace vek {
 
 // --- Sources --------------------------------------------------------------------------------------------------
-// A source of a row driver has
+// A row has
 //   at<N>(i)        N elements from element i on
-//   block<N>(i, b)  the same, where i is a multiple of 3 * N plus b * N
+//   block<N>(i, b)  the same, where i is a multiple of 3 * N plus b * N; rows that do not repeat every three blocks get
+//                   any multiple of N
 //   held<N>()       the same for a loop over blocks: constants are in registers, as far as these reach
-//   from(i)         the source from element i on
-//   row(y)          (of an image) the source for row y
+//   from(i)         the row from element i on
 //   first<N>(n)     a copy of the first n < N elements that can be read as N; those beyond repeat the first
-//   gapless(width)  whether row y + 1 starts where row y ends
+// and an image, or what stands for one,
+//   row(y)          row y
+//   startsAt(p)     whether p is its first pixel
+//   gapless(n)      whether row y + 1 starts where the n elements of row y end
 
 template <class T>
 struct RowSource {
@@ -148,6 +151,10 @@ VEK_INLINE void storePixels(T* to, const Lanes<T, N>& a) {
 struct Unchanged {
   VEK_INLINE auto operator()(const auto& x) const { return x; }
 };
+// And the one that makes floats of it.
+struct ToFloat {
+  VEK_INLINE auto operator()(const auto& x) const { return toFloat(x); }
+};
 
 // --- Drivers --------------------------------------------------------------------------------------------------
 
@@ -218,7 +225,7 @@ struct RowWork {
   template <class... Sources>
   [[gnu::noinline]] void onImage(size_t rowLength, int32_t rowCount, Image<D> dst, const Sources&... source) const {
     const bool gapless = asSource(dst).gapless(rowLength) && (... && source.gapless(rowLength));
-    const auto [length, rows] = Rows(rowLength, rowCount, gapless);
+    const auto [length, rows] = JoinedRows(rowLength, rowCount, gapless);
     const bool past = writesAll && streams(rows * length * sizeof(D)) && (... && !source.startsAt(dst.data));
     for (ptrdiff_t y = 0; y < rows; ++y) {
       if (past) streamRow(dst.row(y), length, source.row(y)...);
@@ -312,7 +319,7 @@ constexpr Size fitting(Size elements, Size room, Size block) {
 template <class Layout, int N, class Op, class... S>
 void scanImage(Op& op, VekImageSize roi, const S&... source) {
   const size_t rowLength = (size_t)roi.width * Layout::channels;
-  const auto [length, rows] = Rows(rowLength, roi.height, (... && asSource(source).gapless(rowLength)));
+  const auto [length, rows] = JoinedRows(rowLength, roi.height, (... && asSource(source).gapless(rowLength)));
   constexpr size_t blocks = (size_t)N * phasesOf<Layout::channels>;
   size_t room = Op::room;
   for (ptrdiff_t y = 0; y < rows; ++y)

@@ -11,12 +11,15 @@
 //   spec.weights = parts.take<float>(count);
 //   float* weights = spec.weights.in(spec);
 //
-//   .require(alignUp<const FilterSpec>(caller, 64)->tag == filterTag, vekStatusSpecMismatch)    // operation
+//   if (Check check = Check().pointers(src, dst, caller).size(roi)) return check;                // operation
+//   const auto& spec = *alignUp<const FilterSpec>(caller, 64);
+//   if (spec.tag != filterTag) return vekStatusSpecMismatch;
 //
 // Specs hold distances instead of addresses, so they may be moved by multiples of their alignment.
 #pragma once
 
 #include <algorithm>
+#include <cmath>
 #include <concepts>
 #include <cstddef>
 #include <cstdint>
@@ -61,6 +64,8 @@ constexpr void distinguishTags(uint32_t tag) {
 }
 
 constexpr int64_t padded(int64_t size, int64_t unit) { return (size + unit - 1) / unit * unit; }
+// The same for products that may overflow.
+inline double padded(std::same_as<double> auto size, int unit) { return std::ceil(size / unit) * unit; }
 
 // The first address from `block` on that is a multiple of `alignment`, a power of two.
 template <class T>

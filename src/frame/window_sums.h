@@ -4,8 +4,8 @@
 // of a large value, an infinity or a NaN stays behind where the window has left it.
 //
 // Everything works on whole registers: up to 16 bytes beyond the end of a row are read, or 4 doubles, and of its sums
-// written. No sum of a window shows what is read there, but floats are added up: they have to be numbers, or exceptions
-// hidden.
+// written. Of integers, the pixel before the row is read as well. No sum of a window shows what is read there, but floats
+// are added up: they have to be numbers, or exceptions hidden.
 #pragma once
 
 #include <algorithm>
@@ -200,7 +200,9 @@ VEK_INLINE Lanes<Sum, N> loadSums(const Sum* from) {
   else return {loadSums<N / 2>(from), loadSums<N / 2>(from + N / 2)};
 }
 
-// The window gains a row and loses one.
+// The window gains a row and loses one. Its totals are asked for by up to so many at a time.
+inline constexpr int mostTotals = 16;
+
 template <class Sum, class Total>
 struct SlidingSum {
   Total* total;
@@ -209,6 +211,7 @@ struct SlidingSum {
   // N totals from element i on, which are moved on by this: once for each element.
   template <int N>
   VEK_INLINE auto at(size_t i) const {
+    static_assert(N <= mostTotals);
     const auto change = loadSums<N>(entering + i) - loadSums<N>(leaving + i);
     auto sum = loadSums<N>(total + i);
     if constexpr (std::is_floating_point_v<Total>) sum += toDouble(change);
@@ -227,12 +230,12 @@ struct SlidingSum {
 template <class Sum, class Total>
 class SlidingRows {
  public:
-  // Takes memory for height + 1 rows of n sums and one of totals, in whole registers of sums.
+  // Takes memory for height + 1 rows of n sums, in whole registers, and one of totals.
   SlidingRows(WorkBuffer& memory, size_t n, int32_t height)
       : pitch_(padded(n, sumLanes<Sum>)), height_(height), places_(memory.take<Sum>((height + 1) * pitch_, 16)),
-        total_(memory.take<Total>(pitch_, 16)) {
+        total_(memory.take<Total>(padded(n, mostTotals), 16)) {
     std::fill_n(places_, (height + 1) * pitch_, Sum(0));
-    std::fill_n(total_, pitch_, Total(0));
+    std::fill_n(total_, padded(n, mostTotals), Total(0));
   }
 
   // Where the sums of the next row go. The oldest row is still there.

@@ -4,6 +4,7 @@
 #include <cstring>
 #include <numeric>
 
+#include "frame/c_math.h"
 #include "frame/exports.h"
 #include "frame/memory.h"
 #include "frame/spec.h"
@@ -129,8 +130,8 @@ void buildTaps(const float* weights, int32_t halfWidth, bool isCentred, int32_t 
 float weigh(float x, VekResizeFilterKind kind) {
   if (std::fabs((double)x) < 1e-7) return 1;
   const double whole = x, part = x / 3;
-  if (kind == vekResizeKernelHannSinc) return (float)(std::sin(whole) * 0.5 * (std::cos(part) + 1.0) / whole);
-  return (float)(std::sin(whole) / whole * (std::sin(part) / part));
+  if (kind == vekResizeKernelHannSinc) return (float)(c_math::sin(whole) * 0.5 * (c_math::cos(part) + 1.0) / whole);
+  return (float)(c_math::sin(whole) / whole * (c_math::sin(part) / part));
 }
 
 // `weights` has room for a phase.

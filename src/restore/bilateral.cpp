@@ -9,6 +9,7 @@
 #include <cmath>
 
 #include "frame/bordered_rows.h"
+#include "frame/c_math.h"
 #include "frame/displaced_spec.h"
 #include "frame/exports.h"
 #include "frame/fp_control.h"
@@ -69,7 +70,7 @@ struct BilateralSizes {
   bool areReportable() const { return isReportable(spec) && isReportable(buffer); }
 };
 
-float weightOf(float exponent) { return exponent > -25 ? (float)std::exp((double)exponent) : 0; }
+float weightOf(float exponent) { return exponent > -25 ? (float)c_math::exp((double)exponent) : 0; }
 
 // From the first weight that is next to nothing on, there are none.
 void endWeights(float* weights, int32_t count) {

@@ -143,10 +143,6 @@ VekStatus prepareFft(VekDeconvFftSpec* caller, const float* kernel, int32_t kern
   return vekStatusOk;
 }
 
-struct ComplexProduct {
-  VEK_INLINE auto operator()(const auto& a, const auto& b) const { return multiply(a, b); }
-};
-
 template <int channels>
 VekStatus deconvolveFft(const float* src, int32_t srcStride, float* dst, int32_t dstStride, VekImageSize roi,
                         VekDeconvFftSpec* caller) {

@@ -176,10 +176,6 @@ void combineRows(const FilteredRows& rows, const void* weights, size_t elements,
   });
 }
 
-struct ToFloat {
-  VEK_INLINE auto operator()(auto a) const { return toFloat(a); }
-};
-
 template <class E, class W>
 void stageRow(const void* src, void* staged, size_t elements) {
   if constexpr (std::is_same_v<E, W>) {

@@ -2,7 +2,8 @@
 
 #include <cmath>
 
-#include "frame/lanczos_table.h"
+#include "frame/c_math.h"
+#include "sampling/lanczos_table.h"
 
 namespace vek {
 
@@ -64,7 +65,7 @@ std::array<float, 2 * Lobes> lanczos(float fraction) {
   return weights;
 }
 
-float sinc(float x) { return x == 0 ? 1 : (float)(std::sin((double)x) / x); }
+float sinc(float x) { return x == 0 ? 1 : (float)(c_math::sin((double)x) / x); }
 
 }  // namespace
 

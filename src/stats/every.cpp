@@ -1,4 +1,5 @@
 // Of two images, the smaller or the larger elements; of three planes, their median.
+#include "filter/median_networks.h"
 #include "frame/exports.h"
 #include "frame/rows.h"
 #include "stats/extremes.h"
@@ -9,7 +10,7 @@ namespace vek {
 namespace {
 
 struct Median {
-  VEK_INLINE auto operator()(auto a, auto b, auto c) const { return min(max(min(a, b), c), max(a, b)); }
+  VEK_INLINE auto operator()(auto a, auto b, auto c) const { return medianOf(a, b, c); }
 };
 
 template <class Op, class Layout, class T>

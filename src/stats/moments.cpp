@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "frame/c_math.h"
 #include "frame/exports.h"
 #include "frame/lanes.h"
 #include "frame/spec.h"
@@ -126,7 +127,7 @@ double central(const Moments& M, int mOrd, int nOrd) {
   }
 }
 
-double normalisation(const Moments& M, int mOrd, int nOrd) { return std::pow(M(0, 0), -0.5 * (mOrd + nOrd + 2)); }
+double normalisation(const Moments& M, int mOrd, int nOrd) { return c_math::pow(M(0, 0), -0.5 * (mOrd + nOrd + 2)); }
 
 }  // namespace
 

@@ -3,6 +3,8 @@
 #include <bit>
 #include <cmath>
 
+#include "frame/c_math.h"
+
 namespace vek {
 
 namespace {
@@ -46,8 +48,8 @@ void Axis::fill(float* tables) const {
     const double scale = 1 / std::sqrt(2.0 * length_), angle = 1.57079632679489661923 / length_;
     float* to = tables + (axis.cosineRoots_ - tables);
     for (int32_t k = 0; k <= length_ / 2; ++k, to += 2) {
-      to[0] = (float)(scale * std::cos(angle * k));
-      to[1] = (float)(-scale * std::sin(angle * k));
+      to[0] = (float)(scale * c_math::cos(angle * k));
+      to[1] = (float)(-scale * c_math::sin(angle * k));
     }
   }
 }

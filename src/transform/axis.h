@@ -3,7 +3,7 @@
 // changed in place.
 #pragma once
 
-#include "frame/packed_spectrum.h"
+#include "transform/packed_spectrum.h"
 #include "transform/plan.h"
 #include "transform/sequences.h"
 

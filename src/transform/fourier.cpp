@@ -7,7 +7,7 @@
 #include <cstring>
 
 #include "frame/exports.h"
-#include "frame/packed_spectrum.h"
+#include "transform/packed_spectrum.h"
 
 namespace vek {
 

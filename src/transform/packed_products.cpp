@@ -1,18 +1,15 @@
 // Products of packed spectra.
 #include "frame/complex.h"
 #include "frame/exports.h"
-#include "frame/packed_spectrum.h"
 #include "frame/rows.h"
 #include "transform/fourier.h"
+#include "transform/packed_spectrum.h"
 #include "vek/spectrum.h"
 
 namespace vek {
 
 namespace {
 
-struct Product {
-  VEK_INLINE auto operator()(const auto& a, const auto& b) const { return multiply(a, b); }
-};
 struct ConjugateProduct {
   VEK_INLINE auto operator()(const auto& a, const auto& b) const { return multiplyConjugate(a, b); }
 };
@@ -80,7 +77,7 @@ VekStatus multiplyBy(Op op, Image<const float> a, Image<const float> b, Image<fl
 
 template <class Layout>
 VekStatus multiplySpectra(Layout, Image<const float> a, Image<const float> b, Image<float> dst, VekImageSize roi) {
-  return multiplyBy<Layout>(Product(), a, b, dst, roi);
+  return multiplyBy<Layout>(ComplexProduct(), a, b, dst, roi);
 }
 template <class Layout>
 VekStatus multiplyByConjugate(Layout, Image<const float> a, Image<const float> b, Image<float> dst, VekImageSize roi) {

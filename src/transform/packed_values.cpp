@@ -2,9 +2,9 @@
 #include <cstring>
 
 #include "frame/exports.h"
-#include "frame/packed_spectrum.h"
 #include "frame/rows.h"
 #include "frame/spec.h"
+#include "transform/packed_spectrum.h"
 #include "transform/polar.h"
 #include "vek/spectrum.h"
 

@@ -4,6 +4,7 @@
 #include <bit>
 #include <cmath>
 
+#include "frame/c_math.h"
 #include "frame/lanes.h"
 #include "transform/block_sizes.h"
 #include "transform/sequences.h"
@@ -204,7 +205,7 @@ void writeRoot(int64_t index, int64_t n, float* to) {
   const int64_t eighth = 8 * index / n, rest = 8 * index % n;
   const bool mirrored = eighth % 2;
   const double angle = 0.78539816339744830962 * ((double)(mirrored ? n - rest : rest) / (double)n);
-  float x = (float)std::cos(angle), y = (float)std::sin(angle);
+  float x = (float)c_math::cos(angle), y = (float)c_math::sin(angle);
   if (mirrored) std::swap(x, y);
   for (int64_t quarter = eighth / 2; quarter > 0; --quarter) {
     std::swap(x, y);

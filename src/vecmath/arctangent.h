@@ -1,8 +1,7 @@
 // The angle of the point (x, y) in floats: from -pi to pi, with the sign of y.
 #pragma once
 
-#include <cmath>
-
+#include "frame/c_math.h"
 #include "vecmath/map_vec.h"
 
 namespace vek {
@@ -46,7 +45,7 @@ struct Arctangent {
     result = select(nan, select(y != y, y + y, x + x), result);
     const auto others = mask & ~zero & ~nan;
     if (anySet(others))
-      forLanes(others, result, [](float y, float x) { return (float)std::atan2((double)y, (double)x); }, y, x);
+      forLanes(others, result, [](float y, float x) { return (float)c_math::atan2((double)y, (double)x); }, y, x);
     return broadcast<4>(0);
   }
 };

@@ -3,6 +3,7 @@
 
 #include <cmath>
 
+#include "frame/c_math.h"
 #include "vecmath/map_vec.h"
 
 namespace vek {
@@ -35,7 +36,7 @@ struct Logarithm {
     auto special = x * x;  // infinity, and a NaN that stays one
     special = select(zero, broadcast<4>(-std::numeric_limits<float>::infinity()), special);
     special = select(negative, broadcast<4>(std::bit_cast<float>(0xFFC00000)), special);
-    if (anySet(subnormal)) forLanes(subnormal, special, [](float a) { return (float)std::log((double)a); }, x);
+    if (anySet(subnormal)) forLanes(subnormal, special, [](float a) { return (float)c_math::log((double)a); }, x);
     y = select(mask, special, y);
     return where(zero, vecMathErrorSingularity) | where(negative, vecMathErrorDomain);
   }

@@ -56,20 +56,20 @@ void forLanes(const Mask<T, 4>& mask, Group<T>& y, F f, const X&... x) {
 
 // --- The walk -------------------------------------------------------------------------------------------------
 
-// Masks all floating-point exceptions. Of those that the functions raise, the caller sees none but `inexact`. This is no
-// FpScope, since flags that were set before are cleared as well, also those of the x87 registers.
-class MaskedExceptions {
+// HiddenExceptions for the elementary functions: here callers know that no flag but `inexact` is set afterwards, not even
+// one that was set before, and none at all of the x87 registers.
+class ClearedExceptions {
  public:
-  MaskedExceptions() : previous_(getMxcsr()) {
+  ClearedExceptions() : previous_(getMxcsr()) {
     if (!wereMasked()) restoreMxcsr(previous_ | exceptionMasks);
   }
-  ~MaskedExceptions() {
+  ~ClearedExceptions() {
     __asm__ volatile("fnclex");
     if (!wereMasked()) restoreMxcsr(previous_);
     else if (const uint32_t now = getMxcsr(); now & flags) restoreMxcsr(now & ~flags);
   }
-  MaskedExceptions(const MaskedExceptions&) = delete;
-  MaskedExceptions& operator=(const MaskedExceptions&) = delete;
+  ClearedExceptions(const ClearedExceptions&) = delete;
+  ClearedExceptions& operator=(const ClearedExceptions&) = delete;
 
  private:
   static constexpr uint32_t flags = exceptionFlags & ~0x20;  // without `inexact`
@@ -117,14 +117,14 @@ template <class Fn, class T>
 int32_t mapVec(const T* src, T* dst, int32_t n) {
   if (n < 1) return vekStatusInvalidSize;
   if (!src || !dst) return vekStatusNullPointer;
-  const MaskedExceptions scope;
+  const ClearedExceptions scope;
   return mapGroups<Fn>(dst, (size_t)n, src);
 }
 template <class Fn, class T>
 int32_t mapVec(const T* src1, const T* src2, T* dst, int32_t n) {
   if (n < 1) return vekStatusInvalidSize;
   if (!src1 || !src2 || !dst) return vekStatusNullPointer;
-  const MaskedExceptions scope;
+  const ClearedExceptions scope;
   return mapGroups<Fn>(dst, (size_t)n, src1, src2);
 }
 

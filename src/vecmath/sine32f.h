@@ -6,11 +6,11 @@
 namespace vek {
 
 // The 96 bits of 2 / pi that matter for a float's remainder of whole turns, by its exponent; from 4096 on.
-struct SineWindows {
+struct BitsByExponent {
   uint32_t high[256], middle[256], low[256];
 };
-inline constexpr SineWindows windows = [] {
-  SineWindows table{};
+inline constexpr BitsByExponent bitsByExponent = [] {
+  BitsByExponent table{};
   for (uint32_t exponent = 139; exponent < 256; ++exponent) {
     table.high[exponent] = twoOverPiBits(exponent - 120);
     table.middle[exponent] = twoOverPiBits(exponent - 88);
@@ -36,11 +36,11 @@ VEK_INLINE FractionsOfTurn fractionsOfTurn(const Floats& x) {
   const auto exponent = bitsAs<int32_t>((bits << 1) >> 24);
   const auto m = (bits & broadcast<4>(0x007FFFFFu)) | broadcast<4>(0x00800000u);
   const auto mHigh = m >> 16, mLow = m & broadcast<4>(0xFFFFu);
-  const auto middle = lookUp(windows.middle, exponent), last = lookUp(windows.low, exponent);
+  const auto middle = lookUp(bitsByExponent.middle, exponent), last = lookUp(bitsByExponent.low, exponent);
   const auto rest = mHigh * (last >> 16) + (mLow * (last >> 16) >> 16) + (mHigh * (last & broadcast<4>(0xFFFFu)) >> 16);
   const auto low = m * middle + rest;
   const auto carry = bitsAs<uint32_t>(low < rest);  // -1 where there is one
-  return {m * lookUp(windows.high, exponent) + multiplyHigh(m, middle) - carry, low};
+  return {m * lookUp(bitsByExponent.high, exponent) + multiplyHigh(m, middle) - carry, low};
 }
 
 inline constexpr auto angles32f = makeAngles<float, 256>();

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <array>
+#include <bit>
 #include <cstdint>
 
 #include "vek/types.h"
@@ -12,6 +13,9 @@ namespace vek {
 struct Point {
   double x, y;
 };
+
+// Looks at the bits alone, so a signalling NaN raises nothing.
+inline bool isFinite64f(const double& x) { return (std::bit_cast<uint64_t>(x) >> 52 & 0x7FF) != 0x7FF; }
 
 // The images of a rectangle's corners, clockwise from the top left one.
 using Quad = std::array<Point, 4>;

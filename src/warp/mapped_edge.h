@@ -6,6 +6,7 @@
 #include <cmath>
 #include <limits>
 
+#include "frame/c_math.h"
 #include "warp/mapping.h"
 
 namespace vek {
@@ -29,7 +30,7 @@ struct LanczosEdge {
 
   static double sinc(double x) {
     const double angle = x * 3.141592653589793;
-    return angle == 0 ? 1 : std::sin(angle) / angle;
+    return angle == 0 ? 1 : c_math::sin(angle) / angle;
   }
   template <class P>
   static void weights(P fraction, double (&w)[taps]) {

@@ -2,7 +2,7 @@
 // row. Weights lie between samples of the kernel.
 #pragma once
 
-#include "frame/lanczos_table.h"
+#include "sampling/lanczos_table.h"
 #include "warp/mapped_cubic.h"
 
 namespace vek {

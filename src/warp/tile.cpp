@@ -5,6 +5,7 @@
 
 #include "frame/checks.h"
 #include "frame/fp_control.h"
+#include "frame/memory.h"
 #include "warp/cubic.h"
 #include "warp/points.h"
 #include "warp/scaling.h"
@@ -125,10 +126,7 @@ class TileWalk {
 
 void TileWalk::fill(int32_t column, int32_t end, int32_t row, const void* pixel) const {
   if (column >= end) return;
-  uint8_t* const to = at(column, row);
-  const size_t size = (size_t)(end - column) * pixelSize_;
-  std::memcpy(to, pixel, pixelSize_);
-  for (size_t done = pixelSize_; done < size; done *= 2) std::memcpy(to + done, to, std::min(done, size - done));
+  repeatPixel(pixel, pixelSize_, at(column, row), (size_t)(end - column));
 }
 
 VekStatus TileWalk::copyShifted() {

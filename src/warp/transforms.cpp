@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "frame/c_math.h"
 #include "frame/exports.h"
 #include "frame/fp_control.h"
 #include "warp/bilinear_map.h"
@@ -54,7 +55,7 @@ struct Turn {
     else if (positive == 90) *this = {0, 1};
     else if (positive == 180) *this = {-1, 0};
     else if (positive == 270) *this = {0, -1};
-    else *this = {std::cos(r), std::sin(r)};
+    else *this = {c_math::cos(r), c_math::sin(r)};
   }
 
  private:

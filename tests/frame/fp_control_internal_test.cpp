@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <bit>
-
 namespace {
 
 using namespace vek;
@@ -19,9 +17,19 @@ TEST(FpControl, ScopeRestoresTheRegister) {
   EXPECT_EQ(getMxcsr(), before);
 }
 
-TEST(FpControl, FiniteByTheBits) {
-  const uint64_t bits[] = {0x7FF0000000000001, 0xFFF8000000000000, 0x7FF0000000000000, 0x7FEFFFFFFFFFFFFF};
-  for (const uint64_t x : bits) EXPECT_EQ(isFinite64f(std::bit_cast<double>(x)), x == bits[3]) << x;
+TEST(FpControl, DefaultArithmeticDependsOnNothingOfTheCallers) {
+  volatile float tiny = 0x1p-126f, result = 0;
+  const float expected = tiny / 6;
+  const uint32_t before = getMxcsr();
+  restoreMxcsr(roundUp | flushToZero | denormalsAreZero);  // and every exception traps
+  {
+    const DefaultArithmetic scope;
+    result = tiny / 6;
+  }
+  const uint32_t after = getMxcsr();
+  restoreMxcsr(before);
+  EXPECT_EQ(result, expected);
+  EXPECT_EQ(after, roundUp | flushToZero | denormalsAreZero);
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include <bit>
 #include <vector>
 
 namespace {
@@ -91,6 +92,11 @@ TEST(WarpPoints, ShareDivisionsInTheMiddleOfARow) {
     run.startPerspective(map, row, 5, n, 0);
     EXPECT_EQ(columnsOf(run), expected) << n << " columns";
   }
+}
+
+TEST(WarpPoints, AreFiniteByTheirBits) {
+  const uint64_t bits[] = {0x7FF0000000000001, 0xFFF8000000000000, 0x7FF0000000000000, 0x7FEFFFFFFFFFFFFF};
+  for (const uint64_t x : bits) EXPECT_EQ(isFinite64f(std::bit_cast<double>(x)), x == bits[3]) << x;
 }
 
 }  // namespace

@@ -2,7 +2,7 @@
 // finds them, or a row of its pixel. What is left and right of them is the filter's affair. Where it writes its own
 // source, the rows are those of BorderedRows after all.
 //
-//   SourceRows<uint8_t> rows(src, roi, C3::channels, reachOf(mask), border, memory, src.data == dst.data);
+//   ImageRows<uint8_t> rows(src, roi, C3::channels, reachOf(mask), border, memory, src.data == dst.data);
 //
 // rows[y] points to the first pixel of row y, which has the columns from rows.firstColumn to before rows.endColumn.
 #pragma once
@@ -13,10 +13,10 @@
 namespace vek {
 
 template <class T>
-class SourceRows {
+class ImageRows {
  public:
   // Takes memory, from any address on, for a row with its border, or where the image is written as BorderedRows do.
-  SourceRows(Image<const T> image, VekImageSize size, int channels, Reach reach, const Border& border,
+  ImageRows(Image<const T> image, VekImageSize size, int channels, Reach reach, const Border& border,
              WorkBuffer& memory, bool isWritten = false)
       : size(size), border(border),
         firstColumn(isWritten || border.isInMemory(vekBorderLeftFromMemory) ? -reach.left : 0),

@@ -1,7 +1,7 @@
 // A window of rows that moves down an image, combined element by element with an associative operation: two operations
 // for each row that enters, however high the window is.
 //
-//   RowWindow<double, Plus> window(memory, pitch, height);
+//   CombinedRows<double, Plus> window(memory, pitch, height);
 //   for (...) {
 //     makeRow(window.entering());
 //     if (window.isFull()) std::visit([&](auto rows) { writeRow<C1>(dst, n, rows, op); }, window.rows());
@@ -27,7 +27,7 @@ struct Plus {
 };
 
 template <class T, class Op, int Rows>
-struct CombinedRows {
+struct FewRows {
   const T* rows[Rows];
 
   template <int N>
@@ -55,7 +55,7 @@ struct AdvancingRows {
 };
 
 template <class T, class Op>
-using AnyRows = std::variant<CombinedRows<T, Op, 1>, CombinedRows<T, Op, 2>, CombinedRows<T, Op, 3>,
+using AnyRows = std::variant<FewRows<T, Op, 1>, FewRows<T, Op, 2>, FewRows<T, Op, 3>,
                              AdvancingRows<T, Op>>;
 
 // dst[i] = op(source.at<N>(begin + i)) for N elements at a time.
@@ -82,10 +82,10 @@ template <class Row, class T, class Source, class Op>
 }
 
 template <class T, class Op>
-class RowWindow {
+class CombinedRows {
  public:
   // Takes memory for placesFor(height) rows of `pitch` elements, a multiple of 16 bytes.
-  RowWindow(WorkBuffer& memory, size_t pitch, int32_t height)
+  CombinedRows(WorkBuffer& memory, size_t pitch, int32_t height)
       : places_(memory.take<T>(placesFor(height) * pitch, 16)), pitch_(pitch), height_(height) {
     VEK_ASSERT(pitch * sizeof(T) % 16 == 0);
   }
@@ -101,17 +101,17 @@ class RowWindow {
   // The rows in the window, to be read once.
   AnyRows<T, Op> rows() {
     T *const entering = place(newest_), *const beginning = places_ + height_ * pitch_;
-    if (height_ == 1) return CombinedRows<T, Op, 1>{{entering}};
-    if (height_ == 2) return CombinedRows<T, Op, 2>{{oldest(), entering}};
-    if (height_ == 3) return CombinedRows<T, Op, 3>{{oldest(), place(newest_ + 2), entering}};
+    if (height_ == 1) return FewRows<T, Op, 1>{{entering}};
+    if (height_ == 2) return FewRows<T, Op, 2>{{oldest(), entering}};
+    if (height_ == 3) return FewRows<T, Op, 3>{{oldest(), place(newest_ + 2), entering}};
     if (newest_ % height_ < height_ - 1) return AdvancingRows<T, Op>{oldest(), beginning, entering};
     // A block is complete. Each of its rows is combined with those below it, two in one pass.
     T* row = entering;
     for (; row > places_ + pitch_; row -= 2 * pitch_)
       writeRow<C1>(row - 2 * pitch_, pitch_, AdvancingRows<T, Op>{row - 2 * pitch_, row - pitch_, row}, Unchanged());
-    if (row > places_) writeRow<C1>(row - pitch_, pitch_, CombinedRows<T, Op, 2>{{row - pitch_, row}}, Unchanged());
+    if (row > places_) writeRow<C1>(row - pitch_, pitch_, FewRows<T, Op, 2>{{row - pitch_, row}}, Unchanged());
     std::fill_n(beginning, pitch_, Op::template nothing<T>);
-    return CombinedRows<T, Op, 1>{{places_}};
+    return FewRows<T, Op, 1>{{places_}};
   }
 
  private:
