@@ -228,8 +228,7 @@ TEST(VolumeWarp, OfNanWritesNothingBesideItsBox) {
   }
 }
 
-TEST(VolumeSamplingOfNan, ReadsNothingOutside) {
-  const kit::MaskedExceptions masked;
+TEST(VolumeRemap, OfNanReadsNothingOutsideAndRaisesNothing) {
   const auto src = Volume<uint8_t>::random({4, 4, 4}, 1);
   Volume<float> maps({1, 1, 1});
   maps.set(0, 0, 0, std::numeric_limits<float>::quiet_NaN());
