@@ -347,6 +347,21 @@ TEST(Lut, ChecksOfTheOperation) {
   EXPECT_EQ(result[0], 254);
 }
 
+TEST(Lut, ServesOneType) {
+  const std::vector<Curve<int32_t>> curve = {{{0, 9}, {1, 2}}};
+  const Lut<uint8_t> bytes(vekInterpNearest, 1, curve);
+  const Lut<uint16_t> words(vekInterpNearest, 1, curve);
+  const Lut<int16_t> signedWords(vekInterpNearest, 1, curve);
+  const Lut<float> floats(vekInterpNearest, 1, std::vector<Curve<float>>{{{0, 9}, {1, 2}}});
+  const VekLutSpec* const all[] = {bytes, words, signedWords, floats};
+  for (int i = 0; i < 4; ++i) {
+    const auto expectFor = [&](int type, auto element) {
+      EXPECT_EQ(applyInPlace(&element, 1, all[i]), i == type ? vekStatusOk : vekStatusInvalidArgument) << i << type;
+    };
+    expectFor(0, uint8_t()), expectFor(1, uint16_t()), expectFor(2, int16_t()), expectFor(3, float());
+  }
+}
+
 // --- Palettes -----------------------------------------------------------------------------------------------------
 
 template <class S, class D, int channels, int colours, int bytesPerEntry = sizeof(D)>
