@@ -68,8 +68,8 @@ class CubicResize {
  public:
   static constexpr int slots = 4;
   using Value = float;
-  // Whether a plane of the result may come from a single one. Nothing times a float may be NaN, or change the last bit of
-  // a small one.
+  // Whether a plane of the result may come from a single one of the source. Nothing times a float may be NaN, or change
+  // the last bit of a small one.
   static constexpr bool mayBeOne = !std::is_same_v<T, float>;
 
   struct Planes {
@@ -173,7 +173,8 @@ class CubicResize {
     };
     const auto rounded = [](const auto& x) { return roundedVoxels<T>(x); };
     const auto truncated = [](const auto& x) { return truncatedVoxels<T>(x); };
-    if constexpr (constexpr size_t count = sizeof...(rows); count == 2 || count == 3) {
+    constexpr size_t count = sizeof...(rows);
+    if constexpr (count == 2 || count == 3) {
       finish(rounded, 0, x_.count);
     } else {
       if (!rows_.has(r)) return finish(rounded, 0, x_.count);

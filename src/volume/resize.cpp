@@ -18,7 +18,7 @@ struct Scale {
 
 // --- Queries --------------------------------------------------------------------------------------------------
 
-// Added to an edge, what gives the first voxel whose centre lies on it or behind, and the first one quite behind it.
+// Added to an edge: the first voxel whose centre lies on or behind it, and the first whose centre lies behind it.
 constexpr double start = 0.4999999999, end = 0.5000000001;
 
 VekStatus resizedBox(VekVolumeBox box, VekVolumeBox* to, const Scale& scale, VekInterpolationMethod interpolation) {
