@@ -37,7 +37,8 @@ VEKAPI(VekStatus) vekiHistogramGetLevels(const VekHistogramSpec* spec, float* co
 
 /* Refuse, in this order: null pointers, empty sizes, strides shorter than a row, and specs that have not been
    initialised, have fewer channels, or are for floats where the pixels are integers or the reverse
-   (vekStatusInvalidArgument). Those of floats need no work buffer. */
+   (vekStatusInvalidArgument). A spec for one type of integers serves the others as well, but the work buffer must be
+   the one for the image's own type. Floats need none. */
 VEKAPI(VekStatus) vekiHistogram_8u_C1R(const uint8_t* src, int32_t srcStride, VekImageSize roi,
     uint32_t* hist, const VekHistogramSpec* spec, uint8_t* workBuffer);
 VEKAPI(VekStatus) vekiHistogram_8u_C3R(const uint8_t* src, int32_t srcStride, VekImageSize roi,

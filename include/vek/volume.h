@@ -90,7 +90,8 @@ VEKAPI(VekStatus) vekrResize_8u_C1V(const uint8_t* src, VekVolumeSize srcSize, i
    A source of one plane is remapped by vekiRemap_ and warped by vekiWarpBilinear_, with their methods, checks and
    warnings, into one plane: the first when remapped, plane `dstVoi.z` when warped. */
 
-/* The maps tell for each voxel of the destination where in the source it comes from. */
+/* The maps tell for each voxel of the destination where in the source it comes from. Where one holds a NaN, the voxel
+   stays as it is, or becomes 0 with cubic methods. */
 VEKAPI(VekStatus) vekrRemap_16u_C1PV(const uint16_t* const src[], VekVolumeSize srcVolume, int32_t srcStride,
     VekVolumeBox srcVoi, const float* const xMap[], const float* const yMap[], const float* const zMap[],
     int32_t mapStride, uint16_t* const dst[], int32_t dstStride, VekVolumeSize dstVolume,

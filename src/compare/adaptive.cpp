@@ -139,14 +139,14 @@ void addWeighted(auto row, const float* weights, int32_t radius, int32_t last, f
   }
 }
 
-void thresholdGauss(const Work& work, const void* callersWeights) {
+void thresholdGauss(const Work& work, const float* callersWeights) {
   const int32_t radius = work.radius();
   const size_t n = padded(work.roi.width, 4), width = work.borderedWidth();
   WorkBuffer memory = work.memory;
   float* const row = memory.take<float>(n + 2 * radius, 16);
-  float* const places = memory.take<float>(n * work.maskSide, 16);  // for the weighted sums of the rows in the window
+  float* const places = memory.take<float>(n * work.maskSide, 16);  // for the weighted sums of the rows under the mask
   float* const weights = memory.take<float>(radius + 1);
-  std::memcpy(weights, callersWeights, (radius + 1) * sizeof(float));
+  std::memcpy(weights, (const void*)callersWeights, (radius + 1) * sizeof(float));
   std::fill(row + width, row + n + 2 * radius, 0.0f);
 
   const auto addRows = [=](auto from, int32_t last, float* to) {
@@ -155,7 +155,7 @@ void thresholdGauss(const Work& work, const void* callersWeights) {
     addWeighted<4>(from, weights, radius, last, to, i, n);
   };
   BorderedRows<uint8_t> rows = work.rows(memory);
-  int32_t oldest = 0;  // the place of the row that leaves the window next
+  int32_t oldest = 0;  // the place of the row that leaves the mask next
   for (int32_t y = -radius; y < work.roi.height + radius; ++y) {
     mapRow<C1, 16>(ToFloat(), row, width, RowSource<uint8_t>{rows[y] - radius});
     addRows([=](int32_t k) { return row + k; }, 1, places + oldest * n);
@@ -171,12 +171,12 @@ void thresholdGauss(const Work& work, const void* callersWeights) {
 
 // --- The spec of the Gaussian form ------------------------------------------------------------------------------
 
-// The weights follow it.
 struct GaussSpec {
   uint32_t tag;
   VekElementType elementType;
   int32_t channelCount, maskSide;
   float sigma;
+  Table<float> weights;
 };
 
 // The size that callers are told.
@@ -185,9 +185,10 @@ int64_t gaussSpecSize(int32_t maskSide) { return 4 * (int64_t)maskSide + 32; }
 void initGauss(VekAdaptiveGaussSpec* caller, int32_t maskSide, float sigma) {
   if (!(sigma > 0)) sigma = ((maskSide - 1) * 0.5f - 1) * 0.3f + 0.8f;
   auto* const spec = placeSpec<GaussSpec>(caller);
-  *spec = {gaussThresholdTag, vekElement8u, 1, maskSide, sigma};
+  *spec = {gaussThresholdTag, vekElement8u, 1, maskSide, sigma,
+           partsBehind<GaussSpec>(gaussSpecSize(maskSide)).take<float>(maskSide)};
 
-  float* const weights = partsBehind<GaussSpec>(gaussSpecSize(maskSide)).take<float>(maskSide).in(*spec);
+  float* const weights = spec->weights.in(*spec);
   const float twiceVariance = sigma * (sigma + sigma);
   float sum = 0;
   for (int32_t i = 0; i < maskSide; ++i) {
@@ -221,7 +222,7 @@ int64_t workBufferSize(VekImageSize roi, int64_t side) {
          2 * padded(radius * height, 32) + rows;
 }
 
-// Where no window can change the result, there is none to look at.
+// Where no window can change the result, none is looked at.
 VekStatus threshold(const Work& work, auto run) {
   const auto fill = [&](uint8_t value) {
     fillRows({&value, 1}, work.dst, work.roi.width, work.roi.height);
@@ -260,7 +261,7 @@ VekStatus thresholdByGauss(C1, Image<const uint8_t> src, Image<uint8_t> dst, Vek
       !isOddSquare({found.maskSide, found.maskSide})) return vekStatusSpecMismatch;
   const Work work = {src, dst, roi, found.maskSide, delta, {greater, lessEqual},
                      borderOf<C1>(mode, &borderValue), WorkBuffer(workBuffer, workBufferSize(roi, found.maskSide))};
-  return threshold(work, [&] { thresholdGauss(work, place + sizeof(found)); });
+  return threshold(work, [&] { thresholdGauss(work, found.weights.in(*place)); });
 }
 
 }  // namespace

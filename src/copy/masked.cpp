@@ -64,8 +64,9 @@ template <size_t pixelSize, size_t written>
 void copySelected(Image<const uint8_t> src, size_t srcStep, Image<uint8_t> dst, Image<const uint8_t> mask,
                   VekImageSize roi) {
   const ptrdiff_t width = roi.width;
-  const JoinedRows rows(width, roi.height, mask.stride == width && dst.stride == width * (ptrdiff_t)pixelSize &&
-                                         src.stride == width * (ptrdiff_t)srcStep);
+  const bool gapless = mask.stride == width && dst.stride == width * (ptrdiff_t)pixelSize &&
+                       src.stride == width * (ptrdiff_t)srcStep;
+  const JoinedRows rows(width, roi.height, gapless);
   for (int32_t y = 0; y < rows.count; ++y)
     copySelected<pixelSize, written>(src.row(y), srcStep, dst.row(y), mask.row(y), rows.length);
 }

@@ -3,7 +3,6 @@
 #pragma once
 
 #include <type_traits>
-#include <utility>
 
 #include "copy/copy.h"
 #include "frame/lanes.h"
@@ -44,15 +43,6 @@ struct ColoursOfPixels {
 template <class Layout, class T>
 using PixelsOf = std::conditional_t<std::is_same_v<Layout, AC4>, ColoursOfPixels<UnsignedOf<T>>,
                                     WholePixels<Layout::channels * sizeof(T)>>;
-
-// f(Size) for the size of a pixel of one to four channels, as an integral constant.
-template <class F>
-void withPixelSize(size_t pixelSize, F f) {
-  const auto callFor = [&]<int... size>(std::integer_sequence<int, size...>) {
-    (void)(... || (pixelSize == size && (f(std::integral_constant<int, size>()), true)));
-  };
-  callFor(std::integer_sequence<int, 1, 2, 3, 4, 6, 8, 12, 16>());
-}
 
 // The image from its last row to its first.
 template <class T>

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "frame/assert.h"
 #include "frame/lanes.h"
 #include "frame/memory.h"
 
@@ -45,6 +46,7 @@ PixelShuffle<registers>::PixelShuffle(int elementSize, int srcChannels, int dstC
     for (int c = 0; c < dstChannels; ++c)
       for (int byte = 0; byte < elementSize; ++byte, ++k) {
         if (origin[c] == oldValue) {
+          VEK_ASSERT(registers == 1);
           old_[k] = 0xFF;
           keepsOld_ = true;
         } else if (origin[c] == fillValue) {
@@ -106,9 +108,12 @@ void PixelShuffle<registers>::row(const uint8_t* src, uint8_t* dst, size_t n) co
 
 template <int registers>
 void PixelShuffle<registers>::apply(Image<const void> src, Image<void> dst, VekImageSize roi) const {
-  const auto [width, height] = JoinedRows(roi.width, roi.height, src.stride == (ptrdiff_t)(roi.width * srcPixel_) &&
-                                                               dst.stride == (ptrdiff_t)(roi.width * dstPixel_));
-  const auto move = keepsOld_ ? &PixelShuffle::row<true> : &PixelShuffle::row<false>;
+  const bool gapless =
+      src.stride == (ptrdiff_t)(roi.width * srcPixel_) && dst.stride == (ptrdiff_t)(roi.width * dstPixel_);
+  const auto [width, height] = JoinedRows(roi.width, roi.height, gapless);
+  auto move = &PixelShuffle::row<false>;
+  if constexpr (registers == 1)
+    if (keepsOld_) move = &PixelShuffle::row<true>;
   for (int32_t y = 0; y < height; ++y)
     (this->*move)(static_cast<const uint8_t*>(src.row(y)), static_cast<uint8_t*>(dst.row(y)), width);
 }

@@ -13,7 +13,7 @@ namespace vek {
 inline constexpr int32_t fillValue = -1, oldValue = -2;
 
 // Each step reads one register after another, `registers` of them, and writes one. More than one pays where destination
-// pixels are far smaller than source pixels.
+// pixels are far smaller than source pixels; no channel can keep its old value then.
 template <int registers = 1>
 class PixelShuffle {
  public:

@@ -281,7 +281,8 @@ VekStatus transposeImage(Layout, Image<const T> src, Image<T> dst, VekImageSize 
 }  // namespace
 
 void transposeImage(Image<const void> src, Image<void> dst, VekImageSize size, size_t pixelSize) {
-  withPixelSize(pixelSize, [=](auto known) { transpose<known()>(src, dst, size); });
+  const auto transposeBySize = pixelSize == 1 ? transpose<1> : pixelSize == 2 ? transpose<2> : transpose<4>;
+  transposeBySize(src, dst, size);
 }
 
 }  // namespace vek

@@ -1,4 +1,4 @@
-// Transposition of images of any pixel.
+// Transposition of images, for mirror images about a diagonal.
 #pragma once
 
 #include <cstddef>
@@ -7,7 +7,7 @@
 
 namespace vek {
 
-// Pixels of 1, 2, 3, 4, 6, 8, 12 or 16 bytes; `size` is the source's. The images must not overlap.
+// Pixels of 1, 2 or 4 bytes; `size` is the source's. The images must not overlap.
 void transposeImage(Image<const void> src, Image<void> dst, VekImageSize size, size_t pixelSize);
 
 }  // namespace vek

@@ -99,7 +99,8 @@ void mapComposition(VekCompositeOp op, VekImageSize roi, Image<T> dst, const aut
     static constexpr decltype(Work::onLongRow) works[] = {
         mapLongRow<RowLayout<Layout>, N, Composition<candidate>, T, RowOf<S>...>...};
     char noState;
-    Work{works[op], &noState, writesAll<Layout>}.onImage((size_t)roi.width * Layout::channels, roi.height, dst, source...);
+    const Work work = {works[op], &noState, writesAll<Layout>};
+    work.onImage((size_t)roi.width * Layout::channels, roi.height, dst, source...);
   };
   map(std::make_integer_sequence<int, operators>(), asSource(source)...);
 }

@@ -30,7 +30,8 @@ struct PremultiplyPixels {
 template <class Layout, class T>
 void premultiply(Image<const T> src, const auto& alpha, Image<T> dst, VekImageSize roi, T last = 0) {
   const T opaque[4] = {0, 0, 0, last};
-  mapImageInBlocks<Layout, Fractions<T>::lanes>(Premultiply(), roi, dst, asSource(src), asSource(alpha), perChannel<C4>(opaque));
+  mapImageInBlocks<Layout, Fractions<T>::lanes>(Premultiply(), roi, dst, asSource(src), asSource(alpha),
+                                                perChannel<C4>(opaque));
 }
 
 template <class Layout, class T>

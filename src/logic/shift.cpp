@@ -63,7 +63,7 @@ VekStatus shiftImage(Image<const T> src, const uint32_t* counts, Image<T> dst, V
   if (std::all_of(counts, counts + colours, [=](uint32_t other) { return other == counts[0]; })) {
     const T kept = Direction::shift((T)-1, counts[0]);
     mapImage<Layout>(Shift<Direction>{count(0)}, roi, dst, src, perChannel<C1>(&kept));
-  } else if constexpr (sizeof(T) == 1) {
+  } else if constexpr (colours > 1 && sizeof(T) == 1) {
     uint16_t factors[colours];
     for (int c = 0; c < colours; ++c) factors[c] = Direction::shift((uint16_t)256, counts[c]);
     mapImage<Layout>(ScaleBytes(), roi, dst, src, perChannel<Layout>(factors));

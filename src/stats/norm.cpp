@@ -2,9 +2,9 @@
 #include <cmath>
 #include <limits>
 
+#include "frame/accurate_sums.h"
 #include "frame/exports.h"
 #include "frame/rows.h"
-#include "frame/accurate_sums.h"
 #include "stats/sums.h"
 #include "vek/norms.h"
 

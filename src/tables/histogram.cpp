@@ -40,6 +40,12 @@ int64_t toldSize(const int32_t* levelCounts, int32_t channelCount) {
   return levelsStart + levels * (int64_t)sizeof(int32_t);
 }
 
+// The work buffer, as callers are told: a counter for each value of an integer.
+int32_t toldBufferSize(VekElementType type, int32_t channelCount) {
+  const int32_t values = type == vekElement8u ? 256 : type == vekElement16u || type == vekElement16s ? 65536 : 0;
+  return values * (int32_t)sizeof(uint32_t) * channelCount;
+}
+
 // Fills the spec with levelsOf(c)[k].
 void fillSpec(VekElementType type, const int32_t* counts, int32_t channelCount, VekHistogramSpec* spec, auto levelsOf) {
   HistogramSpec filled = {histogramTag, type, channelCount, {}, {}};
@@ -102,8 +108,10 @@ template <class Layout, class T>
   requires(sizeof(T) == 2)
 void count(Image<const T> src, VekImageSize roi, uint32_t* const* hist, const HistogramSpec& spec,
            const VekHistogramSpec* block, uint8_t* workBuffer) {
-  uint32_t* const counters = reinterpret_cast<uint32_t*>(workBuffer);
-  std::memset(workBuffer, 0, (size_t)Layout::channels * 65536 * sizeof(uint32_t));
+  constexpr size_t values = Layout::channels * 65536;
+  WorkBuffer memory(workBuffer, toldBufferSize(elementType<T>, Layout::channels));
+  uint32_t* const counters = memory.take<uint32_t>(values, 1);
+  std::memset((void*)counters, 0, values * sizeof(uint32_t));
   for (ptrdiff_t y = 0; y < roi.height; ++y) {
     const T* p = src.row(y);
     for (int32_t x = 0; x < roi.width; ++x, p += Layout::channels)
@@ -168,9 +176,7 @@ VEK_EXPORT vekiHistogramGetBufferSize(VekElementType elementType, VekImageSize r
                         .channels(channelCount, 1, 3, 4)) return check;
   for (int c = 0; c < channelCount; ++c) if (levelCounts[c] < 2) return vekStatusTooFewHistogramLevels;
   if (Check check = report(toldSize(levelCounts, channelCount), specSize)) return check;
-  const int32_t values = elementType == vekElement8u ? 256
-                         : elementType == vekElement16u || elementType == vekElement16s ? 65536 : 0;
-  *bufferSize = values * (int32_t)sizeof(uint32_t) * channelCount;
+  *bufferSize = toldBufferSize(elementType, channelCount);
   return isUsualElement(elementType) ? vekStatusOk : vekStatusUnsupportedDataType;
 }
 

@@ -64,7 +64,7 @@ int64_t specSize(LutMethod method, VekElementType type, VekChannelCode layout, c
 // --- Cubics -------------------------------------------------------------------------------------------------------
 
 // The first of the four points whose cubic serves interval k.
-int32_t windowOf(int32_t k, int32_t count) { return std::min(std::max(k - 1, 0), count - 4); }
+int32_t firstPointFor(int32_t k, int32_t count) { return std::min(std::max(k - 1, 0), count - 4); }
 
 // The cubic through the origin and three more points. Its operations are in this order for bits' sake.
 Cubic cubicThrough(double a, double atA, double b, double atB, double c, double atC) {
@@ -76,7 +76,7 @@ Cubic cubicThrough(double a, double atA, double b, double atB, double c, double 
           ((a2 * b - b2 * a) * atC + ((c2 * a - a2 * c) * atB + (b2 * c - c2 * b) * atA)) * scale};
 }
 
-// The same for the window that starts at these points, relative to its second. Floats are subtracted as such.
+// The same for the four points that start here, relative to the second. Floats are subtracted as such.
 template <class P>
 Cubic cubicOf(const P* levels, const P* values) {
   using Difference = std::conditional_t<std::is_same_v<P, float>, float, double>;
@@ -111,13 +111,13 @@ struct Interval {
   }
 
   void cubic(int32_t x, int32_t n, T* to) const {
-    const int32_t window = windowOf(k, count);
-    const auto [p1, p2, p3] = cubicOf(levels + window, values + window);
-    const double base = values[window + 1] + 0.5;
+    const int32_t first = firstPointFor(k, count), origin = first + 1;
+    const auto [p1, p2, p3] = cubicOf(levels + first, values + first);
+    const double base = values[origin] + 0.5;
     // Pairs of bytes are summed in another order, which shows where a value is halfway between two.
     const int32_t paired = sizeof(T) == 1 ? n / 2 * 2 : 0;
     for (int32_t i = 0; i < n; ++i) {
-      const double t = (double)(x + i) - levels[window + 1], t2 = t * t;
+      const double t = (double)(x + i) - levels[origin], t2 = t * t;
       const double y = i < paired ? ((p1 * t + base) + (t * p3) * t2) + t2 * p2
                                   : (p3 * t2 + p1) * t + (t2 * p2 + base);
       storeOne(to + i, entryFor<T>(y));
@@ -174,7 +174,10 @@ template <class>
       for (int32_t k = 0; k + 1 < n; ++k) storeOne(slopes + k, (v[k + 1] - v[k]) / (l[k + 1] - l[k]));
     } else if (method == lutCubic) {
       Cubic* const cubics = (spec.cubics[c] = parts.take<Cubic>(n - 1)).in(*block);
-      for (int32_t k = 0; k + 1 < n; ++k) storeOne(cubics + k, cubicOf(l + windowOf(k, n), v + windowOf(k, n)));
+      for (int32_t k = 0; k + 1 < n; ++k) {
+        const int32_t first = firstPointFor(k, n);
+        storeOne(cubics + k, cubicOf(l + first, v + first));
+      }
     }
   }
   std::memcpy(block, &spec, sizeof(spec));

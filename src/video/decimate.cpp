@@ -1,3 +1,4 @@
+// Shorter rows and columns, by a filter for each ratio.
 #include <algorithm>
 
 #include "frame/exports.h"
@@ -8,20 +9,21 @@ namespace vek {
 
 namespace {
 
-// An output of a group: the weights, in units of 1/256, of `taps` samples from `first` on, counted from the group's.
+// An output of a group: the weights, in units of 1/256, of `taps` samples from `first` on, counted from the group's
+// first.
 constexpr int maxTaps = 10;
 struct Phase {
   int32_t first, taps;
   int16_t weights[maxTaps];
 };
 
-// `length` samples become `count`.
+// Groups of `length` samples become `count`.
 struct Ratio {
   int32_t length, count;
   Phase phases[7];
 };
 
-constexpr Ratio ratios[] = {
+constexpr Ratio ratios[] = {  // by VekDecimationRatio
     {2, 1, {{-4, 10, {2, -6, -15, 33, 114, 114, 33, -15, -6, 2}}}},
     {5, 3, {{-4, 9, {1, -2, -18, 49, 151, 92, -10, -9, 2}},
             {-2, 9, {2, -9, -10, 92, 151, 49, -18, -2, 1}},
@@ -74,7 +76,7 @@ uint8_t weightedSum(const Phase& phase, const uint8_t* from) {
   return (uint8_t)std::clamp(sum >> 8, 0, 255);
 }
 
-// The outputs of one phase in a row: 8 taps in one multiplication, and those behind them one by one.
+// Phase after phase: 8 taps in one multiplication, and those behind them one by one.
 void decimateRow(const Ratio& ratio, const uint8_t* src, uint8_t* dst, int32_t groups) {
   for (int p = 0; p < ratio.count; ++p) {
     const Phase& phase = ratio.phases[p];
@@ -82,7 +84,7 @@ void decimateRow(const Ratio& ratio, const uint8_t* src, uint8_t* dst, int32_t g
     const uint8_t* from = src + phase.first;
     uint8_t* to = dst + p;
     int32_t g = 0;
-    // A window of 7 taps is read as 8: not at the end.
+    // Where there are 7 taps, 8 samples are read: not at the end.
     for (; g < groups - 1; ++g, from += ratio.length, to += ratio.count) {
       __m128i sum = _mm_madd_epi16(widenBytes(_mm_loadl_epi64((const __m128i*)from)), weights);
       sum = _mm_add_epi32(sum, _mm_shuffle_epi32(sum, 0x4E));

@@ -1,3 +1,4 @@
+// Whole frames of two fields.
 #include <algorithm>
 
 #include "frame/exports.h"
@@ -9,17 +10,16 @@ namespace vek {
 
 namespace {
 
-// A row of the second field, from the three rows on each side of it.
+// A row that takes the place of one of the second field, from that and the three on each side of it.
 struct Deinterlaced {
   uint16_t threshold;
 
   VEK_INLINE auto operator()(const auto& above3, const auto& above2, const auto& above, const auto& here,
                              const auto& below, const auto& below2, const auto& below3) const {
-    const auto wide = [](const auto& x) { return bitsAs<int16_t>(widen(x)); };
-    const auto kept = wide(above) + wide(below);
-    const auto detail = (wide(here) + wide(here) - wide(above2) - wide(below2)) << 2;
-    const auto filtered = (wide(above3) + wide(below3) + (kept << 3) - kept + detail + 8) >> 4;
-    const auto limited = max(min(filtered, wide(max(above, below))), wide(min(above, below)));
+    const auto kept = widenSigned(above) + widenSigned(below);
+    const auto detail = ((widenSigned(here) << 1) - widenSigned(above2) - widenSigned(below2)) << 2;
+    const auto filtered = (widenSigned(above3) + widenSigned(below3) + (kept << 3) - kept + detail + 8) >> 4;
+    const auto limited = max(min(filtered, widenSigned(max(above, below))), widenSigned(min(above, below)));
     const auto size = bitsAs<uint16_t>(max(detail, broadcast<16>(int16_t(0)) - detail));
     const auto isWeak = max(size, threshold) != size;
     return saturateTo<uint8_t>(select(bitsAs<int16_t>(isWeak), limited, filtered));

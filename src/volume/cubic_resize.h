@@ -68,6 +68,9 @@ class CubicResize {
  public:
   static constexpr int slots = 4;
   using Value = float;
+  // Whether a plane of the result may come from a single one of the source. Nothing times a float may be NaN, or change
+  // the last bit of a small one.
+  static constexpr bool mayBeOne = !std::is_same_v<T, float>;
 
   struct Planes {
     int32_t plane[4];
@@ -88,10 +91,9 @@ class CubicResize {
   Planes planesFor(int32_t k) const {
     Planes planes = {};
     const int32_t i = weigh(z_, k, planes.weight.data());
-    // Of integers. Nothing times a float may be NaN, or change the last bit of a small one.
     const auto isNothing = [](float weight) { return std::abs(weight) < 1e-15f; };
     const auto& w = planes.weight;
-    planes.isOne = !std::is_same_v<T, float> && isNothing(w[0]) && w[1] == 1 && isNothing(w[2]) && isNothing(w[3]);
+    planes.isOne = mayBeOne && isNothing(w[0]) && w[1] == 1 && isNothing(w[2]) && isNothing(w[3]);
     for (int p = 0; p < 4; ++p) planes.plane[p] = z_.within(planes.isOne ? i : i - 1 + p);
     return planes;
   }
@@ -104,8 +106,9 @@ class CubicResize {
 
   void finishRow(int32_t r, const float* const (&rows)[4], const Planes& planes, T* dst) const {
     const RowSource<float> a{rows[0]}, b{rows[1]}, c{rows[2]}, d{rows[3]};
-    if (planes.isOne) write(r, dst, [](const auto& x) { return x; }, a);
-    else write(r, dst, SumOfFour{planes.weight.data()}, a, b, c, d);
+    if constexpr (mayBeOne)
+      if (planes.isOne) return write(r, dst, Unchanged(), a);
+    write(r, dst, SumOfFour{planes.weight.data()}, a, b, c, d);
   }
 
   // Both at once, for one plane alone.
@@ -161,7 +164,7 @@ class CubicResize {
       keep(SumOfFour{w}, rows[0], rows[1], rows[2], rows[3]);
   }
 
-  // Row r of the result: the sum of `rows`.
+  // Row r of the result: the sum of `rows`. Two or three are merged ones, near the edge.
   VEK_INLINE void write(int32_t r, T* dst, const auto& sum, const auto&... rows) const {
     constexpr int32_t atOnce = 8;
     const auto finish = [&](auto convert, int32_t from, int32_t to) {
@@ -170,12 +173,17 @@ class CubicResize {
     };
     const auto rounded = [](const auto& x) { return roundedVoxels<T>(x); };
     const auto truncated = [](const auto& x) { return truncatedVoxels<T>(x); };
-    if (!rows_.has(r)) return finish(rounded, 0, x_.count);
-    // Whole blocks at the sides; the inner voxels in them are written again.
-    const auto [begin, end] = columns_;
-    if (begin > 0) finish(rounded, 0, std::min(std::max(begin, atOnce), x_.count));
-    if (end < x_.count) finish(rounded, std::max(std::min(end, x_.count - atOnce), 0), x_.count);
-    if (begin < end) finish(truncated, begin, end);
+    constexpr size_t count = sizeof...(rows);
+    if constexpr (count == 2 || count == 3) {
+      finish(rounded, 0, x_.count);
+    } else {
+      if (!rows_.has(r)) return finish(rounded, 0, x_.count);
+      // Whole blocks at the sides; the inner voxels in them are written again.
+      const auto [begin, end] = columns_;
+      if (begin > 0) finish(rounded, 0, std::min(std::max(begin, atOnce), x_.count));
+      if (end < x_.count) finish(rounded, std::max(std::min(end, x_.count - atOnce), 0), x_.count);
+      if (begin < end) finish(truncated, begin, end);
+    }
   }
 
   // A row of the source with the columns of the result. Those at its ends differ between the inner rows and others.

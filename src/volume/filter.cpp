@@ -51,7 +51,7 @@ Division divisionFor(const Kernel& kernel, int32_t width) {
 }
 
 // --- Sums -----------------------------------------------------------------------------------------------------
-// `rows` are the rows of the source under the kernel, from the first voxel under the first window on. The kernel is
+// `rows` are the rows of the source under the kernel, each from the first voxel of the first window on. The kernel is
 // mirrored: its last row and its last element come first.
 
 // 32 bits hold every sum that such a kernel can give.

@@ -1,5 +1,6 @@
 // Voxels from the places in another volume that maps name.
 #include "frame/exports.h"
+#include "frame/fp_control.h"
 #include "volume/sampler.h"
 #include "warp/remap.h"
 
@@ -26,6 +27,7 @@ VekStatus remap(Volume<const T> src, VekVolumeSize srcSize, VekVolumeBox srcVoi,
     return vekStatusNullPointer;
 
   const auto sample = samplerFor<T, MapPoints<T>>(source.method);
+  const HiddenExceptions hidden;  // maps may hold a NaN
   for (int32_t z = 0; z < dstSize.depth; ++z)
     for (int32_t y = 0; y < dstSize.height; ++y)
       sample(source, {xMap.row(y, z), yMap.row(y, z), zMap.row(y, z), dst.row(y, z)}, dstSize.width);

@@ -18,7 +18,7 @@ struct Scale {
 
 // --- Queries --------------------------------------------------------------------------------------------------
 
-// Half a voxel less than what would leave a centre on the border out.
+// Added to an edge: the first voxel whose centre lies on or behind it, and the first whose centre lies behind it.
 constexpr double start = 0.4999999999, end = 0.5000000001;
 
 VekStatus resizedBox(VekVolumeBox box, VekVolumeBox* to, const Scale& scale, VekInterpolationMethod interpolation) {
@@ -133,7 +133,8 @@ template <class Method, class T>
   constexpr int64_t cached = 512 << 10;
   const auto& [x, y, z] = resized.axes;
   Method method(resized.axes, resized.interpolation, work);
-  if (resizePlanes(resized, method)) return;
+  if constexpr (Method::mayBeOne)
+    if (resizePlanes(resized, method)) return;
 
   const size_t pitch = padded(x.count, 16);
   const int32_t rowsAtOnce =

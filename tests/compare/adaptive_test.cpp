@@ -204,7 +204,9 @@ TEST(ThresholdAdaptive, DeltasThatDecideAlone) {
 }
 
 TEST(ThresholdAdaptive, TellsItsSizes) {
-  const struct { VekImageSize roi; int side, size; } cases[] = {{{1, 1}, 3, 288}, {{100, 50}, 5, 4512}};
+  const struct { VekImageSize roi; int side, size; } cases[] = {
+      {{1, 1}, 3, 288},   {{7, 90}, 9, 2144},   {{90, 7}, 9, 6528},   {{9, 40}, 9, 2016},
+      {{40, 9}, 9, 3264}, {{100, 50}, 5, 4512}, {{49, 33}, 15, 7168}, {{33, 49}, 15, 6144}};
   for (const auto& c : cases) {
     int32_t size = 0, specSize = 0;
     EXPECT_EQ(vekiThresholdAdaptiveBoxGetBufferSize(c.roi, {c.side, c.side}, vekElement8u, 1, &size), vekStatusOk);

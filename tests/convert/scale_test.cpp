@@ -123,9 +123,16 @@ TEST(Scale, TheWidestRange) {
   uint8_t bytes[5];
   EXPECT_EQ(vekiScale_32f8u_C1R(src, 20, bytes, 5, {5, 1}, -max, max), vekStatusOk);
   EXPECT_EQ(std::vector(bytes, bytes + 5), (std::vector<uint8_t>{0, 64, 128, 191, 255}));
-  float floats[5];
-  EXPECT_EQ(vekiScale_8u32f_C1R(bytes, 5, floats, 20, {5, 1}, -max, max), vekStatusOk);
-  for (int i = 0; i < 5; ++i) EXPECT_NEAR(floats[i] / max, bytes[i] / 127.5 - 1, 1e-6) << i;
+  const uint8_t greys[12] = {0, 1, 64, 127, 128, 191, 254, 255, 30, 60, 90, 120};
+  const struct { BytesToFloats scale; int channels, colours; } layouts[] = {
+      {vekiScale_8u32f_C1R, 1, 1}, {vekiScale_8u32f_C3R, 3, 3}, {vekiScale_8u32f_C4R, 4, 4},
+      {vekiScale_8u32f_AC4R, 4, 3}};
+  for (const auto& [scale, channels, colours] : layouts) {
+    float floats[12] = {};
+    EXPECT_EQ(scale(greys, 12, floats, 48, {12 / channels, 1}, -max, max), vekStatusOk);
+    for (int i = 0; i < 12; ++i)
+      EXPECT_NEAR(floats[i] / max, i % channels < colours ? greys[i] / 127.5 - 1 : 0, 1e-6) << i << " of " << channels;
+  }
 }
 
 // 255 over the width of this range is no float.

@@ -13,7 +13,7 @@ using kit::Picture;
 template <class T, class Run, class Value>
 void expectPixels(const char* name, int srcChannels, int dstChannels, Run run, Value value) {
   for (const kit::Shape& shape : kit::shapes()) {
-    const auto src = Picture<T>::random(shape, srcChannels, 1);
+    const auto src = Picture<T>::random(shape.beside(), srcChannels, 1);
     auto dst = Picture<T>::random(shape, dstChannels, 2), expected = dst;
     EXPECT_EQ(run(src, dst), vekStatusOk);
     expected.forEach([&](int x, int y, int c, T& element) { element = value(src, x, y, c, element); });
@@ -99,7 +99,7 @@ TEST(Dup, FillsEveryChannel) {
 template <class T, int channels, class Split, class Merge>
 void expectPlanes(const char* name, Split split, Merge merge) {
   for (const kit::Shape& shape : kit::shapes()) {
-    const auto pixels = Picture<T>::random(shape, channels, 1);
+    const auto pixels = Picture<T>::random(shape.beside(), channels, 1);
     std::vector<Picture<T>> planes;
     for (int c = 0; c < channels; ++c) planes.push_back(Picture<T>::random(shape, 1, 2 + c));
     std::vector<Picture<T>> expected(planes);
@@ -111,7 +111,7 @@ void expectPlanes(const char* name, Split split, Merge merge) {
     EXPECT_EQ(split(pixels.data(), pixels.stride(), dst.data(), planes[0].stride(), shape.size()), vekStatusOk);
     ASSERT_EQ(planes, expected) << "split " << name << ", " << shape;
 
-    auto merged = Picture<T>::random(shape, channels, 9), expectedMerged = merged;
+    auto merged = Picture<T>::random(shape.beside(), channels, 9), expectedMerged = merged;
     const std::array<const T*, 4> src = {dst[0], dst[1], dst[2], dst[channels - 1]};
     expectedMerged.forEach([&](int x, int y, int c, T& value) { value = pixels(x, y, c); });
     EXPECT_EQ(merge(src.data(), planes[0].stride(), merged.data(), merged.stride(), shape.size()), vekStatusOk);

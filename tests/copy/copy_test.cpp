@@ -9,7 +9,7 @@ using Copy = VekStatus(VEK_CALL*)(const T*, int32_t, T*, int32_t, VekImageSize);
 template <class T>
 void expectCopies(Copy<T> copy, int channels) {
   for (const kit::Shape& shape : kit::shapes()) {
-    const auto src = kit::Picture<T>::random(shape, channels, 1);
+    const auto src = kit::Picture<T>::random(shape.beside(), channels, 1);
     auto dst = kit::Picture<T>::random(shape, channels, 2), expected = dst;
     EXPECT_EQ(copy(src.data(), src.stride(), dst.data(), dst.stride(), shape.size()), vekStatusOk);
     expected.forEach([&](int x, int y, int c, T& value) { value = src(x, y, c); });
@@ -42,7 +42,7 @@ TEST(Copy, PointersAreCheckedBeforeTheSizeAndStridesNotAtAll) {
 TEST(CopyManaged, CopiesWhateverTheFlags) {
   for (const int32_t flags : {0, 1, 2, 3, 4, -1})
     for (const kit::Shape& shape : kit::shapes()) {
-      const auto src = kit::Picture<uint8_t>::random(shape, 4, 1);
+      const auto src = kit::Picture<uint8_t>::random(shape.beside(), 4, 1);
       auto dst = kit::Picture<uint8_t>::random(shape, 4, 2), expected = dst;
       const VekImageSize bytes = {shape.width * 4, shape.height};
       EXPECT_EQ(vekiCopyManaged_8u_C1R(src.data(), src.stride(), dst.data(), dst.stride(), bytes, flags), vekStatusOk);

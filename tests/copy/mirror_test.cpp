@@ -1,3 +1,6 @@
+#include <algorithm>
+#include <array>
+
 #include "kit/picture.h"
 #include "vek/frame.h"
 #include "vek/mirror.h"
@@ -61,17 +64,29 @@ TEST(Mirror, LongRowsInPlace) {
 }
 
 // Larger than most caches, so that it is written past them.
-TEST(Mirror, LargeImages) {
-  const VekImageSize size = {18003, 2201};
-  std::vector<uint8_t> src((size_t)size.width * size.height);
-  for (size_t i = 0; i < src.size(); ++i) src[i] = (uint8_t)(i * 2654435761u >> 24);
+template <class T, int channels>
+void expectLargeMirror(Mirror<T> mirror) {
+  using Pixel = std::array<T, channels>;
+  const VekImageSize size = {18003 / (int)sizeof(Pixel), 2201};
+  const size_t row = size.width * sizeof(Pixel);
+  std::vector<Pixel> src((size_t)size.width * size.height);
+  for (size_t i = 0; i < src.size(); ++i)
+    for (int c = 0; c < channels; ++c) src[i][c] = (T)((i * channels + c) * 2654435761u >> 15);
   int32_t stride;
-  uint8_t* const dst = vekiMalloc_8u_C1(size, &stride);
-  EXPECT_EQ(vekiMirror_8u_C1R(src.data(), size.width, dst, stride, size, vekFlipBoth), vekStatusOk);
+  uint8_t* const dst = vekiMalloc_8u_C1({(int32_t)row, size.height}, &stride);
+  EXPECT_EQ(mirror(src[0].data(), (int32_t)row, reinterpret_cast<T*>(dst), stride, size, vekFlipBoth), vekStatusOk);
   std::reverse(src.begin(), src.end());
   for (int y = 0; y < size.height; ++y)
-    ASSERT_EQ(std::memcmp(dst + y * stride, &src[(size_t)y * size.width], size.width), 0) << y;
+    ASSERT_EQ(std::memcmp(dst + y * stride, &src[(size_t)y * size.width], row), 0) << y << ", " << sizeof(Pixel);
   vekiFree(dst);
+}
+
+TEST(Mirror, LargeImages) {
+  expectLargeMirror<uint8_t, 1>(vekiMirror_8u_C1R);
+  expectLargeMirror<uint16_t, 1>(vekiMirror_16u_C1R);
+  expectLargeMirror<uint8_t, 4>(vekiMirror_8u_C4R);
+  expectLargeMirror<uint16_t, 4>(vekiMirror_16u_C4R);
+  expectLargeMirror<int32_t, 4>(vekiMirror_32s_C4R);
 }
 
 template <class T>

@@ -101,7 +101,8 @@ template <class T, class Copy, class Set>
 void expectMasked(const char* name, int pixelChannels, int channels, Copy copy, Set set) {
   for (const kit::Shape& shape : kit::shapes()) {
     const auto mask = randomMask(shape);
-    const auto src = Picture<T>::random(shape, pixelChannels, 1), old = Picture<T>::random(shape, pixelChannels, 2);
+    const auto src = Picture<T>::random(shape.beside(), pixelChannels, 1);
+    const auto old = Picture<T>::random(shape, pixelChannels, 2);
     auto copied = old, expectedCopy = old, filled = old, expectedFill = old;
     EXPECT_EQ(copy(src.data(), src.stride(), copied.data(), copied.stride(), shape.size(), mask.data(), mask.stride()),
               vekStatusOk);

@@ -27,7 +27,7 @@ void expectTransposes(Transpose<T> transpose, TransposeInPlace<T> inPlace, int c
   const int pixelSize = channels * (int)sizeof(T);
   for (int width : {5, 131})
     for (int height : {11, 201})
-      expectTransposed(transpose, channels, {width, height, 1, edge}, 4096 - height * pixelSize);
+      expectTransposed(transpose, channels, {width, height, 1, edge}, 8192 - height * pixelSize);
 
   for (int side : {1, 2, 5, 8, 33, 64, 65, 100, 131}) {
     const kit::Shape shape = {side, side, 1, edge};

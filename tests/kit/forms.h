@@ -21,7 +21,7 @@ using Pictures = Picture<T> (*)(const Shape&, int channels, unsigned seed);
 template <class T, Pictures<T> pictures = Picture<T>::random>
 void expectOneImage(auto outOfPlace, auto inPlace, Layout layout, auto model, auto... more) {
   for (const Shape& shape : shapes()) {
-    const auto src = pictures(shape, layout.channels, 1);
+    const auto src = pictures(shape.beside(), layout.channels, 1);
     auto dst = Picture<T>::random(shape, layout.channels, 2), expected = dst, srcDst = src, replaced = src;
     const auto apply = [&](int x, int y, int c, T& value) {
       if (c < layout.colours) value = model(src(x, y, c), c);
@@ -72,7 +72,7 @@ VekStatus apply(Picture<T>& dst, Layout layout, A a, B b, const Model<T>& model)
 template <class T, Pictures<T> pictures = Picture<T>::random, class OutOfPlace, class InPlace, class... More>
 void expectTwoImages(OutOfPlace outOfPlace, InPlace inPlace, Layout layout, const Model<T>& model, More... more) {
   for (const Shape& shape : shapes()) {
-    const auto src1 = pictures(shape, layout.channels, 1), src2 = pictures(shape, layout.channels, 2);
+    const auto src1 = pictures(shape.beside(), layout.channels, 1), src2 = pictures(shape, layout.channels, 2);
     if constexpr (!std::is_null_pointer_v<OutOfPlace>) {
       auto dst = Picture<T>::random(shape, layout.channels, 3), expected = dst;
       const VekStatus status = apply(expected, layout, src2, src1, model);
@@ -100,7 +100,7 @@ void expectConstant(OutOfPlace outOfPlace, InPlace inPlace, Layout layout, const
       if constexpr (std::is_invocable_v<InPlace, T, T*, int32_t, VekImageSize, More...>) return value[0];
       else return (const T*)value.data();
     }();
-    const auto src = Picture<T>::random(shape, layout.channels, 1);
+    const auto src = Picture<T>::random(shape.beside(), layout.channels, 1);
     auto dst = Picture<T>::random(shape, layout.channels, 2), expected = dst;
     VekStatus status = apply(expected, layout, src, constant, model);
     ASSERT_EQ(outOfPlace(src.data(), src.stride(), argument, dst.data(), dst.stride(), shape.size(), more...), status);

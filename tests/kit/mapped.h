@@ -41,7 +41,7 @@ void expectMapped(Layout layout, Call call, Model model, int every = 1) {
   std::mt19937 generator(1);
   for (size_t i = 0; i < shapes().size(); i += every) {
     const Shape& shape = shapes()[i];
-    Picture<S> src(shape, channels);
+    Picture<S> src(shape.beside(), channels);
     src.forEach([&](int, int, int, S& value) { value = anyValue<S>(generator); });
     auto dst = Picture<D>::random(shape, channels, 2), expected = dst;
     EXPECT_EQ(call(src.data(), src.stride(), dst.data(), dst.stride(), shape.size()), vekStatusOk);

@@ -46,6 +46,8 @@ struct Shape {
   GuardedMemory::Edge edge;
 
   VekImageSize size() const { return {width, height}; }
+  // For a second image of the same size: one of the two may have gaps where the other has none.
+  Shape beside() const { return {width, height, edge == GuardedMemory::endsAtGuard ? gap : gap == 0 ? 5 : 0, edge}; }
 };
 
 inline std::ostream& operator<<(std::ostream& out, const Shape& s) {

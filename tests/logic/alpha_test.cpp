@@ -188,6 +188,14 @@ void expectComposedPlanes(auto compose, auto composeC) {
     EXPECT_EQ(compose(src1.plane, src1.picture.stride(), src2.plane, src2.picture.stride(), dst.plane,
                       dst.picture.stride(), shape.size(), op), vekStatusOk);
     ASSERT_EQ(dst.picture, expected.picture) << "operator " << op << ", " << shape;
+    for (const bool first : {true, false}) {
+      Planes<T> inPlace = first ? src1 : src2, replaced = inPlace;
+      replaced.forEach([&](int x, int y, int i, T& value) { value = expected(x, y, i); });
+      EXPECT_EQ(compose(first ? inPlace.plane : src1.plane, src1.picture.stride(),
+                        first ? src2.plane : inPlace.plane, src2.picture.stride(), inPlace.plane,
+                        inPlace.picture.stride(), shape.size(), op), vekStatusOk);
+      ASSERT_EQ(inPlace.picture, replaced.picture) << "in place, operator " << op << ", " << shape;
+    }
 
     expectedC.forEach([&](int x, int y, int i, T& value) {
       if (i < 3) value = composedColour<T>(op, src1(x, y, i), 99, src2(x, y, i), 200);

@@ -17,7 +17,8 @@ template <class Direction, class T, int channels, int colours>
 void expectShifted(auto outOfPlace, auto inPlace) {
   constexpr uint32_t bits = 8 * sizeof(T);
   for (const auto& counts : std::vector<std::array<uint32_t, 4>>{
-           {1, 1, 1, 1}, {0, 0, 0, 0}, {3, 1, 5, 2}, {0, bits - 1, bits, UINT32_MAX}, {bits, bits, bits, bits}}) {
+           {1, 1, 1, 1}, {0, 0, 0, 0}, {3, 1, 5, 2}, {0, bits - 1, bits, UINT32_MAX},
+           {bits - 1, bits - 1, bits - 1, bits - 1}, {bits, bits, bits, bits}}) {
     SCOPED_TRACE("by " + testing::PrintToString(counts));
     kit::expectOneImageWith<T>(kit::perChannel<channels>(counts.data()), outOfPlace, inPlace, {channels, colours},
                                [&](T x, int c) {

@@ -105,7 +105,7 @@ TEST(BlockMinMax, Checks) {
   EXPECT_EQ(run(src, {0, 1}, 0, low, 0, high, 0, {2, 1}), vekStatusInvalidSize);
   EXPECT_EQ(run(src, {4, 1}, 0, low, 0, high, 0, {0, 1}), vekStatusInvalidSize);
   EXPECT_EQ(run(src, {4, 2}, 7, low, 4, high, 4, {2, 1}), vekStatusInvalidStep);
-  EXPECT_EQ(run(src, {4, 2}, 8, low, 3, high, 4, {2, 1}), vekStatusInvalidStep);
+  EXPECT_EQ(run(src, {3, 2}, 8, low, 3, high, 4, {2, 1}), vekStatusInvalidStep);
   EXPECT_EQ(run(src, {4, 2}, 8, low, 4, high, 3, {2, 1}), vekStatusInvalidStep);
   EXPECT_EQ(run(src, {INT32_MAX, 1}, INT32_MAX, low, 4, high, 4, {INT32_MAX, 1}), vekStatusInvalidStep);
   EXPECT_EQ(low[0] + high[0] + global, 27);

@@ -48,7 +48,7 @@ TEST(MedianOfPlanes, TakesTheOneBetween) {
       std::sort(samples, samples + 3);
       value = samples[1];
     });
-    const uint8_t* const src[3] = {planes[0].data(), planes[1].data(), planes[2].data()};
+    const uint8_t* const src[4] = {planes[0].data(), planes[1].data(), planes[2].data()};  // no fourth one is asked for
     EXPECT_EQ(vekiMedian_8u_P3C1R(src, planes[0].stride(), dst.data(), dst.stride(), shape.size()), vekStatusOk);
     ASSERT_EQ(dst, expected) << shape;
   }

@@ -138,10 +138,13 @@ TEST(Histogram, Words) {
 }
 
 TEST(Histogram, Floats) {
-  const Levels levels = {evenly(-800, 900, 257), {-infinity, 0, infinity}, {-1000, -999.5f, 0, 1, 2, 3}, {5, 6}};
-  expectCounts<float, 1>(vekElement32f, levels, vekiHistogram_32f_C1R);
-  expectCounts<float, 3>(vekElement32f, levels, vekiHistogram_32f_C3R);
-  expectCounts<float, 4>(vekElement32f, levels, vekiHistogram_32f_C4R);
+  const Levels uneven = {evenly(-800, 900, 257), {-infinity, 0, infinity}, {-1000, -999.5f, 0, 1, 2, 3}, {5, 6}};
+  const Levels even = {evenly(-800, 900, 12), evenly(-700, 900, 6), evenly(0, 10, 5), {5, 6}};
+  for (const Levels& levels : {uneven, even}) {
+    expectCounts<float, 1>(vekElement32f, levels, vekiHistogram_32f_C1R);
+    expectCounts<float, 3>(vekElement32f, levels, vekiHistogram_32f_C3R);
+    expectCounts<float, 4>(vekElement32f, levels, vekiHistogram_32f_C4R);
+  }
 }
 
 // Levels of every kind, and pixels that are levels, lie beside them or far away, or are no numbers.

@@ -3,6 +3,7 @@
 #include <array>
 #include <bit>
 #include <cmath>
+#include <deque>
 #include <limits>
 #include <map>
 #include <numeric>
@@ -202,6 +203,8 @@ TEST(Lut, CurvesOfFloats) {
       // Of levels that don't increase, the first interval that holds an element counts.
       {vekInterpNearest, {{0, 2, 1, 3}, {1, 2, 3, 4}}, {0.5f, 1.5f, 2.5f, 3}, {1, 1, 3, 3}},
       {vekInterpNearest, {{0, noNumber, 1, 3}, {1, 2, 3, 4}}, {0.5f, 1.5f, -1}, {0.5f, 3, -1}},
+      {vekInterpLinear, {{0, 2, 1, 3}, {0, 2, 4, 8}}, {0.5f, 1.5f, 2.5f, 3}, {0.5f, 1.5f, 7, 3}},
+      {vekInterpCubic, {{0, 2, 1, 3}, {0, 4, 1, 9}}, {0.5f, 1.5f, 2.5f, 3}, {0.25f, 2.25f, 6.25f, 3}},
   };
   for (const auto& c : cases) expectCurve(c.method, c.curve, c.elements, c.expected);
 }
@@ -213,7 +216,7 @@ template <class T>
 auto stepsFor(int c) {
   using P = std::conditional_t<std::is_same_v<T, float>, float, int32_t>;
   const P range = sizeof(T) == 1 ? 256 : sizeof(T) == 2 ? 32768 : 1000;
-  const int count = c == 1 ? 3 : 40 + 7 * c;
+  const int count = c == 1 ? 4 : 40 + 7 * c;
   Curve<P> curve;
   for (int k = 0; k < count; ++k) {
     curve.levels.push_back(range / 16 + range * 3 / 4 * k / count);
@@ -237,6 +240,16 @@ void expectLayout(VekChannelCode layout, auto outOfPlace, auto inPlace) {
   const Lut<T> lut(vekInterpNearest, layout, curves);
   kit::expectOneImage<T>(outOfPlace, inPlace, {channels, colours}, [&](T x, int c) { return stepped(x, curves[c]); },
                          (const VekLutSpec*)lut);
+  if constexpr (std::is_same_v<T, float>)
+    for (const auto method : {vekInterpLinear, vekInterpCubic}) {
+      std::deque<Lut<T>> alone;
+      for (const auto& curve : curves) alone.emplace_back(method, vekChannelsC1, std::vector{curve});
+      const Lut<T> together(method, layout, curves);
+      kit::expectOneImage<T>(outOfPlace, inPlace, {channels, colours}, [&](T x, int c) {
+        EXPECT_EQ(applyInPlace(&x, 1, alone[c]), vekStatusOk);
+        return x;
+      }, (const VekLutSpec*)together);
+    }
 }
 
 #define EXPECT_LAYOUTS(T, type)                                                    \
@@ -332,6 +345,21 @@ TEST(Lut, ChecksOfTheOperation) {
   EXPECT_EQ(result[0], 0);
   EXPECT_EQ(vekiLUT_8u_C3R(image, 1, result, 1, one, lut), vekStatusOk);
   EXPECT_EQ(result[0], 254);
+}
+
+TEST(Lut, ServesOneType) {
+  const std::vector<Curve<int32_t>> curve = {{{0, 9}, {1, 2}}};
+  const Lut<uint8_t> bytes(vekInterpNearest, 1, curve);
+  const Lut<uint16_t> words(vekInterpNearest, 1, curve);
+  const Lut<int16_t> signedWords(vekInterpNearest, 1, curve);
+  const Lut<float> floats(vekInterpNearest, 1, std::vector<Curve<float>>{{{0, 9}, {1, 2}}});
+  const VekLutSpec* const all[] = {bytes, words, signedWords, floats};
+  for (int i = 0; i < 4; ++i) {
+    const auto expectFor = [&](int type, auto element) {
+      EXPECT_EQ(applyInPlace(&element, 1, all[i]), i == type ? vekStatusOk : vekStatusInvalidArgument) << i << type;
+    };
+    expectFor(0, uint8_t()), expectFor(1, uint16_t()), expectFor(2, int16_t()), expectFor(3, float());
+  }
 }
 
 // --- Palettes -----------------------------------------------------------------------------------------------------

@@ -50,6 +50,7 @@ TEST(RowNorms, DotProductsOfShortRowsGoInPairs) {
   EXPECT_EQ(dotProdRow32f(a.data(), ones.data(), 15), large + 4);
   EXPECT_EQ(dotProdRow32f(a.data(), ones.data(), 14), large + 2);
   // Sixteen lanes keep it, but for what follows them.
+  EXPECT_EQ(dotProdRow32f(a.data(), ones.data(), 16), large + 4);
   a[16] = 1;
   EXPECT_EQ(dotProdRow32f(a.data(), ones.data(), 17), large + 4);
 }

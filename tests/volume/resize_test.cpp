@@ -349,15 +349,18 @@ TEST(VolumeResize, ChecksInOrderAndSurvivesWildScales) {
   EXPECT_EQ(run(outside, whole, 1, 0, 1, work.begin()), vekStatusVolumeOutsideWarning);
   for (const double shift : {5.0, -5.0, 1e300, -1e300})
     EXPECT_EQ(run(whole, whole, 1, shift, 2, work.begin()), vekStatusEmptyRegionWarning) << shift;
-  const uint8_t* const missing[] = {src.planes()[0], src.planes()[1], nullptr, src.planes()[3], src.planes()[4]};
-  EXPECT_EQ(vekrResize_8u_C1PV(missing, src.size(), src.stride(), whole, dst.planes(), dst.stride(), whole, 1, 1, 1, 0,
-                               0, 0, 2, work.begin()),
-            vekStatusNullPointer);
+  const uint8_t* const missing[] = {src.planes()[0], src.planes()[1], src.planes()[2], src.planes()[3], nullptr};
+  const auto runPlanes = [&](VekVolumeBox dstVoi) {
+    return vekrResize_8u_C1PV(missing, src.size(), src.stride(), whole, dst.planes(), dst.stride(), dstVoi, 1, 1, 1, 0,
+                              0, 0, 2, work.begin());
+  };
+  EXPECT_EQ(runPlanes(whole), vekStatusNullPointer);
   {
     const kit::MaskedExceptions masked;
     EXPECT_EQ(run(whole, whole, 1, std::nan(""), 2, work.begin()), vekStatusEmptyRegionWarning);
   }
   EXPECT_EQ(dst, expected);
+  EXPECT_EQ(runPlanes({0, 0, 0, 5, 5, 3}), vekStatusOk);  // without need of the last one
   // The voxel at 0.5 shows the whole source at once, or none of it.
   for (const auto method : methods) {
     const CallerMemory work = workFor(method);

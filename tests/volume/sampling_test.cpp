@@ -170,32 +170,40 @@ TYPED_TEST(VolumeSampling, RemapTakesVoxelsFromWhereTheMapsSay) {
 }
 
 // From the source to the destination, and the other way; doubles hold all of it.
-const double turned[3][4] = {{1, -1, 0, 3.125}, {1, 1, 0, -2}, {0, 0, 2, 0.5}};
-const double back[3][4] = {{0.5, 0.5, 0, -0.5625}, {-0.5, 0.5, 0, 2.5625}, {0, 0, 0.5, -0.25}};
+const struct { double forward[3][4], back[3][4]; } transforms[] = {
+    {{{1, -1, 0, 3.125}, {1, 1, 0, -2}, {0, 0, 2, 0.5}},
+     {{0.5, 0.5, 0, -0.5625}, {-0.5, 0.5, 0, 2.5625}, {0, 0, 0.5, -0.25}}},
+    {{{-3, 1, 1, 13.5625}, {-1, 3, -1, 4.4375}, {-1, -1, 3, 4.4375}},
+     {{-0.5, 0.25, 0.25, 4.5625}, {-0.25, 0.5, 0.25, 0.0625}, {-0.25, 0.25, 0.5, 0.0625}}},
+};
 
 TYPED_TEST(VolumeSampling, WarpTakesVoxelsFromWhereTheInverseLeads) {
   using T = TypeParam;
   for (const Source& s : sources)
-    for (const auto method : methods) {
-      const auto src = Volume<T>::random(s.size, 1, 5);
-      const VekVolumeBox box = {1, 2, 1, 15, 12, 11};
-      auto dst = Volume<T>::random({17, 14, 12}, 2, 3), planes = dst, expected = dst;
-      const Model<T> model{src, s.box, method};
-      expected.forEach([&](int x, int y, int z, T& voxel) {
-        if (x < 1 || x > 15 || y < 2 || z < 1) return;
-        std::array<double, 3> place;
-        for (int i = 0; i < 3; ++i) place[i] = back[i][0] * x + back[i][1] * y + back[i][2] * z + back[i][3];
-        model.sample(place, voxel);
-      });
-      EXPECT_EQ(vekrWarpAffineC1V<T>()(src.data(), s.size, src.stride(), src.planeStride(), s.box, dst.data(),
-                                       dst.stride(), dst.planeStride(), box, turned, method, nullptr),
-                vekStatusOk);
-      ASSERT_EQ(dst, expected) << "method " << method << ", width " << s.size.width;
-      EXPECT_EQ(vekrWarpAffineC1PV<T>()(src.planes(), s.size, src.stride(), s.box, planes.planes(), planes.stride(),
-                                        box, turned, method, nullptr),
-                vekStatusOk);
-      ASSERT_EQ(planes, expected) << "method " << method << ", width " << s.size.width;
-    }
+    for (const auto& transform : transforms)
+      for (const auto method : methods) {
+        const auto src = Volume<T>::random(s.size, 1, 5);
+        const VekVolumeBox box = {1, 2, 1, 15, 12, 11};
+        auto dst = Volume<T>::random({17, 14, 12}, 2, 3), planes = dst, expected = dst;
+        const Model<T> model{src, s.box, method};
+        expected.forEach([&](int x, int y, int z, T& voxel) {
+          if (x < 1 || x > 15 || y < 2 || z < 1) return;
+          std::array<double, 3> place;
+          for (int i = 0; i < 3; ++i) {
+            const auto& c = transform.back[i];
+            place[i] = c[0] * x + c[1] * y + c[2] * z + c[3];
+          }
+          model.sample(place, voxel);
+        });
+        EXPECT_EQ(vekrWarpAffineC1V<T>()(src.data(), s.size, src.stride(), src.planeStride(), s.box, dst.data(),
+                                         dst.stride(), dst.planeStride(), box, transform.forward, method, nullptr),
+                  vekStatusOk);
+        ASSERT_EQ(dst, expected) << "method " << method << ", width " << s.size.width;
+        EXPECT_EQ(vekrWarpAffineC1PV<T>()(src.planes(), s.size, src.stride(), s.box, planes.planes(), planes.stride(),
+                                          box, transform.forward, method, nullptr),
+                  vekStatusOk);
+        ASSERT_EQ(planes, expected) << "method " << method << ", width " << s.size.width;
+      }
 }
 
 TEST(VolumeWarp, PlacesGrowByAddition) {
@@ -228,8 +236,7 @@ TEST(VolumeWarp, OfNanWritesNothingBesideItsBox) {
   }
 }
 
-TEST(VolumeSamplingOfNan, ReadsNothingOutside) {
-  const kit::MaskedExceptions masked;
+TEST(VolumeRemap, OfNanReadsNothingOutsideAndRaisesNothing) {
   const auto src = Volume<uint8_t>::random({4, 4, 4}, 1);
   Volume<float> maps({1, 1, 1});
   maps.set(0, 0, 0, std::numeric_limits<float>::quiet_NaN());
