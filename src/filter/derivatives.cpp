@@ -48,7 +48,7 @@ struct Roberts {
     BorderedRows<T> rows(src, roi, 1, {side < 0, 1, side > 0, 0}, border, memory);
     for (int32_t y = 0; y < roi.height; ++y) {
       const T *const above = rows[y - 1], *const row = rows[y];
-      mapRow<C1, windowLanes<T>>(OnSums<LimitedTo<Subtract, D>>(), dst.row(y), roi.width, RowSource<T>{row},
+      mapRow<C1, lanesAsSums<T>>(OnSums<LimitedTo<Subtract, D>>(), dst.row(y), roi.width, RowSource<T>{row},
                                  RowSource<T>{above + side});
     }
   }
