@@ -21,8 +21,8 @@ class ImageRows {
       : size(size), border(border),
         firstColumn(isWritten || border.isInMemory(vekBorderLeftFromMemory) ? -reach.left : 0),
         endColumn(size.width + (isWritten || border.isInMemory(vekBorderRightFromMemory) ? reach.right : 0)),
-        image_(image), isWritten_(isWritten), constantRow_(memory.take<T>(0, 1) + reach.left * channels),
-        copies_(image, size, channels, reach, border, memory, isWritten ? 0 : 1) {
+        image_(image), isWritten_(isWritten), copies_(image, size, channels, reach, border, memory, isWritten ? 0 : 1),
+        constantRow_(copies_.kept().data + reach.left * channels) {
     if (isWritten || border.kind() != vekBorderConstant || border.isInMemory()) return;
     const size_t length = ((size_t)reach.left + size.width + reach.right) * channels;
     fillPattern({border.pixel<T>(), channels * sizeof(T)}, constantRow_ - reach.left * channels, length * sizeof(T));
@@ -43,8 +43,8 @@ class ImageRows {
  private:
   Image<const T> image_;
   bool isWritten_;
-  T* constantRow_;
   BorderedRows<T> copies_;
+  T* constantRow_;  // where the image isn't written, in place of copies
 };
 
 }  // namespace vek
