@@ -17,7 +17,7 @@ class ImageRows {
  public:
   // Takes memory, from any address on, for a row with its border, or where the image is written as BorderedRows do.
   ImageRows(Image<const T> image, VekImageSize size, int channels, Reach reach, const Border& border,
-             WorkBuffer& memory, bool isWritten = false)
+            WorkBuffer& memory, bool isWritten = false)
       : size(size), border(border),
         firstColumn(isWritten || border.isInMemory(vekBorderLeftFromMemory) ? -reach.left : 0),
         endColumn(size.width + (isWritten || border.isInMemory(vekBorderRightFromMemory) ? reach.right : 0)),

@@ -86,30 +86,51 @@ TEST(FilterMedianBorder, FindsMediansUnderLargeMasks) {
     expectMedians({40, 50, 0, GuardedMemory::beginsAtGuard}, mask, vekBorderReplicate);
   expectMedians({2, 530, 0, GuardedMemory::endsAtGuard}, {1, 515}, vekBorderReplicate);
   expectMedians({230, 7, 0, GuardedMemory::endsAtGuard}, {113, 3}, vekBorderReplicate);
+  for (const VekImageSize mask : {VekImageSize{15, 15}, {31, 17}, {119, 1}, {1, 31}, {3, 41}})
+    expectMedians({9, 12, 0, GuardedMemory::endsAtGuard}, mask, vekBorderFromMemory);
 }
 
-// Of a plane, the median is the middle pixel.
-TEST(FilterMedianBorder, FindsMediansOfMoreThan16BitsOfPixels) {
-  const VekImageSize roi = {290, 9}, mask = {255, 259};
-  const auto expectMiddle = [&]<class T>(auto filter, int32_t size, T) {
-    const int width = roi.width + mask.width - 1, height = roi.height + mask.height - 1;
-    std::vector<T> src(width * height), dst(roi.width * roi.height);
-    for (int i = 0; i < width * height; ++i) src[i] = (T)(i % width * 3 + i / width * 7);
+// Of a plane, the median is the middle pixel; where edges are repeated, of one that rises from row to row.
+template <class T>
+void expectMiddleOfPlane(int channels, int colours, VekImageSize roi, VekImageSize mask, bool inMemory, auto filter) {
+  const int width = (roi.width + mask.width - 1) * channels, height = roi.height + mask.height - 1;
+  const int rowLength = roi.width * channels;
+  std::vector<T> src(width * height), dst(rowLength * roi.height);
+  for (int i = 0; i < width * height; ++i) src[i] = (T)(i / width * 7 + (inMemory ? i % width * 3 : 0));
+  const T* const first = &src[mask.height / 2 * width + mask.width / 2 * channels];
+  ASSERT_EQ(filter(first, width * (int)sizeof(T), dst.data(), rowLength * (int)sizeof(T)), vekStatusOk);
+  for (int i = 0; i < (int)dst.size(); ++i)
+    if (i % channels < colours)
+      ASSERT_EQ(dst[i], first[i / rowLength * width + i % rowLength]) << channels << " channels, " << i;
+}
+
+TEST(FilterMedian, FindsMediansOfMoreThan16BitsOfPixels) {
+  const VekImageSize mask = {181, 183};
+  for (const VekImageSize roi : {VekImageSize{20, 400}, {1, 1}}) {
+    int32_t size = 0;
+    forEachFilter([&]<class T>(const BorderFilter<T>& filter) {
+      if (sizeof(T) == 1) return;
+      vekiFilterMedianBorderGetBufferSize(roi, mask, filter.element, filter.channels, &size);
+      const kit::CallerMemory work(size);
+      for (const VekBorderMode mode : {vekBorderReplicate, vekBorderFromMemory})
+        expectMiddleOfPlane<T>(
+            filter.channels, filter.colours, roi, mask, mode == vekBorderFromMemory,
+            [&](const T* src, auto... images) { return filter.run(src, images..., roi, mask, mode, src, work.begin()); });
+    });
+    const VekImagePoint middle = {mask.width / 2, mask.height / 2};
+    vekiFilterMedianGetBufferSize_64f(roi, mask, 1, &size);
     const kit::CallerMemory work(size);
-    const T* const first = &src[mask.height / 2 * width + mask.width / 2];
-    ASSERT_EQ(filter(first, width * (int)sizeof(T), dst.data(), roi.width * (int)sizeof(T), work.begin()), vekStatusOk);
-    for (int i = 0; i < roi.width * roi.height; ++i)
-      ASSERT_EQ(dst[i], first[i / roi.width * width + i % roi.width]) << i;
-  };
-  int32_t size = 0;
-  vekiFilterMedianBorderGetBufferSize(roi, mask, vekElement16u, 1, &size);
-  expectMiddle([&](auto src, int32_t srcStride, auto dst, int32_t dstStride, uint8_t* work) {
-    return vekiFilterMedianBorder_16u_C1R(src, srcStride, dst, dstStride, roi, mask, vekBorderFromMemory, 0, work);
-  }, size, uint16_t());
-  vekiFilterMedianGetBufferSize_64f(roi, mask, 1, &size);
-  expectMiddle([&](auto src, int32_t srcStride, auto dst, int32_t dstStride, uint8_t* work) {
-    return vekiFilterMedian_64f_C1R(src, srcStride, dst, dstStride, roi, mask, {mask.width / 2, mask.height / 2}, work);
-  }, size, double());
+    expectMiddleOfPlane<double>(1, 1, roi, mask, true, [&](auto... images) {
+      return vekiFilterMedian_64f_C1R(images..., roi, mask, middle, work.begin());
+    });
+    if (roi.width > 1) continue;  // what callers bring is not enough for more than one pixel at a time
+    expectMiddleOfPlane<float>(3, 3, roi, mask, true, [&](auto... images) {
+      return vekiFilterMedian_32f_C3R(images..., roi, mask, middle, work.begin());
+    });
+    expectMiddleOfPlane<float>(4, 4, roi, mask, true, [&](auto... images) {
+      return vekiFilterMedian_32f_C4R(images..., roi, mask, middle, work.begin());
+    });
+  }
 }
 
 // What sorts all rows of zeros and ones sorts everything. A column of a sorted mask is told by the number of its ones.
