@@ -103,13 +103,14 @@ TEST(FilterBoxBorder, AveragesEveryWidth) {
 }
 
 TEST(FilterBoxBorder, SumsLargeMasksExactly) {
-  forEachFilter([](const auto& filter) {
+  forEachFilter([]<class T>(const BoxFilter<T>& filter) {
     for (const VekImageSize mask : {VekImageSize{17, 17}, {40, 90}, {200, 200}, {260, 130}, {1, 1000}, {1000, 1}})
       expectFilters(filter, {4, 2, 0, GuardedMemory::endsAtGuard}, mask, vekBorderReplicate);
-    // Around the numbers of pixels from which on sums of 16 bits need all of 32 bits, and then more.
+    if (sizeof(T) != 2) return;
+    // Sums that need all of 32 bits, and such that need more.
     for (const VekImageSize mask : {VekImageSize{1, 33000}, {2, 16500}, {3, 11000}, {4, 8200}, {5, 6600}, {33000, 1},
-                                    {260, 260}, {70000, 1}, {35000, 2}, {22000, 3}})
-      expectFilters(filter, {1, 1, 0, GuardedMemory::endsAtGuard}, mask, vekBorderReplicate);
+                                    {1, 66000}, {66001, 1}, {33000, 2}, {22000, 3}, {260, 260}})
+      expectFilters(filter, {1, mask.width == 260 ? 2 : 1, 0, GuardedMemory::endsAtGuard}, mask, vekBorderReplicate);
   });
   // A sum of bytes beyond 2 to the power of 31.
   uint8_t pixel = 255;

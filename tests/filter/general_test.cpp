@@ -264,7 +264,9 @@ TEST(FilterBorder, FiltersIntegersByMultiplesOfAPowerOfTwo) {
       forEachIntegerFilter([&]<class T>(const Filter<T>& filter) {
         ++i;
         auto kernel = randomKernel<float>(size, i % 2 ? 2.9 : 20, i);
-        for (float& k : kernel.coefficients) k = std::trunc(k) * unit;
+        // Every fourth kernel is of one sign.
+        for (float& k : kernel.coefficients)
+          k = (i % 4 == 0 ? std::min(127, 250 / (size.width * size.height)) : std::trunc(k)) * unit;
         kernel.rounding = i % 3;
         const VekBorderMode mode = i % 16 * 0x10 + i % 2;
         expectFilters(filter, kernel, {1 + i % 40, 1 + i % 7, 0, (GuardedMemory::Edge)(i % 2)}, mode,

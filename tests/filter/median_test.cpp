@@ -105,8 +105,7 @@ void expectMiddleOfPlane(int channels, int colours, VekImageSize roi, VekImageSi
 }
 
 TEST(FilterMedian, FindsMediansOfMoreThan16BitsOfPixels) {
-  const VekImageSize mask = {181, 183};
-  for (const VekImageSize roi : {VekImageSize{20, 400}, {1, 1}}) {
+  for (const auto& [roi, mask] : {std::pair<VekImageSize, VekImageSize>{{20, 400}, {181, 183}}, {{1, 1}, {481, 483}}}) {
     int32_t size = 0;
     forEachFilter([&]<class T>(const BorderFilter<T>& filter) {
       if (sizeof(T) == 1) return;
@@ -117,20 +116,26 @@ TEST(FilterMedian, FindsMediansOfMoreThan16BitsOfPixels) {
             filter.channels, filter.colours, roi, mask, mode == vekBorderFromMemory,
             [&](const T* src, auto... images) { return filter.run(src, images..., roi, mask, mode, src, work.begin()); });
     });
-    const VekImagePoint middle = {mask.width / 2, mask.height / 2};
     vekiFilterMedianGetBufferSize_64f(roi, mask, 1, &size);
     const kit::CallerMemory work(size);
     expectMiddleOfPlane<double>(1, 1, roi, mask, true, [&](auto... images) {
-      return vekiFilterMedian_64f_C1R(images..., roi, mask, middle, work.begin());
-    });
-    if (roi.width > 1) continue;  // what callers bring is not enough for more than one pixel at a time
-    expectMiddleOfPlane<float>(3, 3, roi, mask, true, [&](auto... images) {
-      return vekiFilterMedian_32f_C3R(images..., roi, mask, middle, work.begin());
-    });
-    expectMiddleOfPlane<float>(4, 4, roi, mask, true, [&](auto... images) {
-      return vekiFilterMedian_32f_C4R(images..., roi, mask, middle, work.begin());
+      return vekiFilterMedian_64f_C1R(images..., roi, mask, {mask.width / 2, mask.height / 2}, work.begin());
     });
   }
+}
+
+// What callers bring is not enough to sort the pixels.
+TEST(FilterMedian, FindsMediansInLittleMemory) {
+  const VekImageSize roi = {5, 3}, mask = {95, 65};
+  int32_t size = 0;
+  vekiFilterMedianGetBufferSize_32f(roi, mask, 4, &size);
+  const kit::CallerMemory work(size);
+  expectMiddleOfPlane<float>(3, 3, roi, mask, true, [&](auto... images) {
+    return vekiFilterMedian_32f_C3R(images..., roi, mask, {47, 32}, work.begin());
+  });
+  expectMiddleOfPlane<float>(4, 4, roi, mask, true, [&](auto... images) {
+    return vekiFilterMedian_32f_C4R(images..., roi, mask, {47, 32}, work.begin());
+  });
 }
 
 // What sorts all rows of zeros and ones sorts everything. A column of a sorted mask is told by the number of its ones.
@@ -269,7 +274,7 @@ void expectFiltered(int channels, int colours, VekImageSize mask, VekImagePoint 
 template <class T>
 void expectAnchored(auto filter, auto sizeOf, int channels) {
   for (const VekImageSize mask : {VekImageSize{1, 1}, {3, 1}, {5, 1}, {1, 3}, {1, 5}, {3, 3}, {5, 5}, {3, 5}, {1, 9},
-                                  {7, 7}, {13, 11}, {3, 23}}) {
+                                  {7, 7}, {17, 17}, {3, 23}}) {
     const VekImagePoint anchor = channels == 3 ? VekImagePoint{0, 0} : VekImagePoint{mask.width - 1, mask.height / 2};
     int32_t size = 0;
     ASSERT_EQ(sizeOf({1, 1}, mask, channels, &size), vekStatusOk);
