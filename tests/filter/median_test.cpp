@@ -239,6 +239,26 @@ TEST(FilterMedianBorderGetBufferSize, TellsTheSizeOrRefuses) {
       {{5, 80}, {5, 3}, vekElement8u, 1, vekStatusOk, 832},
       {{100, 80}, {3, 3}, vekElement8u, 3, vekStatusOk, 24608},
       {{100, 80}, {7, 5}, vekElement16u, 4, vekStatusOk, 68984},
+      {{100, 80}, {1, 1}, vekElement8u, 1, vekStatusOk, 384},
+      {{100, 80}, {1, 1}, vekElement16s, 1, vekStatusOk, 672},
+      {{100, 80}, {1, 1}, vekElement16u, 3, vekStatusOk, 47520},
+      {{101, 83}, {3, 1}, vekElement32f, 1, vekStatusOk, 2880},
+      {{101, 83}, {1, 5}, vekElement32f, 1, vekStatusOk, 8672},
+      {{101, 83}, {1, 7}, vekElement32f, 1, vekStatusOk, 12352},
+      {{101, 83}, {57, 1}, vekElement32f, 1, vekStatusOk, 72736},
+      {{101, 83}, {7, 7}, vekElement32f, 1, vekStatusOk, 15424},
+      {{101, 83}, {7, 9}, vekElement32f, 1, vekStatusOk, 44032},
+      {{101, 83}, {3, 17}, vekElement32f, 1, vekStatusOk, 57312},
+      {{101, 83}, {23, 27}, vekElement32f, 1, vekStatusOk, 94752},
+      {{101, 83}, {25, 27}, vekElement32f, 1, vekStatusOk, 95200},
+      {{101, 83}, {9, 7}, vekElement8u, 1, vekStatusOk, 4576},
+      {{101, 83}, {9, 7}, vekElement8u, 4, vekStatusOk, 37088},
+      {{31, 283}, {9, 7}, vekElement16u, 3, vekStatusOk, 67224},
+      {{301, 23}, {9, 7}, vekElement16u, 3, vekStatusOk, 53400},
+      {{9, 83}, {9, 7}, vekElement8u, 1, vekStatusOk, 1792},
+      {{101, 7}, {9, 7}, vekElement16s, 1, vekStatusOk, 3360},
+      {{9, 83}, {9, 7}, vekElement8u, 3, vekStatusOk, 4544},
+      {{101, 7}, {9, 7}, vekElement16s, 3, vekStatusOk, 9016},
       {{0, 1}, {2, 2}, vekElement8u, 1, vekStatusInvalidSize, 5},
       {{1, 1}, {2, 1}, vekElement8u, 2, vekStatusInvalidMask, 5},
       {{1, 1}, {1, 1}, vekElement32f, 2, vekStatusUnsupportedChannelCount, 5},
@@ -248,7 +268,7 @@ TEST(FilterMedianBorderGetBufferSize, TellsTheSizeOrRefuses) {
   for (const auto& c : cases) {
     int32_t size = 5;
     EXPECT_EQ(vekiFilterMedianBorderGetBufferSize(c.roi, c.mask, c.type, c.channels, &size), c.status);
-    EXPECT_EQ(size, c.size);
+    EXPECT_EQ(size, c.size) << c.mask.width << " x " << c.mask.height << ", " << c.channels << " channels";
   }
   EXPECT_EQ(vekiFilterMedianBorderGetBufferSize({0, 0}, {0, 0}, 0, 0, nullptr), vekStatusNullPointer);
 }

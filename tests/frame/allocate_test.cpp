@@ -49,6 +49,8 @@ TEST(Version, NamesTheBuild) {
   const VekVersionRecord* const version = vekiGetLibVersion();
   EXPECT_EQ(version, vekiGetLibVersion());
   EXPECT_EQ(version->major, 9);
+  EXPECT_EQ(version->minor, 0);
+  EXPECT_EQ(version->update, 1);
   EXPECT_EQ(version->revision, 49101);
   EXPECT_EQ(std::memcmp(version->cpuTag, "q5\0\0", 4), 0);
 }
