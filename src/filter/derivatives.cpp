@@ -1,4 +1,5 @@
-// Derivatives with borders: Sobel, Scharr, Prewitt, Roberts.
+// Derivatives with borders: Sobel, Scharr, Prewitt, Roberts. Magnitudes (vekiFilterSobel_*) are those of gradient
+// vectors, see features/gradient_vector.cpp.
 //
 // Fixed for callers: the sizes they are told, and the order in which floats are added: columns first (derivatives.h).
 #include "filter/derivatives.h"

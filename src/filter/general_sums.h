@@ -51,7 +51,7 @@ struct KernelWindows {
 struct KernelFacts {
   VekElementType type;
   int64_t sum, magnitude;        // of all coefficients, and without their signs
-  int32_t largest, largestPair;  // without signs; -128 counts as 127
+  int32_t largest, largestPair;  // without signs; a pair are neighbours in a column
 };
 
 constexpr int32_t largestSample(VekElementType type) {
@@ -82,8 +82,8 @@ struct ByteSums {
   static constexpr int32_t rowsAtOnce = 2;
 
   static bool hold(const KernelFacts& k) {
-    const bool fit = std::is_signed_v<Lane> ? k.magnitude <= 127 : k.sum == k.magnitude && k.sum <= 256;
-    return fit && k.largest <= 127 && k.largestPair <= 128;
+    if (std::is_signed_v<Lane>) return k.magnitude <= 127;
+    return k.sum == k.magnitude && k.sum <= 256 && k.largest <= 127 && k.largestPair <= 128;
   }
   static uint32_t pair(int32_t above, int32_t k) { return (uint8_t)above * 0x10001u + (uint8_t)k * 0x1000100u; }
   VEK_INLINE static auto element(const auto& above, const auto& x) { return interleave(above, x); }

@@ -52,8 +52,8 @@ template <class T, int taps, int channels>
 struct RowsAround : ImageRows<T> {
   static constexpr int reach = taps / 2;
 
-  RowsAround(Image<const T> src, VekImageSize size, const Border& border, WorkBuffer memory, bool isWritten)
-      : ImageRows<T>(src, size, channels, {reach, reach, reach, reach}, border, memory, isWritten) {}
+  RowsAround(Image<const T> src, VekImageSize size, const Border& border, WorkBuffer memory, bool inPlace)
+      : ImageRows<T>(src, size, channels, {reach, reach, reach, reach}, border, memory, inPlace) {}
 
   // Those around row y, from the top; for one y after another.
   const T* row[taps];

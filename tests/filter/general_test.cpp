@@ -384,6 +384,26 @@ TEST(FilterBorder, DividesExactSumsOfIntegers) {
   for (const auto& filter : filters16s) expect(filter);
 }
 
+// Sums and pairs of products as large as 16 bits hold, or just larger.
+TEST(FilterBorder, KeepsWhiteBytesWhite) {
+  const Kernel<int16_t> kernels[] = {{{3, 1}, {64, 128, 64}}, {{3, 1}, {64, 127, 65}}, {{2, 2}, {64, 64, 64, 64}},
+                                     {{2, 2}, {65, 63, 64, 64}}, {{2, 2}, {127, 1, 127, 1}}, {{1, 3}, {1, 127, 128}},
+                                     {{3, 3}, {29, 28, 28, 28, 28, 28, 29, 29, 29}}};
+  for (Kernel<int16_t> kernel : kernels)
+    for (kernel.rounding = 0; kernel.rounding <= 2; ++kernel.rounding)
+      for (const int32_t divisor : {256, 255, 128}) {
+        kernel.divisor = divisor;
+        const VekImageSize roi = {40, 5};
+        const Spec spec(kernel, vekElement8u, 1);
+        const kit::CallerMemory work(Sizes(kernel, roi, vekElement8u, 1).work);
+        const std::vector<uint8_t> white(40 * 5, 255);
+        std::vector<uint8_t> dst(white.size());
+        vekiFilterBorder_8u_C1R(white.data(), 40, dst.data(), 40, roi, vekBorderReplicate, white.data(), spec,
+                                work.begin());
+        EXPECT_EQ(dst, white) << kernel.size.width << " x " << kernel.size.height << " over " << divisor;
+      }
+}
+
 TEST(FilterBorder, SumsMayNeedMoreThan32Bits) {
   Kernel<int16_t> kernel{{17, 17}, std::vector<int16_t>(17 * 17, 32766), 32766 * 17};
   const kit::Shape shape = {20, 3, 0, GuardedMemory::endsAtGuard};
