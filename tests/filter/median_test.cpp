@@ -332,6 +332,7 @@ TEST(FilterMedian, ChecksItsArgumentsInTheirOrder) {
   EXPECT_EQ(run(1, {1, 1}, {3, 1}, {3, 0}, work), vekStatusAnchorOutsideMask);
   EXPECT_EQ(run(35, {1, 1}, {3, 1}, {2, 0}, work), vekStatusInvalidStep);
   EXPECT_EQ(run(36, {1, 1}, {3, 1}, {2, 0}, nullptr), vekStatusOk);
+  EXPECT_EQ(run(12, {1, 1}, {1, 1}, {0, 0}, nullptr), vekStatusOk);
   EXPECT_EQ(run(36, {1, 1}, {3, 1}, {-1, 0}, nullptr), vekStatusAnchorOutsideMask);
   EXPECT_EQ(run(96, {1, 1}, {7, 1}, {0, 0}, nullptr), vekStatusNullPointer);
   double doubles[3] = {}, median;
