@@ -93,9 +93,9 @@ void findGradients(Image<const T> src, const Gradients<Component<T>>& dst, VekIm
   using D = Component<T>;
   constexpr int channels = Layout::channels;
   using Smoothing = typename Operator::template Smoothing<T, channels>;
-  WindowRows<T, taps, channels> rows(src, roi, border, memory, dst.isWritten(src.data));
-  WindowColumns<Smoothing, T, taps, channels> smoothed(rows);
-  WindowColumns<Rise, T, taps, channels> differences(rows);
+  RowsAround<T, taps, channels> rows(src, roi, border, memory, dst.isWritten(src.data));
+  CombinedColumns<Smoothing, T, taps, channels> smoothed(rows);
+  CombinedColumns<Rise, T, taps, channels> differences(rows);
   constexpr int32_t piece = smoothed.piece;
   // takeLongest works in whole registers. What it finds beyond the row must not raise exceptions, as old values might.
   constexpr size_t room = (piece + 16 / sizeof(D)) * channels;

@@ -181,9 +181,9 @@ void findVotes(Image<const T> src, const Border& border, int32_t binCount, const
       copyPixel(first - 1, centre);
       std::memcpy((void*)(centre + channels), rowFrom(y, first), n * sizeof(T));
       copyPixel(first + count, centre + channels + n);
-      mapRow<C1, windowLanes<T>>(OnSums<Difference>(), gx, n, RowSource<T>{centre},
+      mapRow<C1, lanesAsSums<T>>(OnSums<Difference>(), gx, n, RowSource<T>{centre},
                                  RowSource<T>{centre + 2 * channels});
-      mapRow<C1, windowLanes<T>>(OnSums<Difference>(), gy, n, RowSource<T>{rowFrom(y - 1, first)},
+      mapRow<C1, lanesAsSums<T>>(OnSums<Difference>(), gy, n, RowSource<T>{rowFrom(y - 1, first)},
                                  RowSource<T>{rowFrom(y + 1, first)});
       if constexpr (channels == 3) takeLongest(gx, gy, gx, gy, count);
       voter.vote(gx, gy, count, bins, lower, upper);

@@ -142,10 +142,11 @@ struct Box {
       return;
     }
 
-    CombinedRows<double, Plus> window(memory, pitch, height);
+    CombinedRows<double, Plus> underMask(memory, pitch, height);
     for (int32_t i = 0; i < roi.height + height - 1; ++i) {
-      sumRow(steps, i - reach.top, 0, roi.width, window.entering());
-      if (window.isFull()) steps.writeMeans(dst.row(i - (height - 1)), n, window.rows(), window.oldest(), area);
+      sumRow(steps, i - reach.top, 0, roi.width, underMask.entering());
+      if (!underMask.isFull()) continue;
+      steps.writeMeans(dst.row(i - (height - 1)), n, underMask.rows(), underMask.oldest(), area);
     }
   }
 };

@@ -54,9 +54,10 @@ struct Colors {
   }
 };
 
-// Rows enter one after another, and all windows that hold two rows share what comes of comparing them.
+// For windows in a row, which goes down the image: rows enter one after another, and all windows that hold two rows
+// share what comes of comparing them.
 template <class T, int Size>
-class ColorWindows {
+class ColorMedians {
   using Pixels = Colors<T>;
   using Sum = typename Pixels::Lane;
   static constexpr int N = Pixels::N, reach = Size - 1;
@@ -177,15 +178,15 @@ class ColorWindows {
 
 template <class Layout, int Size, class T>
 void filterColors(Image<const T> src, Image<T> dst, VekImageSize roi) {
-  using Windows = ColorWindows<T, Size>;
+  using Medians = ColorMedians<T, Size>;
   constexpr int reach = Size / 2;
-  for (int32_t x = 0; x < roi.width; x += Windows::capacity) {
-    const int count = std::min(Windows::capacity, roi.width - x);
+  for (int32_t x = 0; x < roi.width; x += Medians::capacity) {
+    const int count = std::min(Medians::capacity, roi.width - x);
     const ptrdiff_t first = (ptrdiff_t)x * Layout::channels;
-    Windows windows;
+    Medians medians;
     for (int32_t y = -reach; y < roi.height + reach; ++y) {
-      windows.template enter<Layout>(src.row(y) + first - reach * Layout::channels, count);
-      if (y >= reach) windows.template choose<Layout>(count, dst.row(y - reach) + first);
+      medians.template enter<Layout>(src.row(y) + first - reach * Layout::channels, count);
+      if (y >= reach) medians.template choose<Layout>(count, dst.row(y - reach) + first);
     }
   }
 }
@@ -198,9 +199,9 @@ VEK_INLINE Lanes<double, N> distance(const Lanes<float, N> (&a)[3], const Lanes<
   return toDouble(magnitude(a[0] - b[0])) + toDouble(magnitude(a[1] - b[1])) + toDouble(magnitude(a[2] - b[2]));
 }
 
-// The windows of up to `capacity` pixels in a row.
+// For up to `capacity` windows in a row.
 template <int Size>
-class FloatWindows {
+class FloatColorMedians {
  public:
   static constexpr int capacity = 128;
 
@@ -254,16 +255,16 @@ class FloatWindows {
 
 template <class Layout, int Size>
 void filterColors(Image<const float> src, Image<float> dst, VekImageSize roi) {
-  using Windows = FloatWindows<Size>;
+  using Medians = FloatColorMedians<Size>;
   constexpr int channels = Layout::channels;
-  Windows windows;
-  int32_t places[Windows::capacity];
+  Medians medians;
+  int32_t places[Medians::capacity];
   for (int32_t y = 0; y < roi.height; ++y) {
     const Image<const float> top = src.from(-(Size / 2), y - Size / 2, channels);
-    for (int32_t x = 0; x < roi.width; x += Windows::capacity) {
-      const int count = std::min(Windows::capacity, roi.width - x);
-      windows.read(top, x, count, channels);
-      for (int i = 0; i < count; i += Windows::N) windows.choose(i, places + i);
+    for (int32_t x = 0; x < roi.width; x += Medians::capacity) {
+      const int count = std::min(Medians::capacity, roi.width - x);
+      medians.read(top, x, count, channels);
+      for (int i = 0; i < count; i += Medians::N) medians.choose(i, places + i);
       for (int i = 0; i < count; ++i) {
         const float* const median = top.row(places[i] / Size) + (ptrdiff_t)(x + i + places[i] % Size) * channels;
         std::memcpy((void*)(dst.row(y) + (ptrdiff_t)(x + i) * channels), (const void*)median, 3 * sizeof(float));

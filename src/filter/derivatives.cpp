@@ -1,4 +1,5 @@
-// Derivatives with borders: Sobel, Scharr, Prewitt, Roberts.
+// Derivatives with borders: Sobel, Scharr, Prewitt, Roberts. Magnitudes (vekiFilterSobel_*) are those of gradient
+// vectors, see features/gradient_vector.cpp.
 //
 // Fixed for callers: the sizes they are told, and the order in which floats are added: columns first (derivatives.h).
 #include "filter/derivatives.h"
@@ -48,7 +49,7 @@ struct Roberts {
     BorderedRows<T> rows(src, roi, 1, {side < 0, 1, side > 0, 0}, border, memory);
     for (int32_t y = 0; y < roi.height; ++y) {
       const T *const above = rows[y - 1], *const row = rows[y];
-      mapRow<C1, windowLanes<T>>(OnSums<LimitedTo<Subtract, D>>(), dst.row(y), roi.width, RowSource<T>{row},
+      mapRow<C1, lanesAsSums<T>>(OnSums<LimitedTo<Subtract, D>>(), dst.row(y), roi.width, RowSource<T>{row},
                                  RowSource<T>{above + side});
     }
   }

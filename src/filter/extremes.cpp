@@ -69,14 +69,13 @@ template <class T>
   for (size_t i = 0; i < n; i += N) store(to + i, source.template at<N>(i));
 }
 
-// f(a source of the extremes of `width` pixels), where each element of the row is that of `covered` pixels, a fifth of
-// them or more.
+// f(a source of the extremes of `width` pixels), where each element of the row is that of `covered` pixels: less than
+// `width`, and a fifth of it or more.
 template <class Op, class T>
 void withWindows(const T* row, int32_t width, int32_t covered, size_t channels, auto f) {
   const auto distance = [=](int32_t k) { return (size_t)std::min(k * covered, width - covered) * channels; };
   const size_t d1 = distance(1), d2 = distance(2), d3 = distance(3), d4 = distance(4);
-  if (width == covered) f(Spread<T, Op, 1>{row, {0}});
-  else if (width <= 2 * covered) f(Spread<T, Op, 2>{row, {0, d1}});
+  if (width <= 2 * covered) f(Spread<T, Op, 2>{row, {0, d1}});
   else if (width <= 3 * covered) f(Spread<T, Op, 3>{row, {0, d1, d2}});
   else if (width <= 4 * covered) f(Spread<T, Op, 4>{row, {0, d1, d2, d3}});
   else f(Spread<T, Op, 5>{row, {0, d1, d2, d3, d4}});
@@ -86,16 +85,18 @@ void withWindows(const T* row, int32_t width, int32_t covered, size_t channels, 
 // which is n elements and the windows' reach, and up to a register more.
 template <class Op, class T>
 void withAllWindows(const T* row, int32_t width, size_t channels, size_t n, KeyOf<T>* spare, auto f) {
+  if (width == 1) return f(Spread<T, Op, 1>{row, {0}});
   if (width <= 5) return withWindows<Op>(row, width, 1, channels, f);
-  int32_t covered = 5;
-  const auto count = [&] { return n + (size_t)(width - covered) * channels; };
-  withWindows<Op>(row, 5, 1, channels, [&](auto windows) { makeKeys(spare, count(), windows); });
-  const KeyOf<T>* const keys = spare;
-  while ((width - 1) / 5 >= covered) {
-    const int32_t before = covered;
+  int32_t covered = 1;
+  const auto makeWider = [&]<class From>(const From* from) {
+    const size_t next = covered * channels;
     covered *= 5;
-    withWindows<Op>(keys, covered, before, channels, [&](auto windows) { makeKeys(spare, count(), windows); });
-  }
+    const size_t count = n + (size_t)(width - covered) * channels;
+    makeKeys(spare, count, Spread<From, Op, 5>{from, {0, next, 2 * next, 3 * next, 4 * next}});
+  };
+  makeWider(row);
+  const KeyOf<T>* const keys = spare;
+  while ((width - 1) / 5 >= covered) makeWider(keys);
   withWindows<Op>(keys, width, covered, channels, f);
 }
 
@@ -308,12 +309,12 @@ void filterExtremes(size_t channels, Image<const T> src, Image<T> dst, VekImageS
         forWindows(y, [&](auto windows) { writeRow<Row>(dst.row(y) + x * channels, n, windows, FromKeys<T>()); });
       continue;
     }
-    CombinedRows<Key, Op> window(memory, pitch, mask.height);
+    CombinedRows<Key, Op> underMask(memory, pitch, mask.height);
     for (int32_t y = -reach.top; y < roi.height + reach.bottom; ++y) {
-      forWindows(y, [&](auto windows) { makeKeys(window.entering(), n, windows); });
-      if (!window.isFull()) continue;
+      forWindows(y, [&](auto windows) { makeKeys(underMask.entering(), n, windows); });
+      if (!underMask.isFull()) continue;
       std::visit([&](auto extremes) { writeRow<Row>(dst.row(y - reach.bottom), n, extremes, FromKeys<T>()); },
-                 window.rows());
+                 underMask.rows());
     }
   }
 }

@@ -157,8 +157,7 @@ Check checkSteps(int32_t srcStride, int32_t dstStride, VekImageSize roi, int32_t
                          vekStatusInvalidStep);
 }
 
-// From the window of the first pixel on.
-Image<const double> windows(const double* src, int32_t stride, int64_t left, int64_t above) {
+Image<const double> fromFirstWindow(const double* src, int32_t stride, int64_t left, int64_t above) {
   return Image<const double>{src, stride}.from((ptrdiff_t)-left, (ptrdiff_t)-above);
 }
 
@@ -182,8 +181,8 @@ VEK_EXPORT vekiFilter_64f_C1R(const double* src, int32_t srcStride, double* dst,
                               uint8_t* workBuffer) {
   if (Check check = Check().pointers(src, dst, kernel).size(roi, kernelSize)) return check;
   if (Check check = checkSteps(srcStride, dstStride, roi, kernelSize.width).pointers(workBuffer)) return check;
-  const auto from = windows(src, srcStride, (int64_t)kernelSize.width - 1 - anchor.x,
-                            (int64_t)kernelSize.height - 1 - anchor.y);
+  const auto from = fromFirstWindow(src, srcStride, (int64_t)kernelSize.width - 1 - anchor.x,
+                                    (int64_t)kernelSize.height - 1 - anchor.y);
   convolve(from, {dst, dstStride}, roi, kernel, kernelSize);
   return vekStatusOk;
 }
@@ -192,6 +191,6 @@ VEK_EXPORT vekiFilterBox_64f_C1R(const double* src, int32_t srcStride, double* d
                                  VekImageSize maskSize, VekImagePoint anchor) {
   if (Check check = Check().pointers(src, dst).size(roi, maskSize)) return check;
   if (Check check = checkSteps(srcStride, dstStride, roi, maskSize.width)) return check;
-  filterBox(windows(src, srcStride, anchor.x, anchor.y), {dst, dstStride}, roi, maskSize);
+  filterBox(fromFirstWindow(src, srcStride, anchor.x, anchor.y), {dst, dstStride}, roi, maskSize);
   return vekStatusOk;
 }

@@ -74,12 +74,12 @@ class ImageParts {
     hasColumns_ = !isWhole_ && roi.width > kernel.size.width && kernel.hasFastQuotient;
   }
 
-  Span rowsAround(int32_t y) const {
+  Span rowsWith(int32_t y) const {
     const int32_t top = reach_.top, bottom = roi_.height - reach_.bottom;
     if (isWhole_) return {0, roi_.height};
     return y < top ? Span{0, top} : y < bottom ? Span{top, bottom} : Span{bottom, roi_.height};
   }
-  Span columnsAround(int32_t x, int32_t y) const {
+  Span columnsWith(int32_t x, int32_t y) const {
     const int32_t left = reach_.left, right = roi_.width - reach_.right;
     if (!hasColumns_ || y < reach_.top || y >= roi_.height - reach_.bottom) return {0, roi_.width};
     return x < left ? Span{0, left} : x < right ? Span{left, right} : Span{right, roi_.width};
@@ -145,11 +145,11 @@ class IntegerFilter {
 
   void filterRow(int32_t y, Columns columns, KernelRows rows) const {
     const int32_t end = columns.first + columns.count;
-    const Span around = parts_.rowsAround(y);
+    const Span rowsOfPart = parts_.rowsWith(y);
     for (int32_t x = columns.first; x < end;) {
-      const Span part = parts_.columnsAround(x, y);
+      const Span part = parts_.columnsWith(x, y);
       const int32_t count = std::min(part.end, end) - x;
-      const WindowRow windows = {kernel_, rows, channels_, y - around.first, around.size()};
+      const KernelWindows windows = {kernel_, rows, channels_, y - rowsOfPart.first, rowsOfPart.size()};
       filterWindows(windows, isFast(part.size()), (size_t)count * channels_, dst_.row(y) + (size_t)x * channels_);
       rows.first += (size_t)count * channels_ * sizeof(Element);
       x += count;
@@ -164,7 +164,7 @@ class IntegerFilter {
     return width >= (kernel_.size.width > 1 ? 5 : channels_ == 3 ? 6 : 4);
   }
 
-  void filterWindows(WindowRow windows, bool fast, size_t n, T* dst) const {
+  void filterWindows(KernelWindows windows, bool fast, size_t n, T* dst) const {
     if constexpr (Sums::sampleSize == 1)
       if (kernel_.shift >= 0 && kernel_.shift <= 8) return Sums::filter(windows, n, dst);
     for (size_t i = 0; i < n; i += piece, windows.rows.first += piece * sizeof(Element)) {
@@ -228,16 +228,16 @@ void filterCopies(const GeneralKernel& kernel, Image<const float> src, Image<flo
                   Border border, WorkBuffer work) {
   constexpr int32_t channels = Layout::channels;
   const Reach reach = reachOf(kernel.size);
-  const size_t pitch = ((size_t)roi.width + kernel.size.width - 1) * channels * sizeof(float);
-  const size_t size = pitch * kernel.size.height;
-  uint8_t* const memory = work.take<uint8_t>(0);
-  BorderedRows<float> rows(src, roi, channels, reach, border, work, kernel.size.height);
+  const int32_t height = kernel.size.height;
+  BorderedRows<float> rows(src, roi, channels, reach, border, work, height);
+  const Image<const float> ring = rows.kept();
+  const auto end = reinterpret_cast<uintptr_t>(ring.row(height));
   for (int32_t y = 0; y < roi.height; ++y) {
     rows[y + reach.bottom];
     const float* const first = rows[y - reach.top] - reach.left * channels;
-    sumImageFloats<channels>(kernel, {reinterpret_cast<const uint8_t*>(first), (ptrdiff_t)pitch,
-                                      reinterpret_cast<uintptr_t>(memory + size), size},
-                             (size_t)roi.width * channels, dst.row(y));
+    sumImageFloats<channels>(
+        kernel, {reinterpret_cast<const uint8_t*>(first), ring.stride, end, (size_t)ring.stride * height},
+        (size_t)roi.width * channels, dst.row(y));
   }
 }
 

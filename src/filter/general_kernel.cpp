@@ -67,7 +67,7 @@ void prepareSums(GeneralKernel& kernel, Coefficient coefficient) {
       const int32_t k = at(r, c), magnitude = std::abs(k);
       facts.sum += k;
       facts.magnitude += magnitude;
-      facts.largest = std::max(facts.largest, k < 0 ? -1 - k : k);
+      facts.largest = std::max(facts.largest, magnitude);
       facts.largestPair = std::max(facts.largestPair, magnitude + std::abs(at(r - 1, c)));
     }
   kernel.sums = IntegerSums::choose(facts);

@@ -49,14 +49,14 @@ struct Products {
 
 // The samples under N windows side by side, `offset` elements on.
 template <int N>
-struct Windows {
+struct Samples {
   const float* samples;
   VEK_INLINE Lanes<float, N> operator[](int offset) const { return load<N>(samples + offset); }
 };
 
 // The same with fewer loads, which take most of the time: what lies under four windows and under the next four serves
 // three offsets, and then the next four.
-struct FourWindows {
+struct SharedSamples {
   const float* samples;
   Lanes<float, 4> here, next;
 
@@ -82,13 +82,13 @@ VEK_INLINE void forEachWindow(const Lanes<float, 4>* weights, const float* sampl
     auto here = load<4>(samples);
     for (; i + 12 <= n; i += 8) {
       const auto next = load<4>(samples + i + 4);
-      run(i, FourWindows{samples + i, here, next});
+      run(i, SharedSamples{samples + i, here, next});
       here = load<4>(samples + i + 8);
-      run(i + 4, FourWindows{samples + i + 4, next, here});
+      run(i + 4, SharedSamples{samples + i + 4, next, here});
     }
   }
-  for (; i + 4 <= n; i += 4) run(i, Windows<4>{samples + i});
-  for (; i < n; ++i) run(i, Windows<1>{samples + i});
+  for (; i + 4 <= n; i += 4) run(i, Samples<4>{samples + i});
+  for (; i < n; ++i) run(i, Samples<1>{samples + i});
 }
 
 // The sums of earlier columns, in aligned memory so that they may be operands there; or none.
@@ -130,7 +130,7 @@ template <int Channels, int Columns, bool arePaired = false>
 }
 
 template <int Channels>
-void sumFromLeft(const WindowRow& windows, int32_t firstPaired, int32_t endPaired, size_t n, float* sums) {
+void sumFromLeft(const KernelWindows& windows, int32_t firstPaired, int32_t endPaired, size_t n, float* sums) {
   constexpr decltype(&addFromLeft<Channels, 1>) add[] = {
       nullptr, addFromLeft<Channels, 1>, addFromLeft<Channels, 2>, addFromLeft<Channels, 3>, addFromLeft<Channels, 4>,
       addFromLeft<Channels, 5>};
@@ -150,7 +150,7 @@ void sumFromLeft(const WindowRow& windows, int32_t firstPaired, int32_t endPaire
 
 }  // namespace
 
-void FloatSums::sum(const WindowRow& windows, size_t n, float* sums) {
+void FloatSums::sum(const KernelWindows& windows, size_t n, float* sums) {
   const VekImageSize size = windows.kernel.size;
   const bool isSecond = windows.place % 2 != 0, isAlone = !isSecond && windows.place == windows.places - 1;
   const bool hasPairs = size.width % 4 == 1 && !isAlone;
@@ -160,7 +160,7 @@ void FloatSums::sum(const WindowRow& windows, size_t n, float* sums) {
 }
 
 template <int Block>
-void TreeSums<Block>::sum(const WindowRow& windows, size_t n, float* sums) {
+void TreeSums<Block>::sum(const KernelWindows& windows, size_t n, float* sums) {
   const GeneralKernel& kernel = windows.kernel;
   const int32_t width = kernel.size.width, blocks = width / Block * Block;
   for (size_t i = 0; i < n; i += 4) {
@@ -209,7 +209,7 @@ VEK_INLINE void addPairs(Lanes<Sum, N>& sum, const Sum* samples, __m128i pairs) 
 // N sums from window i on, best four registers. Were they returned, they would live in memory. `Width` is the kernel's,
 // or 0 for any.
 template <class Sum, int N, int Width>
-VEK_INLINE void sumPairs(const WindowRow& windows, size_t i, Lanes<Sum, N>& sum) {
+VEK_INLINE void sumPairs(const KernelWindows& windows, size_t i, Lanes<Sum, N>& sum) {
   const GeneralKernel& kernel = windows.kernel;
   const int32_t width = Width > 0 ? Width : kernel.size.width, height = kernel.size.height;
   const ptrdiff_t channels = windows.channels;
@@ -232,7 +232,7 @@ VEK_INLINE void sumPairs(const WindowRow& windows, size_t i, Lanes<Sum, N>& sum)
 
 // Functions of their own for each width: inlined into one, they would keep their sums in memory.
 template <class Sum, int Width>
-[[gnu::noinline]] void sumIntegers(const WindowRow& windows, size_t n, int32_t* sums) {
+[[gnu::noinline]] void sumIntegers(const KernelWindows& windows, size_t n, int32_t* sums) {
   constexpr int N = 64 / sizeof(Sum);
   for (size_t i = 0; i < n; i += N) {
     Lanes<Sum, N> sum;
@@ -264,7 +264,7 @@ struct ShiftSums {
 };
 
 template <class Sum, int Width>
-[[gnu::noinline]] void filterIntegers(const WindowRow& windows, size_t n, uint8_t* dst) {
+[[gnu::noinline]] void filterIntegers(const KernelWindows& windows, size_t n, uint8_t* dst) {
   const ShiftSums<Sum> quotient(windows.kernel.shift, windows.kernel.rounding);
   for (size_t i = 0; i < n; i += 32) {
     Lanes<Sum, 32> sum;
@@ -284,11 +284,11 @@ template <class Sum, int Width>
 }  // namespace
 
 template <class Lane>
-void ByteSums<Lane>::sum(const WindowRow& windows, size_t n, int32_t* sums) {
+void ByteSums<Lane>::sum(const KernelWindows& windows, size_t n, int32_t* sums) {
   sumIntegersFor<Lane>(windows.kernel.size.width)(windows, n, sums);
 }
 template <class Lane>
-void ByteSums<Lane>::filter(const WindowRow& windows, size_t n, uint8_t* dst) {
+void ByteSums<Lane>::filter(const KernelWindows& windows, size_t n, uint8_t* dst) {
   const int32_t width = windows.kernel.size.width;
   const auto filter = width == 3   ? filterIntegers<Lane, 3>
                       : width == 5 ? filterIntegers<Lane, 5>
@@ -298,11 +298,11 @@ void ByteSums<Lane>::filter(const WindowRow& windows, size_t n, uint8_t* dst) {
 template struct ByteSums<int16_t>;
 template struct ByteSums<uint16_t>;
 
-void WordSums::sum(const WindowRow& windows, size_t n, int32_t* sums) {
+void WordSums::sum(const KernelWindows& windows, size_t n, int32_t* sums) {
   sumIntegersFor<int32_t>(windows.kernel.size.width)(windows, n, sums);
 }
 
-void DoubleSums::sum(const WindowRow& windows, size_t n, double* sums) {
+void DoubleSums::sum(const KernelWindows& windows, size_t n, double* sums) {
   const GeneralKernel& kernel = windows.kernel;
   for (size_t i = 0; i < n; i += 4) {
     const auto* pairs = reinterpret_cast<const __m128i*>(kernel.pairs.in(kernel));

@@ -34,8 +34,8 @@ struct KernelRows {
   }
 };
 
-// A row of windows over prepared rows.
-struct WindowRow {
+// The windows of a row of pixels, over prepared rows.
+struct KernelWindows {
   const GeneralKernel& kernel;
   KernelRows rows;        // from the first sample under the first window on
   int32_t channels;       // neighbours in a row are so many elements apart
@@ -51,7 +51,7 @@ struct WindowRow {
 struct KernelFacts {
   VekElementType type;
   int64_t sum, magnitude;        // of all coefficients, and without their signs
-  int32_t largest, largestPair;  // without signs; -128 counts as 127
+  int32_t largest, largestPair;  // without signs; a pair are neighbours in a column
 };
 
 constexpr int32_t largestSample(VekElementType type) {
@@ -82,14 +82,14 @@ struct ByteSums {
   static constexpr int32_t rowsAtOnce = 2;
 
   static bool hold(const KernelFacts& k) {
-    const bool fit = std::is_signed_v<Lane> ? k.magnitude <= 127 : k.sum == k.magnitude && k.sum <= 256;
-    return fit && k.largest <= 127 && k.largestPair <= 128;
+    if (std::is_signed_v<Lane>) return k.magnitude <= 127;
+    return k.sum == k.magnitude && k.sum <= 256 && k.largest <= 127 && k.largestPair <= 128;
   }
   static uint32_t pair(int32_t above, int32_t k) { return (uint8_t)above * 0x10001u + (uint8_t)k * 0x1000100u; }
   VEK_INLINE static auto element(const auto& above, const auto& x) { return interleave(above, x); }
-  static void sum(const WindowRow& windows, size_t n, int32_t* sums);
+  static void sum(const KernelWindows& windows, size_t n, int32_t* sums);
   // The same, divided by a power of two up to 256. Only n pixels are written.
-  static void filter(const WindowRow& windows, size_t n, uint8_t* dst);
+  static void filter(const KernelWindows& windows, size_t n, uint8_t* dst);
 };
 
 // Products of 16-bit integers in 32 bits. Those of 16u are less by 32768, for which the kernel's `start` makes up.
@@ -107,7 +107,7 @@ struct WordSums {
     else if constexpr (std::is_unsigned_v<T>) return interleave(above ^ 0x8000, x ^ 0x8000);
     else return interleave(above, x);
   }
-  static void sum(const WindowRow& windows, size_t n, int32_t* sums);
+  static void sum(const KernelWindows& windows, size_t n, int32_t* sums);
 };
 
 // The same products one by one, where 32 bits do not hold their sum.
@@ -116,7 +116,7 @@ struct DoubleSums : WordSums {
   static constexpr int32_t rowsAtOnce = 1;
 
   static bool hold(const KernelFacts&) { return true; }
-  static void sum(const WindowRow& windows, size_t n, double* sums);
+  static void sum(const KernelWindows& windows, size_t n, double* sums);
 };
 
 // The kinds for kernels of integers, the fastest first. A kernel keeps the number of the first one that holds its sums.
@@ -144,14 +144,14 @@ struct FloatSums {
   static constexpr int32_t sampleSize = 2;
 
   VEK_INLINE static auto element(const auto&, const auto& x) { return toFloat(x); }
-  static void sum(const WindowRow& windows, size_t n, float* sums);
+  static void sum(const KernelWindows& windows, size_t n, float* sums);
 };
 
 // For coefficients that are large beside 16-bit samples. Each row of the kernel in blocks of 8 columns, or 4 for images
 // with colours: those with the same place in a block are summed first.
 template <int Block>
 struct TreeSums : FloatSums {
-  static void sum(const WindowRow& windows, size_t n, float* sums);
+  static void sum(const KernelWindows& windows, size_t n, float* sums);
 };
 
 // --- Images of floats -------------------------------------------------------------------------------------------

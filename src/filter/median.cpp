@@ -1,5 +1,6 @@
-// Median filters. A plan is made from the mask and the memory: which method finds the medians, and in what parts. Rows
-// with the border that the mode makes, or rows as they lie in memory, go through the same medians.
+// Median filters. A plan is made from the mask and the memory: which method finds the medians, and in what parts. Those
+// of the smallest squares read the image where it lies; all others are the same for rows with the border that the mode
+// makes, and rows that are in memory.
 //
 // Fixed for callers: the sizes they are told (borderBufferSize, anchoredBufferSize), and the order in which minima and
 // maxima of floats are taken under masks of 3 and 5, which shows where there are NaNs. The plan is free.
@@ -32,6 +33,8 @@ constexpr bool isOdd(VekImageSize mask) {
 // --- The plan -----------------------------------------------------------------------------------------------------
 
 enum class Method {
+  strips,          // 3x3 integers: minima and maxima, which two rows of medians share
+  squares,         // 3x3 and 5x5 pixels: minima and maxima of columns that are sorted once
   network,         // few pixels: minima and maxima
   countedColumns,  // bytes: each column of the windows knows how many it has of each value
   sortedTile,      // wider elements: the same of their ranks in a tile
@@ -135,8 +138,7 @@ class RowsWithBorder {
   // Keeps the last rows that were made.
   RowsWithBorder(Image<const T> src, VekImageSize roi, VekImageSize mask, const Border& border, WorkBuffer& memory,
                  int32_t kept)
-      : reach_(reachOf(mask)), kept_{memory.take<T>(0, 1), (ptrdiff_t)sizeFor(roi.width, mask)},
-        rows_(src, roi, Layout::channels, reach_, border, memory, kept) {}
+      : reach_(reachOf(mask)), rows_(src, roi, Layout::channels, reach_, border, memory, kept) {}
 
   static constexpr int64_t sizeFor(int32_t width, VekImageSize mask) {
     return ((int64_t)width + mask.width - 1) * Layout::channels * sizeof(T);
@@ -145,12 +147,11 @@ class RowsWithBorder {
   const T* row(int32_t i) { return rows_[i - reach_.top] - reach_.left * Layout::channels; }
   RowsUnderMask<T> windows(int32_t y) {
     row(y + 2 * reach_.top);
-    return kept_;
+    return rows_.kept();
   }
 
  private:
   Reach reach_;
-  RowsUnderMask<T> kept_;
   BorderedRows<T> rows_;
 };
 
@@ -261,16 +262,15 @@ class Medians {
 };
 
 template <class Layout, class T>
-void filterInMemory(Image<const T> first, Image<T> dst, VekImageSize roi, VekImageSize mask, WorkBuffer memory) {
-  const MedianPlan plan = makePlan<T>(roi, mask, {(int64_t)memory.size(), 0});
+void filterInMemory(const MedianPlan& plan, Image<const T> first, Image<T> dst, VekImageSize roi, VekImageSize mask,
+                    WorkBuffer memory) {
   Medians<Layout, T, RowsInMemory<T>>(plan, {first}, dst, roi, mask).find(memory);
 }
 
 // --- With borders -------------------------------------------------------------------------------------------------
 
-// Square masks that have a way of their own, not in place.
 template <class Layout, int Size, class T>
-void filterSquare(Image<const T> src, Image<T> dst, VekImageSize roi, const Border& border, WorkBuffer memory) {
+void filterSquares(Image<const T> src, Image<T> dst, VekImageSize roi, const Border& border, WorkBuffer memory) {
   constexpr int channels = Layout::channels, reach = Size / 2;
   const size_t n = (size_t)roi.width * channels;
   ImageRows<T> source(src, roi, channels, {reach, reach, reach, reach}, border, memory);
@@ -284,9 +284,8 @@ void filterSquare(Image<const T> src, Image<T> dst, VekImageSize roi, const Bord
   }
 }
 
-// The same for 3x3 integers, in less time: in strips. Floats show in which order minima and maxima were taken.
 template <class Layout, class T>
-void filterIntegers3x3(Image<const T> src, Image<T> dst, VekImageSize roi, const Border& border, WorkBuffer memory) {
+void filterStrips(Image<const T> src, Image<T> dst, VekImageSize roi, const Border& border, WorkBuffer memory) {
   using Strip = MedianStrip3x3<Layout, T>;
   constexpr int32_t channels = Layout::channels, least = Strip::least, most = Strip::most / channels;
   ImageRows<T> source(src, roi, channels, {1, 1, 1, 1}, border, memory);
@@ -344,26 +343,34 @@ double borderBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type
 }
 
 template <class Layout, class T>
+MedianPlan planWithBorder(VekImageSize roi, VekImageSize mask, Memory memory, bool inPlace) {
+  if (inPlace || !hasNetwork(mask) || mask.width != mask.height) return makePlan<T>(roi, mask, memory);
+  // Floats show in which order minima and maxima are taken.
+  const bool areIntegers3x3 = std::is_integral_v<T> && mask.width == 3;
+  const bool hasStrips = areIntegers3x3 && (size_t)roi.width * Layout::channels >= MedianStrip3x3<Layout, T>::least;
+  return {hasStrips ? Method::strips : Method::squares};
+}
+
+template <class Layout, class T>
 [[gnu::noinline]] void filterWithBorder(Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mask,
                                         const Border& border, void* workBuffer) {
+  using Rows = RowsWithBorder<Layout, T>;
   const int64_t told = ToldSize(borderBufferSize(roi, mask, elementType<T>, Layout::channels)).bytes;
-  const bool isInPlace = src.data == dst.data;
-  if (hasNetwork(mask) && mask.width == mask.height && !isInPlace) {
-    auto filter = mask.width == 3 ? filterSquare<Layout, 3, T> : filterSquare<Layout, 5, T>;
-    if constexpr (std::is_integral_v<T>)
-      if (mask.width == 3 && (size_t)roi.width * Layout::channels >= MedianStrip3x3<Layout, T>::least)
-        filter = filterIntegers3x3<Layout, T>;
-    filter(src, dst, roi, border, WorkBuffer(workBuffer, told));
-  } else if (border.isInMemory() && !isInPlace) {
-    const Reach reach = reachOf(mask);
-    const Image<const T> first = src.from(-reach.left, -reach.top, Layout::channels);
-    filterInMemory<Layout>(first, dst, roi, mask, WorkBuffer(workBuffer, told));
-  } else {
-    using Rows = RowsWithBorder<Layout, T>;
-    const MedianPlan plan = makePlan<T>(roi, mask, {told, Rows::sizeFor(roi.width, mask)});
-    WorkBuffer memory(workBuffer, told);
+  const bool inPlace = src.data == dst.data, copiesRows = inPlace || !border.isInMemory();
+  const Memory available = {told, copiesRows ? Rows::sizeFor(roi.width, mask) : 0};
+  const MedianPlan plan = planWithBorder<Layout, T>(roi, mask, available, inPlace);
+  WorkBuffer memory(workBuffer, told);
+  if (plan.method == Method::strips) {
+    if constexpr (std::is_integral_v<T>) filterStrips<Layout>(src, dst, roi, border, memory);
+  } else if (plan.method == Method::squares) {
+    if (mask.width == 3) filterSquares<Layout, 3>(src, dst, roi, border, memory);
+    else filterSquares<Layout, 5>(src, dst, roi, border, memory);
+  } else if (copiesRows) {
     const Rows rows(src, roi, mask, border, memory, tileOf(plan.part, mask).height);
     Medians<Layout, T, Rows>(plan, rows, dst, roi, mask).find(memory);
+  } else {
+    const Reach reach = reachOf(mask);
+    filterInMemory<Layout>(plan, src.from(-reach.left, -reach.top, Layout::channels), dst, roi, mask, memory);
   }
 }
 
@@ -422,7 +429,9 @@ VekStatus filterMedianAnchored(Layout, Image<const T> src, Image<T> dst, VekImag
     mapImage<Layout>(Unchanged(), roi, dst, src);
   } else {
     const auto filter = [&] {
-      filterInMemory<Layout>(first, dst, roi, mask, WorkBuffer(workBuffer, anchoredBufferSize<T>(mask)));
+      const WorkBuffer memory(workBuffer, anchoredBufferSize<T>(mask));
+      const MedianPlan plan = makePlan<T>(roi, mask, {(int64_t)memory.size(), 0});
+      filterInMemory<Layout>(plan, first, dst, roi, mask, memory);
     };
     hasNetwork(mask) ? filter() : withoutExceptions(filter);
   }

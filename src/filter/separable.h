@@ -45,15 +45,15 @@ struct LimitedTo {
 
 // Lanes per block of a row of T that is worked on as sums.
 template <class T>
-inline constexpr int windowLanes = std::is_floating_point_v<T> ? 8 : 16;
+inline constexpr int lanesAsSums = std::is_floating_point_v<T> ? 8 : 16;
 
-// The rows under windows of taps x taps pixels.
+// A row with those above and below it that a mask of taps x taps pixels covers.
 template <class T, int taps, int channels>
-struct WindowRows : ImageRows<T> {
+struct RowsAround : ImageRows<T> {
   static constexpr int reach = taps / 2;
 
-  WindowRows(Image<const T> src, VekImageSize size, const Border& border, WorkBuffer memory, bool isWritten)
-      : ImageRows<T>(src, size, channels, {reach, reach, reach, reach}, border, memory, isWritten) {}
+  RowsAround(Image<const T> src, VekImageSize size, const Border& border, WorkBuffer memory, bool inPlace)
+      : ImageRows<T>(src, size, channels, {reach, reach, reach, reach}, border, memory, inPlace) {}
 
   // Those around row y, from the top; for one y after another.
   const T* row[taps];
@@ -63,20 +63,20 @@ struct WindowRows : ImageRows<T> {
   }
 };
 
-// A piece of a row, as the columns of its windows: down(elements...) for each.
+// The columns under such a mask, for a piece of a row: down(elements...) for each.
 template <class Down, class T, int taps, int channels>
-class WindowColumns {
+class CombinedColumns {
  public:
   static constexpr int32_t piece = 768 / channels;  // pixels
 
-  explicit WindowColumns(const WindowRows<T, taps, channels>& rows) {
+  explicit CombinedColumns(const RowsAround<T, taps, channels>& rows) {
     RowSource<T> outside[taps];
     for (auto& source : outside) source = {rows.border.template pixel<T>()};
     combine(outside_, channels, outside);
   }
 
   // For the windows around `count` pixels from `first` on.
-  void combine(const WindowRows<T, taps, channels>& rows, int32_t first, int32_t count) {
+  void combine(const RowsAround<T, taps, channels>& rows, int32_t first, int32_t count) {
     const int32_t begin = first - reach, end = first + count + reach;
     const int32_t firstInner = std::max(begin, rows.firstColumn), endInner = std::min(end, rows.endColumn);
     const auto at = [&](int32_t x) { return values_ + (x - begin) * channels; };
@@ -97,14 +97,14 @@ class WindowColumns {
   void map(Across&& across, D* dst, int32_t count, More... more) const {
     RowSource<SumOf<T>> sources[taps];
     for (int j = 0; j < taps; ++j) sources[j] = {values_ + j * channels};
-    mapRowFrom<Layout, windowLanes<T>>(across, dst, (size_t)count * channels, sources, more...);
+    mapRowFrom<Layout, lanesAsSums<T>>(across, dst, (size_t)count * channels, sources, more...);
   }
 
  private:
   static constexpr int reach = taps / 2;
 
   static void combine(SumOf<T>* to, size_t n, const RowSource<T> (&sources)[taps]) {
-    mapRowFrom<C1, windowLanes<T>>(OnSums<Down>(), to, n, sources);
+    mapRowFrom<C1, lanesAsSums<T>>(OnSums<Down>(), to, n, sources);
   }
 
   alignas(16) SumOf<T> values_[(piece + 2 * reach) * channels];
@@ -115,8 +115,8 @@ class WindowColumns {
 template <class Layout, int taps, class Down, class Across, class T, class D>
 void filterByColumns(Image<const T> src, Image<D> dst, VekImageSize roi, const Border& border, WorkBuffer memory) {
   constexpr int channels = Layout::channels;
-  WindowRows<T, taps, channels> rows(src, roi, border, memory, (const void*)src.data == dst.data);
-  WindowColumns<Down, T, taps, channels> columns(rows);
+  RowsAround<T, taps, channels> rows(src, roi, border, memory, (const void*)src.data == dst.data);
+  CombinedColumns<Down, T, taps, channels> columns(rows);
   for (int32_t y = 0; y < roi.height; ++y) {
     rows.moveTo(y);
     for (int32_t x = 0; x < roi.width; x += columns.piece) {

@@ -97,7 +97,7 @@ struct ProductRows {
 template <class Layout, class Order, class T>
 void filterLaplace5x5(Image<const T> src, Image<T> dst, VekImageSize roi, const Border& border, WorkBuffer memory) {
   using S = SumOf<T>;
-  constexpr int N = windowLanes<T>;
+  constexpr int N = lanesAsSums<T>;
   const size_t n = (size_t)roi.width * Layout::channels, pitch = padded(n, 32 / sizeof(S));
   const ProductRows<S, 5> outer = {memory.take<S>(5 * pitch, 32), pitch};
   const ProductRows<S, 4> inner = {memory.take<S>(4 * pitch), pitch};

@@ -9,13 +9,13 @@ namespace vek {
 
 namespace {
 
-struct Window {
+struct Mask {
   int32_t size, anchor;
 };
 
 // Columns in strips, whose sums stay in the cache while they go down the image.
 template <class Sum, class T>
-void sumColumns(Image<const T> src, Image<float> dst, size_t length, int32_t height, Window window) {
+void sumColumns(Image<const T> src, Image<float> dst, size_t length, int32_t height, Mask mask) {
   constexpr size_t strip = 1024;
   constexpr int N = 16;
   const auto toSum = [](const auto& x) {
@@ -25,25 +25,25 @@ void sumColumns(Image<const T> src, Image<float> dst, size_t length, int32_t hei
   alignas(16) Sum sums[strip];
   for (size_t first = 0; first < length; first += strip) {
     const size_t n = std::min(strip, length - first);
-    const auto row = [&](ptrdiff_t y) { return RowSource<T>{src.row(y - window.anchor) + first}; };
+    const auto row = [&](ptrdiff_t y) { return RowSource<T>{src.row(y - mask.anchor) + first}; };
     const RowSource<Sum> now = {sums};
     std::fill_n(sums, n, Sum(0));
-    for (ptrdiff_t y = 0; y < window.size; ++y)
+    for (ptrdiff_t y = 0; y < mask.size; ++y)
       mapRow<C1, N>([=](const auto& sum, const auto& x) { return sum + toSum(x); }, sums, n, now, row(y));
     for (ptrdiff_t y = 0; y < height; ++y) {
       if (y > 0)
         mapRow<C1, N>([=](const auto& sum, const auto& entering, const auto& leaving) {
           return sum + (toSum(entering) - toSum(leaving));
-        }, sums, n, now, row(y - 1 + window.size), row(y - 1));
+        }, sums, n, now, row(y - 1 + mask.size), row(y - 1));
       mapRow<C1, N>([](const auto& sum) { return toFloat(sum); }, dst.row(y) + first, n, now);
     }
   }
 }
 
 template <class Sum, int channels, class T>
-void sumRow(const T* src, float* dst, int32_t width, Window window) {
+void sumRow(const T* src, float* dst, int32_t width, Mask mask) {
   const auto at = [src](ptrdiff_t i) { return (int32_t)loadOne(src + i); };
-  const ptrdiff_t first = -(ptrdiff_t)window.anchor * channels, size = (ptrdiff_t)window.size * channels;
+  const ptrdiff_t first = -(ptrdiff_t)mask.anchor * channels, size = (ptrdiff_t)mask.size * channels;
   const auto put = [dst](ptrdiff_t i, Sum sum) { storeOne(dst + i, (float)sum); };
   Sum sums[channels] = {};
   for (ptrdiff_t i = first; i < first + size; i += channels)
@@ -57,11 +57,11 @@ void sumRow(const T* src, float* dst, int32_t width, Window window) {
 }
 
 // So many elements of 16 bits have a sum of 32 bits; that of more is a whole double.
-constexpr int32_t maxWindow = 32768;
+constexpr int32_t mostIn32Bits = 32768;
 
 template <bool alongColumns, class Layout, class T>
 VekStatus sumWindow(Layout, Image<const T> src, Image<float> dst, VekImageSize roi, int32_t size, int32_t anchor) {
-  const Window window = {size, anchor};
+  const Mask mask = {size, anchor};
   // Some forms test the size first, some after the pointers; the others pass over empty images.
   constexpr bool sizeFirst = alongColumns && sizeof(T) == 2 && Layout::channels == 3;
   constexpr bool refusesEmpty = !alongColumns && std::is_same_v<T, uint16_t>;
@@ -69,19 +69,19 @@ VekStatus sumWindow(Layout, Image<const T> src, Image<float> dst, VekImageSize r
   if (sizeFirst) check.size(roi);
   check.pointers(src.data, dst.data);
   if (refusesEmpty) check.size(roi);
-  check.require(window.size >= 1, vekStatusInvalidMask)
-      .require(window.anchor >= 0 && window.anchor < window.size, vekStatusAnchorOutsideMask);
+  check.require(mask.size >= 1, vekStatusInvalidMask)
+      .require(mask.anchor >= 0 && mask.anchor < mask.size, vekStatusAnchorOutsideMask);
   if (check || roi.width < 1 || roi.height < 1) return check;
 
   constexpr int channels = Layout::channels;
   if constexpr (alongColumns) {
     const size_t length = (size_t)roi.width * channels;
-    if (window.size <= maxWindow) sumColumns<int32_t>(src, dst, length, roi.height, window);
-    else sumColumns<double>(src, dst, length, roi.height, window);
+    if (mask.size <= mostIn32Bits) sumColumns<int32_t>(src, dst, length, roi.height, mask);
+    else sumColumns<double>(src, dst, length, roi.height, mask);
   } else {
     for (ptrdiff_t y = 0; y < roi.height; ++y) {
-      if (window.size <= maxWindow) sumRow<int32_t, channels>(src.row(y), dst.row(y), roi.width, window);
-      else sumRow<int64_t, channels>(src.row(y), dst.row(y), roi.width, window);
+      if (mask.size <= mostIn32Bits) sumRow<int32_t, channels>(src.row(y), dst.row(y), roi.width, mask);
+      else sumRow<int64_t, channels>(src.row(y), dst.row(y), roi.width, mask);
     }
   }
   return vekStatusOk;

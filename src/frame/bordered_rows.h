@@ -31,6 +31,7 @@ class BorderedBytes {
     while (newest_ < y) make(++newest_);
     return place(y) + left_;
   }
+  Image<uint8_t> kept() const { return {memory_, (ptrdiff_t)rowSize_}; }
 
  private:
   uint8_t* place(int32_t y) const;
@@ -56,6 +57,8 @@ class BorderedRows : BorderedBytes {
       : BorderedBytes(image, size, channels * sizeof(T), reach, border, memory, kept, columns) {}
 
   const T* operator[](int32_t y) { return reinterpret_cast<const T*>(row(y)); }
+  // The memory of the last `kept` rows with all their columns, in an order that changes with each that is made.
+  Image<T> kept() const { return asImageOf<T>(BorderedBytes::kept()); }
 };
 
 }  // namespace vek

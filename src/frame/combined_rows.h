@@ -1,10 +1,10 @@
-// A window of rows that moves down an image, combined element by element with an associative operation: two operations
-// for each row that enters, however high the window is.
+// The rows under a mask that moves down an image, combined element by element with an associative operation: two
+// operations for each row that enters, however high the mask is.
 //
-//   CombinedRows<double, Plus> window(memory, pitch, height);
+//   CombinedRows<double, Plus> underMask(memory, pitch, height);
 //   for (...) {
-//     makeRow(window.entering());
-//     if (window.isFull()) std::visit([&](auto rows) { writeRow<C1>(dst, n, rows, op); }, window.rows());
+//     makeRow(underMask.entering());
+//     if (underMask.isFull()) std::visit([&](auto rows) { writeRow<C1>(dst, n, rows, op); }, underMask.rows());
 //   }
 //
 // An operation has `nothing`, which changes no value that it is combined with. Rows begin at multiples of 16 bytes.
@@ -39,7 +39,7 @@ struct FewRows {
   }
 };
 
-// The window is the end of one block of rows and the beginning of the next, which gains a row. To be read once.
+// The end of one block of rows and the beginning of the next, which gains a row. To be read once.
 template <class T, class Op>
 struct AdvancingRows {
   const T* end;
@@ -55,8 +55,7 @@ struct AdvancingRows {
 };
 
 template <class T, class Op>
-using AnyRows = std::variant<FewRows<T, Op, 1>, FewRows<T, Op, 2>, FewRows<T, Op, 3>,
-                             AdvancingRows<T, Op>>;
+using AnyRows = std::variant<FewRows<T, Op, 1>, FewRows<T, Op, 2>, FewRows<T, Op, 3>, AdvancingRows<T, Op>>;
 
 // dst[i] = op(source.at<N>(begin + i)) for N elements at a time.
 template <class Row, class T, class Source, class Op>
@@ -95,10 +94,11 @@ class CombinedRows {
   // The place for the next row, which takes that of the oldest.
   T* entering() { return place(++newest_); }
   bool isFull() const { return newest_ >= height_ - 1; }
-  // Where the oldest row was. Until the next one enters, its memory is free once the window has been read there.
+  // Where the oldest row was. Its memory is free from when the combined rows have been read there until the next one
+  // enters.
   T* oldest() const { return place(newest_ + 1); }
 
-  // The rows in the window, to be read once.
+  // The rows under the mask, to be read once.
   AnyRows<T, Op> rows() {
     T *const entering = place(newest_), *const beginning = places_ + height_ * pitch_;
     if (height_ == 1) return FewRows<T, Op, 1>{{entering}};

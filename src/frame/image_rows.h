@@ -1,6 +1,6 @@
 // The rows under a filter's window without copies: where they lie in the image, and beyond its edges where the border
-// finds them, or a row of its pixel. What is left and right of them is the filter's affair. Where it writes its own
-// source, the rows are those of BorderedRows after all.
+// finds them, or a row of its pixel. What is left and right of them is the filter's affair. For filters in place, the
+// rows are those of BorderedRows after all.
 //
 //   ImageRows<uint8_t> rows(src, roi, C3::channels, reachOf(mask), border, memory, src.data == dst.data);
 //
@@ -15,15 +15,15 @@ namespace vek {
 template <class T>
 class ImageRows {
  public:
-  // Takes memory, from any address on, for a row with its border, or where the image is written as BorderedRows do.
+  // Takes memory, from any address on, for a row with its border, or in place as BorderedRows do.
   ImageRows(Image<const T> image, VekImageSize size, int channels, Reach reach, const Border& border,
-             WorkBuffer& memory, bool isWritten = false)
+            WorkBuffer& memory, bool inPlace = false)
       : size(size), border(border),
-        firstColumn(isWritten || border.isInMemory(vekBorderLeftFromMemory) ? -reach.left : 0),
-        endColumn(size.width + (isWritten || border.isInMemory(vekBorderRightFromMemory) ? reach.right : 0)),
-        image_(image), isWritten_(isWritten), constantRow_(memory.take<T>(0, 1) + reach.left * channels),
-        copies_(image, size, channels, reach, border, memory, isWritten ? 0 : 1) {
-    if (isWritten || border.kind() != vekBorderConstant || border.isInMemory()) return;
+        firstColumn(inPlace || border.isInMemory(vekBorderLeftFromMemory) ? -reach.left : 0),
+        endColumn(size.width + (inPlace || border.isInMemory(vekBorderRightFromMemory) ? reach.right : 0)),
+        image_(image), inPlace_(inPlace), copies_(image, size, channels, reach, border, memory, inPlace ? 0 : 1),
+        constantRow_(copies_.kept().data + reach.left * channels) {
+    if (inPlace || border.kind() != vekBorderConstant || border.isInMemory()) return;
     const size_t length = ((size_t)reach.left + size.width + reach.right) * channels;
     fillPattern({border.pixel<T>(), channels * sizeof(T)}, constantRow_ - reach.left * channels, length * sizeof(T));
   }
@@ -33,7 +33,7 @@ class ImageRows {
   const int32_t firstColumn, endColumn;
 
   const T* operator[](int32_t y) {
-    if (isWritten_) return copies_[y];
+    if (inPlace_) return copies_[y];
     const int32_t source = border.row(y, size.height);
     return source == noSource ? constantRow_ : image_.row(source);
   }
@@ -42,9 +42,9 @@ class ImageRows {
 
  private:
   Image<const T> image_;
-  bool isWritten_;
-  T* constantRow_;
+  bool inPlace_;
   BorderedRows<T> copies_;
+  T* constantRow_;  // in the memory of copies, which are only made in place
 };
 
 }  // namespace vek

@@ -103,9 +103,14 @@ TEST(FilterBoxBorder, AveragesEveryWidth) {
 }
 
 TEST(FilterBoxBorder, SumsLargeMasksExactly) {
-  forEachFilter([](const auto& filter) {
+  forEachFilter([]<class T>(const BoxFilter<T>& filter) {
     for (const VekImageSize mask : {VekImageSize{17, 17}, {40, 90}, {200, 200}, {260, 130}, {1, 1000}, {1000, 1}})
       expectFilters(filter, {4, 2, 0, GuardedMemory::endsAtGuard}, mask, vekBorderReplicate);
+    if (sizeof(T) != 2) return;
+    // Sums that need all of 32 bits, and such that need more.
+    for (const VekImageSize mask : {VekImageSize{1, 33000}, {2, 16500}, {3, 11000}, {4, 8200}, {5, 6600}, {33000, 1},
+                                    {1, 66000}, {66001, 1}, {33000, 2}, {22000, 3}, {260, 260}})
+      expectFilters(filter, {1, mask.width == 260 ? 2 : 1, 0, GuardedMemory::endsAtGuard}, mask, vekBorderReplicate);
   });
   // A sum of bytes beyond 2 to the power of 31.
   uint8_t pixel = 255;
@@ -249,6 +254,17 @@ TEST(FilterBoxBorderGetBufferSize, TellsTheSize) {
       {{100, 100}, {3, 3}, vekElement8u, 1, 5648},   {{640, 480}, {5, 5}, vekElement8u, 1, 58732},
       {{640, 480}, {5, 5}, vekElement32f, 1, 69600}, {{640, 480}, {5, 5}, vekElement16s, 1, 68364},
       {{8, 8}, {5, 5}, vekElement8u, 3, 4156},       {{40000, 40000}, {2000, 2000}, vekElement8u, 1, 2055452092},
+      {{101, 83}, {3, 3}, vekElement16u, 1, 5928},
+      {{101, 83}, {3, 5}, vekElement16u, 1, 8764},
+      {{101, 83}, {5, 3}, vekElement16s, 1, 8120},
+      {{101, 83}, {5, 5}, vekElement16s, 3, 31292},
+      {{101, 83}, {8, 2}, vekElement32f, 1, 10464},
+      {{101, 83}, {8, 2}, vekElement32f, 4, 39972},
+      {{17, 83}, {9, 4}, vekElement8u, 1, 11530},
+      {{18, 83}, {9, 4}, vekElement8u, 1, 9552},
+      {{101, 7}, {9, 4}, vekElement16s, 3, 24316},
+      {{101, 8}, {9, 4}, vekElement16s, 3, 19344},
+      {{31, 7}, {31, 40}, vekElement32f, 4, 227424},
   };
   for (const auto& c : cases) {
     int32_t size = 0;

@@ -323,6 +323,9 @@ TEST(EdgeFilters, RefuseSizesInThisOrder) {
     EXPECT_EQ(query({INT32_MAX, INT32_MAX}, 55, 13, 13, 1, &size), vekStatusBufferSizeTooLarge);
   }
   EXPECT_EQ(vekiFilterLaplaceBorderGetBufferSize({16000000, 1}, 55, 13, 13, 4, &size), vekStatusBufferSizeTooLarge);
+  const struct { VekElementType src, dst; } types[] = {{1, 1}, {1, 13}, {7, 13}, {13, 7}, {5, 7}};
+  for (const auto& [src, dst] : types)
+    EXPECT_EQ(vekiFilterSobelVertBorderGetBufferSize({1, 1}, 33, src, dst, 1, &size), vekStatusUnsupportedDataType);
   // What a filter does not take comes before everything else.
   for (const Query query : {vekiFilterPrewittVertBorderGetBufferSize, vekiFilterSharpenBorderGetBufferSize})
     EXPECT_EQ(query({0, 0}, 55, 0, 0, 0, nullptr), vekStatusInvalidMask);

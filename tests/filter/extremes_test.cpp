@@ -59,6 +59,37 @@ TEST(FilterExtremes, FindsThemInEveryWidth) {
         expectExtremes({49 + sides, 3, 0, GuardedMemory::endsAtGuard}, {side, side}, sides * 0x10 + mode);
 }
 
+TEST(FilterExtremes, FindsThemUnderEveryMask) {
+  for (int maskWidth = 1; maskWidth <= 26; ++maskWidth)
+    for (int maskHeight = 1; maskHeight <= 6; ++maskHeight)
+      expectExtremes({17, 2, 0, GuardedMemory::endsAtGuard}, {maskWidth, maskHeight}, vekBorderReplicate);
+}
+
+// Where the largest of many floats has a sign, too.
+TEST(FilterExtremes, FindsThemAmongNegativeFloats) {
+  const VekImageSize roi = {25, 6};
+  std::vector<float> src(25 * 6), dst(src.size());
+  for (size_t i = 0; i < src.size(); ++i) src[i] = -1.0f - (float)(i * 37 % 150);
+  for (const int side : {3, 5}) {
+    int32_t size = 0;
+    vekiFilterMaxBorderGetBufferSize(roi, {side, side}, vekElement32f, 1, &size);
+    const kit::CallerMemory work(size);
+    for (const bool largest : {true, false}) {
+      const auto& filter = (largest ? maxima32f : minima32f)[0];
+      filter.run(src.data(), 100, dst.data(), 100, roi, {side, side}, vekBorderReplicate, src.data(), work.begin());
+      for (int i = 0; i < 25 * 6; ++i) {
+        float expected = src[i];
+        for (int j = 0; j < side * side; ++j) {
+          const int x = i % 25 + j % side - side / 2, y = i / 25 + j / side - side / 2;
+          const float other = src[std::clamp(y, 0, 5) * 25 + std::clamp(x, 0, 24)];
+          expected = largest ? std::max(expected, other) : std::min(expected, other);
+        }
+        ASSERT_EQ(dst[i], expected) << side << ", pixel " << i;
+      }
+    }
+  }
+}
+
 // Wherever a window lies, a NaN or a zero with a sign does the same to it.
 TEST(FilterExtremes, DependOnNothingButTheWindow) {
   const VekImageSize roi = {50, 40};
@@ -109,6 +140,14 @@ TEST(FilterExtremesGetBufferSize, TellsTheSizeOrRefuses) {
       {{100, 80}, {5, 5}, vekElement8u, 1, vekStatusOk, 1344},
       {{10, 10}, {12, 3}, vekElement32f, 3, vekStatusOk, 3680},
       {{64, 48}, {4, 4}, vekElement16u, 4, vekStatusOk, 4800},
+      {{101, 83}, {1, 7}, vekElement8u, 1, vekStatusOk, 1888},
+      {{101, 83}, {7, 1}, vekElement8u, 1, vekStatusOk, 960},
+      {{101, 83}, {2, 7}, vekElement16s, 1, vekStatusOk, 3488},
+      {{31, 283}, {9, 4}, vekElement16s, 3, vekStatusOk, 21472},
+      {{301, 23}, {9, 4}, vekElement16s, 3, vekStatusOk, 16672},
+      {{9, 83}, {9, 4}, vekElement32f, 1, vekStatusOk, 6272},
+      {{101, 4}, {9, 4}, vekElement8u, 4, vekStatusOk, 4832},
+      {{101, 83}, {40, 3}, vekElement32f, 1, vekStatusOk, 21568},
       {{0, 1}, {0, 1}, 2, 2, vekStatusInvalidSize, 5},
       {{1, 1}, {0, 1}, 2, 2, vekStatusInvalidMask, 5},
       {{1, 1}, {1, 1}, 2, 2, vekStatusUnsupportedChannelCount, 5},

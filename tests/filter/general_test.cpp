@@ -264,7 +264,9 @@ TEST(FilterBorder, FiltersIntegersByMultiplesOfAPowerOfTwo) {
       forEachIntegerFilter([&]<class T>(const Filter<T>& filter) {
         ++i;
         auto kernel = randomKernel<float>(size, i % 2 ? 2.9 : 20, i);
-        for (float& k : kernel.coefficients) k = std::trunc(k) * unit;
+        // Every fourth kernel is of one sign.
+        for (float& k : kernel.coefficients)
+          k = (i % 4 == 0 ? std::min(127, 250 / (size.width * size.height)) : std::trunc(k)) * unit;
         kernel.rounding = i % 3;
         const VekBorderMode mode = i % 16 * 0x10 + i % 2;
         expectFilters(filter, kernel, {1 + i % 40, 1 + i % 7, 0, (GuardedMemory::Edge)(i % 2)}, mode,
@@ -294,22 +296,29 @@ TEST(FilterBorder, OrderOfAdditionsGoesByTheRow) {
 
 // Coefficients beyond the range of 16-bit samples: in blocks of 8 columns, or 4 for images with colours, those of equal
 // parity are added first. There a 1 stays, which is lost where it is added to a large number.
-TEST(FilterBorder, SumsLargeCoefficientsByTrees) {
+template <class T>
+void expectTrees(const Filter<T> (&filters)[3], float large) {
   const struct {
     int channels;
     std::vector<float> coefficients;
     int pixel;
-  } cases[] = {{1, {1e9f, 1, 0, 0, -1e9f, 0, 0, 0}, 1}, {1, {1e9f, 1, -1e9f, 0}, 0}, {3, {1e9f, 1, -1e9f, 0}, 1}};
+  } cases[] = {{1, {large, 1, 0, 0, -large, 0, 0, 0}, 1}, {1, {large, 1, -large, 0}, 0}, {3, {large, 1, -large, 0}, 1}};
   for (const auto& c : cases) {
     const Kernel<float> kernel{{(int)c.coefficients.size(), 1}, c.coefficients};
-    const Spec spec(kernel, vekElement16u, c.channels);
-    const std::vector<uint16_t> src(40 * 3, 1);
-    std::vector<uint16_t> dst(20 * c.channels);
-    const kit::CallerMemory work(Sizes(kernel, {20, 1}, vekElement16u, c.channels).work);
-    ASSERT_EQ(filters16u[c.channels / 2].run(src.data() + 3 * c.channels, 2, dst.data(), 120, {20, 1},
-                                             vekBorderFromMemory, src.data(), spec, work.begin()), vekStatusOk);
-    EXPECT_EQ(dst, std::vector<uint16_t>(dst.size(), c.pixel)) << c.channels << " channels";
+    const auto& filter = filters[c.channels / 2];
+    const Spec spec(kernel, filter.type, c.channels);
+    const std::vector<T> src(40 * 3, 1);
+    std::vector<T> dst(20 * c.channels);
+    const kit::CallerMemory work(Sizes(kernel, {20, 1}, filter.type, c.channels).work);
+    ASSERT_EQ(filter.run(src.data() + 3 * c.channels, 2, dst.data(), 120, {20, 1}, vekBorderFromMemory, src.data(),
+                         spec, work.begin()), vekStatusOk);
+    EXPECT_EQ(dst, std::vector<T>(dst.size(), c.pixel)) << c.channels << " channels";
   }
+}
+
+TEST(FilterBorder, SumsLargeCoefficientsByTrees) {
+  expectTrees(filters16u, 1e9f);
+  expectTrees(filters16s, 2e9f);
 }
 
 // --- Integers with a divisor ------------------------------------------------------------------------------------
@@ -358,9 +367,11 @@ TEST(FilterBorder, DividesExactSumsOfIntegers) {
     for (const VekImageSize size : {VekImageSize{1, 1}, {3, 3}, {2, 3}, {1, 5}, {5, 5}, {35, 3}, {7, 1}, {3, 4}})
       for (const int largest : {1, 9, 3000, 32768})
         for (const int32_t divisor : {1, 64, 25, -6, 1000003}) {
+          const int area = size.width * size.height;
           if (sizeof(T) == 2 && size.width < 3) continue;
           auto kernel = randomKernel<int16_t>(size, largest - 0.5, ++i);
-          if (largest == 1) std::fill(kernel.coefficients.begin(), kernel.coefficients.end(), 1);
+          // All of one sign, whose sum is 256 at most.
+          if (largest == 1) std::fill(kernel.coefficients.begin(), kernel.coefficients.end(), std::min(127, 256 / area));
           kernel.divisor = divisor;
           kernel.rounding = i % 3 + (i % 4 == 0 ? vekRoundAccurateFlag : 0);
           const VekBorderMode mode = i % 5 == 0 ? vekBorderFromMemory : i % 16 * 0x10 + i % 2;
@@ -373,11 +384,34 @@ TEST(FilterBorder, DividesExactSumsOfIntegers) {
   for (const auto& filter : filters16s) expect(filter);
 }
 
+// Sums and pairs of products as large as 16 bits hold, or just larger.
+TEST(FilterBorder, KeepsWhiteBytesWhite) {
+  const Kernel<int16_t> kernels[] = {{{3, 1}, {64, 128, 64}}, {{3, 1}, {64, 127, 65}}, {{2, 2}, {64, 64, 64, 64}},
+                                     {{2, 2}, {65, 63, 64, 64}}, {{2, 2}, {127, 1, 127, 1}}, {{1, 3}, {1, 127, 128}},
+                                     {{3, 3}, {29, 28, 28, 28, 28, 28, 29, 29, 29}}};
+  for (Kernel<int16_t> kernel : kernels)
+    for (kernel.rounding = 0; kernel.rounding <= 2; ++kernel.rounding)
+      for (const int32_t divisor : {256, 255, 128}) {
+        kernel.divisor = divisor;
+        const VekImageSize roi = {40, 5};
+        const Spec spec(kernel, vekElement8u, 1);
+        const kit::CallerMemory work(Sizes(kernel, roi, vekElement8u, 1).work);
+        const std::vector<uint8_t> white(40 * 5, 255);
+        std::vector<uint8_t> dst(white.size());
+        vekiFilterBorder_8u_C1R(white.data(), 40, dst.data(), 40, roi, vekBorderReplicate, white.data(), spec,
+                                work.begin());
+        EXPECT_EQ(dst, white) << kernel.size.width << " x " << kernel.size.height << " over " << divisor;
+      }
+}
+
 TEST(FilterBorder, SumsMayNeedMoreThan32Bits) {
   Kernel<int16_t> kernel{{17, 17}, std::vector<int16_t>(17 * 17, 32766), 32766 * 17};
   const kit::Shape shape = {20, 3, 0, GuardedMemory::endsAtGuard};
-  expectFilters(filters8u[0], kernel, shape, vekBorderReplicate,
-                [&](const auto& src, int x, int y, int c) { return integerPixel(kernel, src, 1, x, y, c); });
+  for (const VekRounding rounding : {0x10, 1, 2}) {
+    kernel.rounding = rounding;
+    expectFilters(filters8u[0], kernel, shape, vekBorderReplicate,
+                  [&](const auto& src, int x, int y, int c) { return integerPixel(kernel, src, 1, x, y, c); });
+  }
 }
 
 // --- Sizes and errors -------------------------------------------------------------------------------------------
@@ -392,12 +426,33 @@ TEST(FilterBorderGetSize, TellsTheSizes) {
       {{1, 1}, {1, 1}, vekElement8u, vekElement32f, 1, 383, 383},
       {{3, 3}, {640, 480}, vekElement8u, vekElement16s, 1, 447, 33855},
       {{9, 1}, {1920, 4}, vekElement32f, vekElement32f, 1, 639, 1023},
+      {{1, 9}, {1001, 3}, vekElement8u, vekElement16s, 1, 575, 25343},
+      {{1, 9}, {1001, 3}, vekElement8u, vekElement16s, 3, 575, 74623},
+      {{1, 9}, {1001, 3}, vekElement8u, vekElement16s, 4, 575, 99711},
+      {{9, 8}, {1001, 3}, vekElement8u, vekElement16s, 1, 1663, 21119},
+      {{9, 8}, {1001, 3}, vekElement8u, vekElement16s, 2, 1663, 28735},
+      {{9, 8}, {1001, 3}, vekElement8u, vekElement16s, 3, 1663, 56383},
+      {{9, 8}, {1001, 3}, vekElement8u, vekElement16s, 4, 1663, 74751},
+      {{9, 8}, {1001, 3}, vekElement16s, vekElement16s, 1, 1663, 34047},
+      {{2, 40}, {1001, 3}, vekElement16s, vekElement16s, 1, 3071, 177343},
+      {{9, 8}, {1001, 3}, vekElement16s, vekElement16s, 4, 2943, 179199},
+      {{9, 8}, {1001, 3}, vekElement16u, vekElement16s, 1, 2943, 46143},
+      {{9, 8}, {1001, 3}, vekElement16u, vekElement32f, 1, 2943, 46143},
+      {{9, 8}, {1001, 3}, vekElement8u, vekElement32f, 2, 1791, 28735},
+      {{9, 8}, {1001, 3}, vekElement8u, vekElement32f, 3, 2943, 92479},
+      {{9, 8}, {1001, 3}, vekElement8u, vekElement32f, 4, 2943, 122751},
+      {{9, 8}, {1001, 3}, vekElement32f, vekElement32f, 1, 2943, 59839},
+      {{9, 8}, {1001, 3}, vekElement32f, vekElement32f, 2, 1791, 113855},
+      {{9, 8}, {1001, 3}, vekElement32f, vekElement32f, 3, 2943, 171583},
+      {{9, 8}, {1001, 3}, vekElement32f, vekElement32f, 4, 2943, 228031},
+      {{9, 8}, {1001, 3}, vekElement32f, vekElement16s, 1, 1663, 57407},
+      {{9, 2}, {40, 500}, vekElement16s, vekElement32f, 3, 959, 98431},
   };
   for (const auto& c : cases) {
     int32_t spec = 0, work = 0;
     EXPECT_EQ(vekiFilterBorderGetSize(c.kernel, c.roi, c.type, c.kernelType, c.channels, &spec, &work), vekStatusOk);
-    EXPECT_EQ(spec, c.spec);
-    EXPECT_EQ(work, c.work);
+    EXPECT_EQ(spec, c.spec) << c.type << " by " << c.kernelType << ", " << c.channels << " channels";
+    EXPECT_EQ(work, c.work) << c.type << " by " << c.kernelType << ", " << c.channels << " channels";
   }
 }
 

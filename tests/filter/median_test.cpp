@@ -86,30 +86,56 @@ TEST(FilterMedianBorder, FindsMediansUnderLargeMasks) {
     expectMedians({40, 50, 0, GuardedMemory::beginsAtGuard}, mask, vekBorderReplicate);
   expectMedians({2, 530, 0, GuardedMemory::endsAtGuard}, {1, 515}, vekBorderReplicate);
   expectMedians({230, 7, 0, GuardedMemory::endsAtGuard}, {113, 3}, vekBorderReplicate);
+  for (const VekImageSize mask : {VekImageSize{15, 15}, {31, 17}, {119, 1}, {1, 31}, {3, 41}})
+    expectMedians({9, 12, 0, GuardedMemory::endsAtGuard}, mask, vekBorderFromMemory);
 }
 
-// Of a plane, the median is the middle pixel.
-TEST(FilterMedianBorder, FindsMediansOfMoreThan16BitsOfPixels) {
-  const VekImageSize roi = {290, 9}, mask = {255, 259};
-  const auto expectMiddle = [&]<class T>(auto filter, int32_t size, T) {
-    const int width = roi.width + mask.width - 1, height = roi.height + mask.height - 1;
-    std::vector<T> src(width * height), dst(roi.width * roi.height);
-    for (int i = 0; i < width * height; ++i) src[i] = (T)(i % width * 3 + i / width * 7);
+// Of a plane, the median is the middle pixel; where edges are repeated, of one that rises from row to row.
+template <class T>
+void expectMiddleOfPlane(int channels, int colours, VekImageSize roi, VekImageSize mask, bool inMemory, auto filter) {
+  const int width = (roi.width + mask.width - 1) * channels, height = roi.height + mask.height - 1;
+  const int rowLength = roi.width * channels;
+  std::vector<T> src(width * height), dst(rowLength * roi.height);
+  for (int i = 0; i < width * height; ++i) src[i] = (T)(i / width * 7 + (inMemory ? i % width * 3 : 0));
+  const T* const first = &src[mask.height / 2 * width + mask.width / 2 * channels];
+  ASSERT_EQ(filter(first, width * (int)sizeof(T), dst.data(), rowLength * (int)sizeof(T)), vekStatusOk);
+  for (int i = 0; i < (int)dst.size(); ++i)
+    if (i % channels < colours)
+      ASSERT_EQ(dst[i], first[i / rowLength * width + i % rowLength]) << channels << " channels, " << i;
+}
+
+TEST(FilterMedian, FindsMediansOfMoreThan16BitsOfPixels) {
+  for (const auto& [roi, mask] : {std::pair<VekImageSize, VekImageSize>{{20, 400}, {181, 183}}, {{1, 1}, {481, 483}}}) {
+    int32_t size = 0;
+    forEachFilter([&]<class T>(const BorderFilter<T>& filter) {
+      if (sizeof(T) == 1) return;
+      vekiFilterMedianBorderGetBufferSize(roi, mask, filter.element, filter.channels, &size);
+      const kit::CallerMemory work(size);
+      for (const VekBorderMode mode : {vekBorderReplicate, vekBorderFromMemory})
+        expectMiddleOfPlane<T>(
+            filter.channels, filter.colours, roi, mask, mode == vekBorderFromMemory,
+            [&](const T* src, auto... images) { return filter.run(src, images..., roi, mask, mode, src, work.begin()); });
+    });
+    vekiFilterMedianGetBufferSize_64f(roi, mask, 1, &size);
     const kit::CallerMemory work(size);
-    const T* const first = &src[mask.height / 2 * width + mask.width / 2];
-    ASSERT_EQ(filter(first, width * (int)sizeof(T), dst.data(), roi.width * (int)sizeof(T), work.begin()), vekStatusOk);
-    for (int i = 0; i < roi.width * roi.height; ++i)
-      ASSERT_EQ(dst[i], first[i / roi.width * width + i % roi.width]) << i;
-  };
+    expectMiddleOfPlane<double>(1, 1, roi, mask, true, [&](auto... images) {
+      return vekiFilterMedian_64f_C1R(images..., roi, mask, {mask.width / 2, mask.height / 2}, work.begin());
+    });
+  }
+}
+
+// What callers bring is not enough to sort the pixels.
+TEST(FilterMedian, FindsMediansInLittleMemory) {
+  const VekImageSize roi = {5, 3}, mask = {95, 65};
   int32_t size = 0;
-  vekiFilterMedianBorderGetBufferSize(roi, mask, vekElement16u, 1, &size);
-  expectMiddle([&](auto src, int32_t srcStride, auto dst, int32_t dstStride, uint8_t* work) {
-    return vekiFilterMedianBorder_16u_C1R(src, srcStride, dst, dstStride, roi, mask, vekBorderFromMemory, 0, work);
-  }, size, uint16_t());
-  vekiFilterMedianGetBufferSize_64f(roi, mask, 1, &size);
-  expectMiddle([&](auto src, int32_t srcStride, auto dst, int32_t dstStride, uint8_t* work) {
-    return vekiFilterMedian_64f_C1R(src, srcStride, dst, dstStride, roi, mask, {mask.width / 2, mask.height / 2}, work);
-  }, size, double());
+  vekiFilterMedianGetBufferSize_32f(roi, mask, 4, &size);
+  const kit::CallerMemory work(size);
+  expectMiddleOfPlane<float>(3, 3, roi, mask, true, [&](auto... images) {
+    return vekiFilterMedian_32f_C3R(images..., roi, mask, {47, 32}, work.begin());
+  });
+  expectMiddleOfPlane<float>(4, 4, roi, mask, true, [&](auto... images) {
+    return vekiFilterMedian_32f_C4R(images..., roi, mask, {47, 32}, work.begin());
+  });
 }
 
 // What sorts all rows of zeros and ones sorts everything. A column of a sorted mask is told by the number of its ones.
@@ -213,6 +239,26 @@ TEST(FilterMedianBorderGetBufferSize, TellsTheSizeOrRefuses) {
       {{5, 80}, {5, 3}, vekElement8u, 1, vekStatusOk, 832},
       {{100, 80}, {3, 3}, vekElement8u, 3, vekStatusOk, 24608},
       {{100, 80}, {7, 5}, vekElement16u, 4, vekStatusOk, 68984},
+      {{100, 80}, {1, 1}, vekElement8u, 1, vekStatusOk, 384},
+      {{100, 80}, {1, 1}, vekElement16s, 1, vekStatusOk, 672},
+      {{100, 80}, {1, 1}, vekElement16u, 3, vekStatusOk, 47520},
+      {{101, 83}, {3, 1}, vekElement32f, 1, vekStatusOk, 2880},
+      {{101, 83}, {1, 5}, vekElement32f, 1, vekStatusOk, 8672},
+      {{101, 83}, {1, 7}, vekElement32f, 1, vekStatusOk, 12352},
+      {{101, 83}, {57, 1}, vekElement32f, 1, vekStatusOk, 72736},
+      {{101, 83}, {7, 7}, vekElement32f, 1, vekStatusOk, 15424},
+      {{101, 83}, {7, 9}, vekElement32f, 1, vekStatusOk, 44032},
+      {{101, 83}, {3, 17}, vekElement32f, 1, vekStatusOk, 57312},
+      {{101, 83}, {23, 27}, vekElement32f, 1, vekStatusOk, 94752},
+      {{101, 83}, {25, 27}, vekElement32f, 1, vekStatusOk, 95200},
+      {{101, 83}, {9, 7}, vekElement8u, 1, vekStatusOk, 4576},
+      {{101, 83}, {9, 7}, vekElement8u, 4, vekStatusOk, 37088},
+      {{31, 283}, {9, 7}, vekElement16u, 3, vekStatusOk, 67224},
+      {{301, 23}, {9, 7}, vekElement16u, 3, vekStatusOk, 53400},
+      {{9, 83}, {9, 7}, vekElement8u, 1, vekStatusOk, 1792},
+      {{101, 7}, {9, 7}, vekElement16s, 1, vekStatusOk, 3360},
+      {{9, 83}, {9, 7}, vekElement8u, 3, vekStatusOk, 4544},
+      {{101, 7}, {9, 7}, vekElement16s, 3, vekStatusOk, 9016},
       {{0, 1}, {2, 2}, vekElement8u, 1, vekStatusInvalidSize, 5},
       {{1, 1}, {2, 1}, vekElement8u, 2, vekStatusInvalidMask, 5},
       {{1, 1}, {1, 1}, vekElement32f, 2, vekStatusUnsupportedChannelCount, 5},
@@ -222,7 +268,7 @@ TEST(FilterMedianBorderGetBufferSize, TellsTheSizeOrRefuses) {
   for (const auto& c : cases) {
     int32_t size = 5;
     EXPECT_EQ(vekiFilterMedianBorderGetBufferSize(c.roi, c.mask, c.type, c.channels, &size), c.status);
-    EXPECT_EQ(size, c.size);
+    EXPECT_EQ(size, c.size) << c.mask.width << " x " << c.mask.height << ", " << c.channels << " channels";
   }
   EXPECT_EQ(vekiFilterMedianBorderGetBufferSize({0, 0}, {0, 0}, 0, 0, nullptr), vekStatusNullPointer);
 }
@@ -248,7 +294,7 @@ void expectFiltered(int channels, int colours, VekImageSize mask, VekImagePoint 
 template <class T>
 void expectAnchored(auto filter, auto sizeOf, int channels) {
   for (const VekImageSize mask : {VekImageSize{1, 1}, {3, 1}, {5, 1}, {1, 3}, {1, 5}, {3, 3}, {5, 5}, {3, 5}, {1, 9},
-                                  {7, 7}, {13, 11}, {3, 23}}) {
+                                  {7, 7}, {17, 17}, {3, 23}}) {
     const VekImagePoint anchor = channels == 3 ? VekImagePoint{0, 0} : VekImagePoint{mask.width - 1, mask.height / 2};
     int32_t size = 0;
     ASSERT_EQ(sizeOf({1, 1}, mask, channels, &size), vekStatusOk);
@@ -286,6 +332,7 @@ TEST(FilterMedian, ChecksItsArgumentsInTheirOrder) {
   EXPECT_EQ(run(1, {1, 1}, {3, 1}, {3, 0}, work), vekStatusAnchorOutsideMask);
   EXPECT_EQ(run(35, {1, 1}, {3, 1}, {2, 0}, work), vekStatusInvalidStep);
   EXPECT_EQ(run(36, {1, 1}, {3, 1}, {2, 0}, nullptr), vekStatusOk);
+  EXPECT_EQ(run(12, {1, 1}, {1, 1}, {0, 0}, nullptr), vekStatusOk);
   EXPECT_EQ(run(36, {1, 1}, {3, 1}, {-1, 0}, nullptr), vekStatusAnchorOutsideMask);
   EXPECT_EQ(run(96, {1, 1}, {7, 1}, {0, 0}, nullptr), vekStatusNullPointer);
   double doubles[3] = {}, median;

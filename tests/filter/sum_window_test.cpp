@@ -6,26 +6,33 @@ namespace {
 template <class T>
 using Sum = VekStatus(VEK_CALL*)(const T*, int32_t, float*, int32_t, VekImageSize, int32_t, int32_t);
 
+struct Mask {
+  int size, anchor;
+};
+
 // The source has just the pixels that windows reach beyond the image.
 template <class T>
+void expectSums(Sum<T> sum, int channels, bool alongColumns, const kit::Shape& shape, Mask mask) {
+  kit::Shape whole = shape;
+  (alongColumns ? whole.height : whole.width) += mask.size - 1;
+  const auto src = kit::Picture<T>::random(whole, channels, 1);
+  auto dst = kit::Picture<float>::random(shape, channels, 2), expected = dst;
+  const T* const first = alongColumns ? src.data(0, mask.anchor) : src.data(mask.anchor, 0);
+  ASSERT_EQ(sum(first, src.stride(), dst.data(), dst.stride(), shape.size(), mask.size, mask.anchor), vekStatusOk);
+  expected.forEach([&](int x, int y, int c, float& value) {
+    int64_t total = 0;
+    for (int k = 0; k < mask.size; ++k) total += alongColumns ? src(x, y + k, c) : src(x + k, y, c);
+    value = (float)total;
+  });
+  ASSERT_EQ(dst, expected) << shape << ", " << mask.size << " pixels from " << mask.anchor;
+}
+
+template <class T>
 void expectSums(Sum<T> sum, int channels, bool alongColumns) {
-  const struct { int size, anchor; } windows[] = {{1, 0}, {2, 1}, {5, 0}, {9, 4}, {300, 299}};
-  for (const auto& window : windows)
-    for (size_t i = 0; i < kit::shapes().size(); i += 5) {
-      const kit::Shape& shape = kit::shapes()[i];
-      kit::Shape whole = shape;
-      (alongColumns ? whole.height : whole.width) += window.size - 1;
-      const auto src = kit::Picture<T>::random(whole, channels, 1);
-      auto dst = kit::Picture<float>::random(shape, channels, 2), expected = dst;
-      const T* const first = alongColumns ? src.data(0, window.anchor) : src.data(window.anchor, 0);
-      ASSERT_EQ(sum(first, src.stride(), dst.data(), dst.stride(), shape.size(), window.size, window.anchor), vekStatusOk);
-      expected.forEach([&](int x, int y, int c, float& value) {
-        int64_t total = 0;
-        for (int k = 0; k < window.size; ++k) total += alongColumns ? src(x, y + k, c) : src(x + k, y, c);
-        value = (float)total;
-      });
-      ASSERT_EQ(dst, expected) << shape << ", " << window.size << " pixels from " << window.anchor;
-    }
+  for (const Mask mask : {Mask{1, 0}, {2, 1}, {5, 0}, {9, 4}, {300, 299}})
+    for (size_t i = 0; i < kit::shapes().size(); i += 5)
+      expectSums(sum, channels, alongColumns, kit::shapes()[i], mask);
+  expectSums(sum, channels, alongColumns, {3, 2, 0, kit::GuardedMemory::endsAtGuard}, {33000, 2});
 }
 
 TEST(SumWindow, AddsThePixelsAroundEachOne) {
@@ -40,7 +47,7 @@ TEST(SumWindow, AddsThePixelsAroundEachOne) {
 }
 
 // Their sum does not fit 32 bits.
-TEST(SumWindow, LongWindows) {
+TEST(SumWindow, AddsLargePixelsUnderLongMasks) {
   const int n = 40001;
   const std::vector<uint16_t> src(n, 65535);
   float dst[2];
