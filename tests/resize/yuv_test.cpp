@@ -70,7 +70,7 @@ struct Resize420 {
 
 TEST(Yuv420, ResizesBothPlanes) {
   constexpr VekImageSize sizes[][2] = {{{32, 24}, {16, 12}}, {{60, 40}, {44, 26}}, {{12, 14}, {12, 14}},
-                                       {{16, 12}, {50, 40}}, {{34, 26}, {24, 20}}};
+                                       {{16, 12}, {50, 40}}, {{34, 26}, {24, 20}}, {{100, 12}, {50, 6}}};
   for (const int lobes : {0, 2, 3})
     for (const auto& size : sizes) {
       const VekImageSize from = size[0], to = size[1];
@@ -130,13 +130,28 @@ TEST(Yuv420, TellsSizesBordersAndOffsets) {
   EXPECT_EQ(borders({16, 16}, {4, 4}, 2), (std::array{0, 0, 0, 0}));
   EXPECT_EQ(borders({16, 16}, {4, 4}, 3), (std::array{3, 3, 3, 3}));
 
+  constexpr VekImageSize from{120, 90}, to{70, 54};
+  int32_t specSize = 0, initSize = 0, size = 0;
+  EXPECT_EQ(vekiResizeYUV420GetSize(from, to, vekInterpLanczos, 0, &specSize, &initSize), vekStatusOk);
+  EXPECT_TRUE(specSize == 5184 && initSize == 704) << specSize << ", " << initSize;
+  EXPECT_EQ(vekiResizeYUV420GetSize(from, to, vekInterpSuperSampling, 0, &specSize, &initSize), vekStatusOk);
+  EXPECT_TRUE(specSize == 1080 && initSize == 64) << specSize << ", " << initSize;
+  constexpr int32_t workSizes[][2] = {{3184, 1648}, {}, {2240, 1088}, {3136, 1600}};
+  for (const int lobes : {0, 2, 3}) {
+    const Resize420 resize(from, to, lobes);
+    for (const int i : {0, 1}) {
+      EXPECT_EQ(vekiResizeYUV420GetBufferSize(resize.spec.as<VekResizeYuv420Spec>(), i ? VekImageSize{22, 6} : to,
+                                              &size), vekStatusOk);
+      EXPECT_EQ(size, workSizes[lobes][i]) << lobes;
+    }
+  }
+
   const Resize420 resize({400, 300}, {300, 200}, 3);
   const auto* const spec = resize.spec.as<const VekResizeYuv420Spec>();
   VekImagePoint offset{};
   EXPECT_EQ(vekiResizeYUV420GetSrcOffset(spec, {4, 2}, &offset), vekStatusOk);
   EXPECT_EQ(offset.x, 4);
   EXPECT_EQ(offset.y, 2);
-  int32_t size = 0;
   EXPECT_EQ(vekiResizeYUV420GetBufferSize(spec, {65, 8}, &size), vekStatusRegionClippedWarning);
   EXPECT_EQ(size, 4 * (32 + 64) + 4 * 544 + 64);
   EXPECT_EQ(vekiResizeYUV420GetSize({17, 13}, {9, 9}, vekInterpLanczos, 0, &size, &size),
@@ -198,6 +213,23 @@ TEST(Yuv422, ScalesLumaAndChromaOnTheirOwn) {
     }
 }
 
+TEST(Yuv422, TellsSizes) {
+  constexpr VekImageSize from{206, 140}, to{103, 70};
+  for (const bool linear : {false, true}) {
+    int32_t specSize = 0, initSize = 0, size = 0;
+    EXPECT_EQ(vekiResizeYUV422GetSize(from, to, linear ? vekInterpLinear : vekInterpNearest, 0, &specSize, &initSize),
+              vekStatusRegionClippedWarning);
+    EXPECT_TRUE(specSize == (linear ? 2536 : 1384) && initSize == 64) << specSize << ", " << initSize;
+    const CallerMemory memory(specSize);
+    auto* const spec = memory.as<VekResizeYuv422Spec>();
+    (linear ? vekiResizeYUV422LinearInit : vekiResizeYUV422NearestInit)(from, to, spec);
+    EXPECT_EQ(vekiResizeYUV422GetBufSize(spec, to, &size), vekStatusRegionClippedWarning);
+    EXPECT_EQ(size, linear ? 3520 : 1216);
+    EXPECT_EQ(vekiResizeYUV422GetBufSize(spec, {30, 70}, &size), vekStatusOk);
+    EXPECT_EQ(size, linear ? 1600 : 704);
+  }
+}
+
 // An odd width ends in half a pair. Where the query tells of no pixels around the image, none are read.
 TEST(Yuv422, KeepsToTheImageWhereItHasNoBorder) {
   for (const VekImageSize from : {VekImageSize{5, 2}, {9, 4}, {41, 6}}) {
@@ -247,24 +279,91 @@ TEST(YCbCr422, ScalesARegionInOneCall) {
     }
 }
 
-// Wherever the region lies, nothing outside the image is read, and a flat image stays flat.
+// A sample between two pixels: its taps from `first` on, of which those outside the image take its outermost pixels.
+struct Sample {
+  int first;
+  std::vector<double> weights;
+
+  Sample(VekInterpolationMethod method, double at, int length) {
+    const int half = method == vekInterpLinear ? 1 : method == vekInterpLanczos ? 3 : 2;
+    const double whole = std::floor(at);
+    first = std::clamp((int)whole, -1, length - 1) - half + 1;
+    double sum = 0;
+    for (int k = 1 - half; k <= half; ++k) sum += weights.emplace_back(kernel(method, std::fabs(k - (at - whole))));
+    for (double& weight : weights) weight /= sum;
+  }
+
+ private:
+  static double kernel(VekInterpolationMethod method, double d) {
+    const auto sinc = [](double x) { return x == 0 ? 1 : std::sin(x) / x; };
+    const double pi = std::acos(-1.0);
+    if (method == vekInterpLinear) return 1 - d;
+    if (method == vekInterpLanczos) return sinc(pi * d) * sinc(pi * d / 3);
+    if (method == vekInterpCubic)
+      return d < 1 ? (1.5 * d - 2.5) * d * d + 1 : ((-0.5 * d + 2.5) * d - 4) * d + 2;
+    return d < 1 ? (1 - d * d) * (1 - d / 2) : (1 - d) * (1 - d / 2) * (1 - d / 3);
+  }
+};
+
+// Wherever the region lies, nothing outside the image is read.
 TEST(YCbCr422, TakesRegionsAcrossTheEdges) {
-  auto src = Picture<uint8_t>::random({7, 5, 0, ends}, 2, 1);
-  src.forEach([](int, int, int c, uint8_t& value) { value = c ? 200 : 90; });
-  for (const VekInterpolationMethod method : {1, 2, 4, 6, 16})
-    for (const VekImageRect roi : {VekImageRect{-40, -30, 45, 33}, {3, 2, 50, 50}, {6, 4, 2, 1}, {0, 0, 7, 5}}) {
-      auto dst = Picture<uint8_t>::random({31, 9, 0, ends}, 2, 2);
+  constexpr VekImageSize from{27, 15}, to{47, 11};
+  const auto src = Picture<uint8_t>::random({from.width, from.height, 0, ends}, 2, 1);
+  for (const VekInterpolationMethod method : {vekInterpNearest, vekInterpLinear, vekInterpCubicLagrange, vekInterpCubic,
+                                              vekInterpLanczos})
+    for (const VekImageRect roi : {VekImageRect{-40, -30, 66, 43}, {11, 7, 50, 50}, {25, 14, 2, 1}, {0, 0, 27, 15}}) {
+      auto dst = Picture<uint8_t>::random({to.width, to.height, 0, ends}, 2, 2);
       const auto before = dst;
       int32_t workSize = 0;
-      EXPECT_GE(vekiResizeYCbCr422GetBufSize(roi, {31, 9}, method, &workSize), vekStatusOk);
+      EXPECT_GE(vekiResizeYCbCr422GetBufSize(roi, to, method, &workSize), vekStatusOk);
       const CallerMemory work(workSize);
-      EXPECT_EQ(vekiResizeYCbCr422_8u_C2R(src.data(), {7, 5}, src.stride(), roi, dst.data(), dst.stride(), {31, 9},
-                                          method, work.begin()), vekStatusOddSizeWarning);
-      expectClose(dst, [&](int x, int y, int c) { return x == 30 ? before(x, y, c) : c ? 200 : 90; });
+      EXPECT_EQ(vekiResizeYCbCr422_8u_C2R(src.data(), from, src.stride(), roi, dst.data(), dst.stride(), to, method,
+                                          work.begin()), vekStatusOddSizeWarning);
+      const int width = std::min(roi.width, from.width - roi.x), height = std::min(roi.height, from.height - roi.y);
+      expectClose(dst, [&](int x, int y, int c) -> int {
+        if (x == to.width - 1) return before(x, y, c);
+        // A chroma byte is that of a pair.
+        const int column = c == 0 ? x : x / 2, columns = c == 0 ? from.width : from.width / 2;
+        const int start = c == 0 ? roi.x & ~1 : roi.x / 2;
+        const auto pixel = [&](int i, int j) {
+          i = std::clamp(i, 0, columns - 1);
+          return src(c == 0 ? i : 2 * i + x % 2, std::clamp(j, 0, from.height - 1), c);
+        };
+        if (method == vekInterpNearest)
+          return pixel(start + (int)((column + 0.5) * width / to.width - 1e-10),
+                       roi.y + (int)((y + 0.5) * height / to.height - 1e-10));
+        const Sample across(method, start - 0.5 + (column + 0.5) * (width & ~1) / (to.width & ~1), columns);
+        const Sample down(method, roi.y - 0.5 + (y + 0.5) * height / to.height, from.height);
+        double sum = 0;
+        for (size_t j = 0; j < down.weights.size(); ++j)
+          for (size_t i = 0; i < across.weights.size(); ++i)
+            sum += down.weights[j] * across.weights[i] * pixel(across.first + (int)i, down.first + (int)j);
+        return (int)std::nearbyint(std::clamp(sum, 0.0, 255.0));
+      });
     }
-  uint8_t byte = 0;
-  EXPECT_EQ(vekiResizeYCbCr422_8u_C2R(&byte, {16, 4}, 32, {16, 0, 4, 4}, &byte, 8, {4, 4}, vekInterpLinear, &byte),
-            vekStatusRoiOutsideImageWarning);
+}
+
+TEST(YCbCr422, TellsSizes) {
+  constexpr std::pair<VekInterpolationMethod, int32_t> sizes[] = {
+      {vekInterpNearest, 1088}, {vekInterpLinear, 4160}, {vekInterpCubicLagrange, 10816}, {vekInterpCubic, 10816},
+      {vekInterpLanczos, 15552}};
+  for (const auto& [method, expected] : sizes) {
+    int32_t size = 0;
+    EXPECT_EQ(vekiResizeYCbCr422GetBufSize({0, 0, 8, 8}, {103, 70}, method, &size), vekStatusOddSizeWarning);
+    EXPECT_EQ(size, expected) << method;
+  }
+}
+
+TEST(YCbCr422, RefusesRegionsBesideTheImage) {
+  const auto src = Picture<uint8_t>::random({16, 4, 0, ends}, 2, 1);
+  uint8_t dst[32], work[4096];
+  const auto resized = [&](VekImageRect roi) {
+    return vekiResizeYCbCr422_8u_C2R(src.data(), {16, 4}, src.stride(), roi, dst, 8, {4, 4}, vekInterpLinear, work);
+  };
+  for (const VekImageRect roi : {VekImageRect{16, 0, 4, 4}, {-4, 0, 4, 4}, {0, 4, 4, 4}, {0, -4, 4, 4}})
+    EXPECT_EQ(resized(roi), vekStatusRoiOutsideImageWarning) << roi.x << ", " << roi.y;
+  for (const VekImageRect roi : {VekImageRect{14, 0, 4, 4}, {-4, 0, 6, 4}, {0, 3, 4, 4}, {0, -4, 4, 5}})
+    EXPECT_EQ(resized(roi), vekStatusOk) << roi.x << ", " << roi.y;
 }
 
 }  // namespace
