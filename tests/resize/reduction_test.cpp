@@ -265,6 +265,8 @@ TEST(Reduction, KeepsFlatImagesFlat) {
           expectFlat<int16_t>(method, from, to, -32767);
           expectFlat<float>(method, from, to, 1);
         }
+  // What roundings drop over these periods would show.
+  expectFlat<uint16_t>(area, {81, 784}, {73, 279}, 65535);
 }
 
 }  // namespace
