@@ -1,4 +1,6 @@
 // The older resize filter by rows whose taps are known.
+#include <climits>
+
 #include "kit/picture.h"
 #include "vek/resize.h"
 
@@ -90,8 +92,13 @@ TEST(ResizeFilter, StaysInsideImagesOfOtherSizes) {
   EXPECT_EQ(filter(picture(40, 30), picture(33, 80)), vekStatusOk);
   EXPECT_EQ(filter(picture(3, 2), picture(5, 7)), vekStatusOk);
   EXPECT_EQ(filter(picture(41, 30), picture(20, 60)), vekStatusInvalidSize);
-  int32_t size = 0;
-  EXPECT_EQ(vekiResizeFilterGetSize_8u_C1R({50000, 100}, {100, 43000}, 0, &size), vekStatusInvalidSize);
+  constexpr VekImageSize tooLarge[][2] = {{{50000, 100}, {100, 43000}}, {{INT_MAX, INT_MAX}, {INT_MAX, INT_MAX}},
+                                          {{1, 357913937}, {1, 1}}, {{1, 400000000}, {1, 1}}};
+  for (const auto& [src, dst] : tooLarge) {
+    int32_t size = 0;
+    EXPECT_EQ(vekiResizeFilterGetSize_8u_C1R(src, dst, 0, &size), vekStatusInvalidSize) << src.height;
+    EXPECT_EQ(size, 0);
+  }
   EXPECT_EQ(vekiResizeFilterGetSize_8u_C1R({5, 5}, {5, 5}, 2, nullptr), vekStatusCombinationNotImplemented);
 }
 

@@ -126,11 +126,12 @@ TEST(ResizeInit, LeavesTheFloatingPointControlAsItWas) {
 // --- Queries on a spec ---
 
 TEST(ResizeQueries, TellTheWorkSize) {
-  const auto workSize = [](Method method, VekImageSize tile, int channels) {
-    const Resizer<uint8_t> resizer(method, big, half, channels);
+  const auto workSize = [](Method method, VekImageSize tile, int channels, bool antialiasing = false,
+                           VekImageSize from = big, VekImageSize to = half) {
+    const Resizer<uint8_t> resizer(method, from, to, channels, antialiasing);
     int32_t size = 0;
     EXPECT_EQ(vekiResizeGetBufferSize_8u(resizer.spec(), tile, channels, &size),
-              tile.width > half.width ? vekStatusRegionClippedWarning : vekStatusOk);
+              tile.width > to.width ? vekStatusRegionClippedWarning : vekStatusOk);
     return size;
   };
   EXPECT_EQ(workSize(nearest, half, 3), 2304);
@@ -138,6 +139,12 @@ TEST(ResizeQueries, TellTheWorkSize) {
   EXPECT_EQ(workSize(cubic, half, 3), 17664);
   EXPECT_EQ(workSize(lanczos3, half, 3), 25344);
   EXPECT_EQ(workSize(linear, {INT_MAX, 240}, 3), 9984);
+  EXPECT_EQ(workSize(area, half, 3), 7788);
+  // Five rows make three: each is part of up to three.
+  EXPECT_EQ(workSize(area, {100, 240}, 3, false, {640, 500}, {320, 300}), 12 * 224 * 3 + 4 * 3 + 4 * 3 * 3 + 96);
+  // Antialiasing is told the taps of the positions at the edges, too: of three, and of one.
+  EXPECT_EQ(workSize(lanczos3, half, 3, true), 52928);
+  EXPECT_EQ(workSize(linear, half, 3, true), 21664);
   int32_t size = 0;
   EXPECT_EQ(vekiResizeGetBufferSize_64f(Resizer<double>(linear, big, half, 3).spec(), half, 3, &size), vekStatusOk);
   EXPECT_EQ(size, 18496);
