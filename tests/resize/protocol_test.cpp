@@ -176,6 +176,26 @@ TEST(ResizeQueries, PlaceATileInTheSource) {
   EXPECT_TRUE(widths.left == 0 && widths.top == 0 && widths.right == 0 && widths.bottom == 0);
 }
 
+template <class T>
+void expectQueries() {
+  const Resizer<T> resizer(linear, {10, 8}, {5, 4}, 1);
+  VekBorderWidths widths{};
+  VekImagePoint offset{};
+  VekImageSize size{};
+  EXPECT_EQ(Functions<T>::getBorderSize(resizer.spec(), &widths), vekStatusOk);
+  EXPECT_EQ(widths.left + widths.top + widths.right + widths.bottom, 4);
+  EXPECT_EQ(Functions<T>::getSrcRoi(resizer.spec(), {1, 2, 3, 1}, &offset, &size), vekStatusOk);
+  EXPECT_TRUE(offset.x == 2 && offset.y == 4 && size.width == 5 && size.height == 1);
+}
+
+TEST(ResizeQueries, AnswerForEveryType) {
+  expectQueries<uint8_t>();
+  expectQueries<uint16_t>();
+  expectQueries<int16_t>();
+  expectQueries<float>();
+  expectQueries<double>();
+}
+
 TEST(ResizeQueries, RefuseInTheOrderOfTheirChecks) {
   const Resizer<float> resizer(linear, big, half, 1);
   const Resizer<double> foreign(linear, big, half, 1);

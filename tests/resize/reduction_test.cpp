@@ -119,7 +119,7 @@ TEST(SuperSampling, AveragesTheSourceArea) {
                                {9, 8}, {96, 35}, {127, 15}};
   for (const auto& x : ratios)
     for (const auto& y : {ratios[0], ratios[1], ratios[10]}) {
-      const int periods = 19 / x[1] + 1;
+      const int periods = 19 / x[1] | 7;  // by fours, a pair, and one
       const VekImageSize from{x[0] * periods, y[0] * 3}, to{x[1] * periods, y[1] * 3};
       expectReductions<uint8_t>(area, from, to);
       expectReductions<uint16_t>(area, from, to);

@@ -47,6 +47,15 @@ void expectClose(const Picture<uint8_t>& dst, F expected) {
   EXPECT_LE(apart, 2 + shape.width * shape.height * dst.channels() / 200) << shape;
 }
 
+// f(offset, size) for four tiles that begin at multiples of two columns and so many rows.
+template <class F>
+void forEachTile(VekImageSize image, int rows, F f) {
+  const int x = image.width / 2 & ~1, y = image.height / 2 & -rows;
+  for (const VekImageRect tile : {VekImageRect{0, 0, x, y}, {x, 0, image.width - x, y}, {0, y, x, image.height - y},
+                                  {x, y, image.width - x, image.height - y}})
+    if (tile.height > 0) f(VekImagePoint{tile.x, tile.y}, VekImageSize{tile.width, tile.height});
+}
+
 struct Resize420 {
   CallerMemory spec;
 
@@ -68,43 +77,48 @@ struct Resize420 {
   }
 };
 
+// In four tiles, which begin between chroma pixels.
+void expectBothPlanes(VekImageSize from, VekImageSize to, int lobes) {
+  const Resize420 resize(from, to, lobes);
+  const auto srcY = Picture<uint8_t>::random({from.width, from.height, 1, ends}, 1, 1);
+  const auto srcUv = Picture<uint8_t>::random({from.width / 2, from.height / 2, 1, ends}, 2, 2);
+  auto dstY = Picture<uint8_t>::random({to.width, to.height, 0, ends}, 1, 3);
+  auto dstUv = Picture<uint8_t>::random({to.width / 2, to.height / 2, 0, ends}, 2, 4);
+  const auto* const spec = resize.spec.as<const VekResizeYuv420Spec>();
+  forEachTile(to, 2, [&](VekImagePoint offset, VekImageSize size) {
+    VekImagePoint at{};
+    int32_t workSize = 0;
+    EXPECT_EQ(vekiResizeYUV420GetSrcOffset(spec, offset, &at), vekStatusOk);
+    EXPECT_EQ(vekiResizeYUV420GetBufferSize(spec, size, &workSize), vekStatusOk);
+    const CallerMemory work(workSize);
+    uint8_t *const toY = dstY.data(offset.x, offset.y), *const toUv = dstUv.data(offset.x / 2, offset.y / 2);
+    const uint8_t *const y = srcY.data(at.x, at.y), *const uv = srcUv.data(at.x / 2, at.y / 2);
+    EXPECT_EQ(lobes ? vekiResizeYUV420Lanczos_8u_P2R(y, srcY.stride(), uv, srcUv.stride(), toY, dstY.stride(), toUv,
+                                                     dstUv.stride(), offset, size, vekBorderReplicate, nullptr, spec,
+                                                     work.begin())
+                    : vekiResizeYUV420Super_8u_P2R(y, srcY.stride(), uv, srcUv.stride(), toY, dstY.stride(), toUv,
+                                                   dstUv.stride(), offset, size, spec, work.begin()), vekStatusOk);
+  });
+  const auto luma = resizedAlone(srcY, to, 0, lobes);
+  expectClose(dstY, [&](int x, int y, int) { return luma(x, y); });
+  const VekImageSize half{to.width / 2, to.height / 2};
+  const Picture<uint8_t> chroma[] = {resizedAlone(srcUv, half, 0, lobes), resizedAlone(srcUv, half, 1, lobes)};
+  expectClose(dstUv, [&](int x, int y, int c) { return chroma[c](x, y); });
+}
+
 TEST(Yuv420, ResizesBothPlanes) {
   constexpr VekImageSize sizes[][2] = {{{32, 24}, {16, 12}}, {{60, 40}, {44, 26}}, {{12, 14}, {12, 14}},
                                        {{16, 12}, {50, 40}}, {{34, 26}, {24, 20}}, {{100, 12}, {50, 6}}};
   for (const int lobes : {0, 2, 3})
-    for (const auto& size : sizes) {
-      const VekImageSize from = size[0], to = size[1];
-      if (lobes == 0 && to.width > from.width) continue;
-      const Resize420 resize(from, to, lobes);
-      const auto srcY = Picture<uint8_t>::random({from.width, from.height, 1, ends}, 1, 1);
-      const auto srcUv = Picture<uint8_t>::random({from.width / 2, from.height / 2, 1, ends}, 2, 2);
-      auto dstY = Picture<uint8_t>::random({to.width, to.height, 0, ends}, 1, 3);
-      auto dstUv = Picture<uint8_t>::random({to.width / 2, to.height / 2, 0, ends}, 2, 4);
-      const auto* const spec = resize.spec.as<const VekResizeYuv420Spec>();
-      // In two tiles.
-      const int split = to.width / 2 & ~1;
-      for (const VekImageRect tile : {VekImageRect{0, 0, split, to.height}, {split, 0, to.width - split, to.height}}) {
-        const VekImageSize tileSize{tile.width, tile.height};
-        VekImagePoint at{};
-        int32_t workSize = 0;
-        EXPECT_EQ(vekiResizeYUV420GetSrcOffset(spec, {tile.x, 0}, &at), vekStatusOk);
-        EXPECT_EQ(vekiResizeYUV420GetBufferSize(spec, tileSize, &workSize), vekStatusOk);
-        const CallerMemory work(workSize);
-        uint8_t *const toY = dstY.data(tile.x, 0), *const toUv = dstUv.data(tile.x / 2, 0);
-        const uint8_t *const y = srcY.data(at.x, at.y), *const uv = srcUv.data(at.x / 2, at.y / 2);
-        EXPECT_EQ(lobes ? vekiResizeYUV420Lanczos_8u_P2R(y, srcY.stride(), uv, srcUv.stride(), toY, dstY.stride(), toUv,
-                                                         dstUv.stride(), {tile.x, 0}, tileSize, vekBorderReplicate,
-                                                         nullptr, spec, work.begin())
-                        : vekiResizeYUV420Super_8u_P2R(y, srcY.stride(), uv, srcUv.stride(), toY, dstY.stride(), toUv,
-                                                       dstUv.stride(), {tile.x, 0}, tileSize, spec, work.begin()),
-                  vekStatusOk);
-      }
-      const auto luma = resizedAlone(srcY, to, 0, lobes);
-      expectClose(dstY, [&](int x, int y, int) { return luma(x, y); });
-      const VekImageSize half{to.width / 2, to.height / 2};
-      const Picture<uint8_t> chroma[] = {resizedAlone(srcUv, half, 0, lobes), resizedAlone(srcUv, half, 1, lobes)};
-      expectClose(dstUv, [&](int x, int y, int c) { return chroma[c](x, y); });
-    }
+    for (const auto& [from, to] : sizes)
+      if (lobes > 0 || to.width <= from.width) expectBothPlanes(from, to, lobes);
+}
+
+// Rows of many ratios are summed in ways of their own.
+TEST(Yuv420, AveragesAreasOfEveryRatio) {
+  constexpr int ratios[][2] = {{2, 1}, {3, 1}, {4, 1}, {3, 2}, {5, 2},  {7, 2}, {4, 3},  {5, 3},  {7, 3},
+                               {8, 3}, {5, 4}, {9, 4}, {6, 5}, {10, 7}, {9, 8}, {11, 8}, {150, 1}};
+  for (const auto& [src, dst] : ratios) expectBothPlanes({14 * src, 18}, {14 * dst, 12}, 0);
 }
 
 TEST(Yuv420, RefusesSpecsOfTheOtherMethodAndOddOffsets) {
@@ -175,16 +189,22 @@ TEST(Yuv422, ScalesLumaAndChromaOnTheirOwn) {
       auto* const spec = memory.as<VekResizeYuv422Spec>();
       EXPECT_EQ(linear ? vekiResizeYUV422LinearInit(from, to, spec) : vekiResizeYUV422NearestInit(from, to, spec),
                 expectedStatus);
-      EXPECT_GE(vekiResizeYUV422GetBufSize(spec, to, &workSize), vekStatusOk);
-      const CallerMemory work(workSize);
       const auto src = Picture<uint8_t>::random({from.width, from.height, 0, ends}, 2, 1);
       auto dst = Picture<uint8_t>::random({to.width, to.height, 0, ends}, 2, 2);
       const auto before = dst;
-      EXPECT_EQ(linear ? vekiResizeYUV422Linear_8u_C2R(src.data(), src.stride(), dst.data(), dst.stride(), {0, 0}, to,
-                                                       vekBorderReplicate, nullptr, spec, work.begin())
-                       : vekiResizeYUV422Nearest_8u_C2R(src.data(), src.stride(), dst.data(), dst.stride(), {0, 0}, to,
-                                                        spec, work.begin()),
-                to.width & 1 ? vekStatusRegionClippedWarning : vekStatusOk);
+      forEachTile(to, 1, [&](VekImagePoint offset, VekImageSize tile) {
+        const VekStatus clipped = tile.width & 1 ? vekStatusRegionClippedWarning : vekStatusOk;
+        VekImagePoint at{};
+        EXPECT_EQ(vekiResizeYUV422GetSrcOffset(spec, offset, &at), vekStatusOk);
+        EXPECT_EQ(vekiResizeYUV422GetBufSize(spec, tile, &workSize), clipped);
+        const CallerMemory work(workSize);
+        const uint8_t* const first = src.data(at.x, at.y);
+        uint8_t* const made = dst.data(offset.x, offset.y);
+        EXPECT_EQ(linear ? vekiResizeYUV422Linear_8u_C2R(first, src.stride(), made, dst.stride(), offset, tile,
+                                                         vekBorderReplicate, nullptr, spec, work.begin())
+                         : vekiResizeYUV422Nearest_8u_C2R(first, src.stride(), made, dst.stride(), offset, tile, spec,
+                                                          work.begin()), clipped);
+      });
       const auto position = [](int i, int src, int dst) { return (int)((i + 0.5) * ((double)src / dst) - 1e-10); };
       const int pairs = from.width / 2;
       if (!linear) {
