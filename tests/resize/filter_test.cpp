@@ -74,6 +74,24 @@ TEST(ResizeFilter, WeighsByItsTaps) {
               {-1, {0, 2, -23, 81, 187, 22, -15, 2}}});
 }
 
+// Rows of some ratios begin with coarser taps.
+TEST(ResizeFilter, KeepsEveryBit) {
+  constexpr std::pair<VekResizeFilterKind, uint32_t> checksums[] = {{vekResizeKernelHannSinc, 0x68bf0c87},
+                                                                    {vekResizeKernelLanczos3, 0xa976596a}};
+  for (const auto& [kind, checksum] : checksums) {
+    uint32_t hash = 2166136261u;
+    for (int src = 1; src <= 16; ++src)
+      for (int dst = 1; dst <= 16; ++dst) {
+        const int periods = 33 / dst + 2;
+        const auto from = picture(src * periods, 3);
+        auto to = picture(dst * periods, 3);
+        EXPECT_EQ(Filter(from.shape().size(), to.shape().size(), kind)(from, to), vekStatusOk);
+        to.forEach([&](int, int, int, uint8_t& value) { hash = (hash ^ value) * 16777619u; });
+      }
+    EXPECT_EQ(hash, checksum) << std::hex << hash << ", kernel " << kind;
+  }
+}
+
 TEST(ResizeFilter, KeepsFlatImagesAndCopiesEqualSizes) {
   constexpr VekImageSize sizes[][2] = {{{20, 9}, {33, 5}}, {{64, 30}, {21, 45}}, {{7, 1}, {7, 4}}, {{99, 3}, {98, 3}}};
   for (const auto& size : sizes) {

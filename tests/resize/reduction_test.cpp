@@ -1,6 +1,8 @@
 // Super-sampling and antialiasing against the exact sums of their weights.
 #include <nmmintrin.h>
 
+#include <array>
+#include <bit>
 #include <cmath>
 #include <type_traits>
 
@@ -113,10 +115,11 @@ void expectReductions(Method method, VekImageSize from, VekImageSize to) {
   for (const int channels : {1, 3, 4}) expectReduced<T>(method, from, to, channels, {0, 0, to.width, to.height});
 }
 
+constexpr int ratios[][2] = {{1, 1}, {2, 1}, {3, 1}, {4, 1}, {5, 1}, {8, 1}, {13, 1}, {3, 2}, {5, 2}, {7, 2}, {9, 2},
+                             {4, 3}, {5, 3}, {7, 3}, {8, 3}, {10, 3}, {5, 4}, {9, 4}, {6, 5}, {7, 6}, {10, 7},
+                             {9, 8}, {96, 35}, {127, 15}};
+
 TEST(SuperSampling, AveragesTheSourceArea) {
-  constexpr int ratios[][2] = {{1, 1}, {2, 1}, {3, 1}, {4, 1}, {5, 1}, {8, 1}, {13, 1}, {3, 2}, {5, 2}, {7, 2}, {9, 2},
-                               {4, 3}, {5, 3}, {7, 3}, {8, 3}, {10, 3}, {5, 4}, {9, 4}, {6, 5}, {7, 6}, {10, 7},
-                               {9, 8}, {96, 35}, {127, 15}};
   for (const auto& x : ratios)
     for (const auto& y : {ratios[0], ratios[1], ratios[10]}) {
       const int periods = 19 / x[1] | 7;  // by fours, a pair, and one
@@ -267,6 +270,38 @@ TEST(Reduction, KeepsFlatImagesFlat) {
         }
   // What roundings drop over these periods would show.
   expectFlat<uint16_t>(area, {81, 784}, {73, 279}, 65535);
+}
+
+// The order of sums shows in the last bit, which callers know.
+TEST(Reduction, KeepsEveryBitOfFloats) {
+  struct Case {
+    Method method;
+    uint32_t checksums[3];  // of one, three and four channels
+  };
+  constexpr Case cases[] = {{area, {0x36c09adb, 0x81e0138a, 0xaedea89d}},
+                            {linear, {0x38f7a76d, 0xe29011f3, 0x705d13bf}},
+                            {cubic, {0xf282ec89, 0xd3257753, 0x22fef00a}}};
+  std::vector<std::array<VekImageSize, 2>> areas, filtered;
+  for (const auto& [src, dst] : ratios)
+    for (const int height : {4, 6}) areas.push_back({VekImageSize{17 * src, 6}, {17 * dst, height}});
+  for (const int length : {30, 24, 12, 9, 8, 5, 3}) filtered.push_back({VekImageSize{24, 24}, {length, length}});
+  filtered.push_back({VekImageSize{2200, 4}, {7, 4}});
+  filtered.push_back({VekImageSize{4, 200}, {4, 3}});
+  constexpr int channels[] = {1, 3, 4};
+  for (const auto& [method, checksums] : cases)
+    for (int i = 0; i < 3; ++i) {
+      uint32_t hash = 2166136261u;
+      for (const auto& [from, to] : method == area ? areas : filtered) {
+        const auto src = Picture<float>::random({from.width, from.height, 0, GuardedMemory::endsAtGuard}, channels[i], 1);
+        const int cut = method == area;  // so that tiles begin and end within periods
+        const VekImageRect tile{cut, cut, to.width - 2 * cut, to.height - 2 * cut};
+        auto dst = Picture<float>::random({tile.width, tile.height, 0, GuardedMemory::endsAtGuard}, channels[i], 2);
+        EXPECT_EQ(reducer<float>(method, from, to, channels[i])(src.data(), src.stride(), dst.data(), dst.stride(), tile),
+                  vekStatusOk);
+        dst.forEach([&](int, int, int, float& value) { hash = (hash ^ std::bit_cast<uint32_t>(value)) * 16777619u; });
+      }
+      EXPECT_EQ(hash, checksums[i]) << std::hex << hash << ", method " << method << ", " << channels[i] << " channels";
+    }
 }
 
 }  // namespace
