@@ -236,6 +236,7 @@ TEST(Antialiasing, TakesAnyNumberOfTaps) {
   for (const int channels : {1, 3, 4}) {
     expectReduced<float>(lanczos3, {6000, 4}, {11, 4}, channels, {0, 0, 11, 4});
     expectReduced<uint16_t>(linear, {4, 4000}, {4, 3}, channels, {0, 0, 4, 3});
+    expectReduced<float>(linear, {5120, 4}, {5, 4}, channels, {0, 0, 5, 4});  // in whole pieces
   }
 }
 

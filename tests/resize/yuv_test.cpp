@@ -374,6 +374,48 @@ TEST(YCbCr422, TellsSizes) {
   }
 }
 
+// Halves go up where taps lie outside the image, and to the even number elsewhere. Every byte but the outermost is one.
+TEST(YCbCr422, RoundsHalvesByTheirPlace) {
+  constexpr VekImageSize from{24, 24}, wide{44, 12}, high{12, 44};
+  constexpr std::pair<VekInterpolationMethod, int> bands[] = {{vekInterpLinear, 1}, {vekInterpCubicLagrange, 3},
+                                                              {vekInterpCubic, 3}};
+  for (const auto& [method, band] : bands)
+    for (const VekImageSize to : {wide, high}) {
+      const bool isWide = to.width > to.height;
+      auto src = Picture<uint8_t>::random({from.width, from.height, 0, ends}, 2, 1);
+      src.forEach([=](int x, int y, int c, uint8_t& value) { value = (isWide ? y : c == 0 ? x : x / 2) % 2; });
+      auto dst = Picture<uint8_t>::random({to.width, to.height, 0, ends}, 2, 2);
+      int32_t workSize = 0;
+      EXPECT_EQ(vekiResizeYCbCr422GetBufSize({0, 0, 24, 24}, to, method, &workSize), vekStatusOk);
+      const CallerMemory work(workSize);
+      EXPECT_EQ(vekiResizeYCbCr422_8u_C2R(src.data(), from, src.stride(), {0, 0, 24, 24}, dst.data(), dst.stride(), to,
+                                          method, work.begin()), vekStatusOk);
+      int wrong = 0;
+      dst.forEach([&](int x, int y, int, uint8_t& value) {
+        const int along = isWide ? x / 2 : y, length = isWide ? to.width / 2 : to.height, across = isWide ? y : x / 2;
+        if (across == 0 || across == (isWide ? to.height : to.width / 2) - 1) return;
+        wrong += value != (along < band || along >= length - band);
+      });
+      EXPECT_EQ(wrong, 0) << "method " << method << ", " << to.width << " x " << to.height;
+    }
+}
+
+TEST(YCbCr422, TakesImagesOfAPair) {
+  const uint8_t src[] = {10, 20, 30, 40};
+  uint8_t dst[4] = {}, work[2048];
+  const auto resized = [&](VekImageSize from, VekImageRect roi, VekImageSize to) {
+    return vekiResizeYCbCr422_8u_C2R(src, from, 4, roi, dst, 4, to, vekInterpLinear, work);
+  };
+  EXPECT_EQ(resized({1, 1}, {0, 0, 2, 1}, {2, 1}), vekStatusInvalidSize);
+  EXPECT_EQ(resized({2, 0}, {0, 0, 2, 1}, {2, 1}), vekStatusInvalidSize);
+  EXPECT_EQ(resized({2, 1}, {0, 0, 1, 1}, {2, 1}), vekStatusInvalidSize);
+  EXPECT_EQ(resized({2, 1}, {0, 0, 2, 0}, {2, 1}), vekStatusInvalidSize);
+  EXPECT_EQ(resized({2, 1}, {0, 0, 2, 1}, {1, 1}), vekStatusInvalidSize);
+  EXPECT_EQ(resized({2, 1}, {0, 0, 2, 1}, {2, 0}), vekStatusInvalidSize);
+  EXPECT_EQ(resized({2, 1}, {0, 0, 2, 1}, {2, 1}), vekStatusOk);
+  EXPECT_TRUE(std::equal(src, src + 4, dst));
+}
+
 TEST(YCbCr422, RefusesRegionsBesideTheImage) {
   const auto src = Picture<uint8_t>::random({16, 4, 0, ends}, 2, 1);
   uint8_t dst[32], work[4096];
