@@ -96,11 +96,11 @@ class Region {
     const int32_t first = nearest(lowest(0, x_.count) - before_) + before_;
     const int32_t last = nearest(highest(0, x_.count) - before_ + method_.x.count - 1) + before_ -
                          (method_.x.count - 1) - slack;
-    const auto count = [&](auto comesBefore) {
-      return (int32_t)(std::partition_point(x_.index, x_.index + x_.count, comesBefore) - x_.index);
+    const auto count = [&](auto isBefore) {
+      return (int32_t)(std::partition_point(x_.index, x_.index + x_.count, isBefore) - x_.index);
     };
-    unstaged_ = falling_ ? Span{count([=](int32_t i) { return i > last; }), count([=](int32_t i) { return i >= first; })}
-                         : Span{count([=](int32_t i) { return i < first; }), count([=](int32_t i) { return i <= last; })};
+    if (falling_) unstaged_ = {count([=](int32_t i) { return i > last; }), count([=](int32_t i) { return i >= first; })};
+    else unstaged_ = {count([=](int32_t i) { return i < first; }), count([=](int32_t i) { return i <= last; })};
     if (unstaged_.size() <= 0) unstaged_ = {};
   }
 

@@ -288,20 +288,20 @@ TEST(Reduction, KeepsEveryBitOfFloats) {
   for (const int length : {30, 24, 12, 9, 8, 5, 3}) filtered.push_back({VekImageSize{24, 24}, {length, length}});
   filtered.push_back({VekImageSize{2200, 4}, {7, 4}});
   filtered.push_back({VekImageSize{4, 200}, {4, 3}});
-  constexpr int channels[] = {1, 3, 4};
   for (const auto& [method, checksums] : cases)
     for (int i = 0; i < 3; ++i) {
+      const int channels = i == 0 ? 1 : i + 2;
       uint32_t hash = 2166136261u;
       for (const auto& [from, to] : method == area ? areas : filtered) {
-        const auto src = Picture<float>::random({from.width, from.height, 0, GuardedMemory::endsAtGuard}, channels[i], 1);
+        const auto src = Picture<float>::random({from.width, from.height, 0, GuardedMemory::endsAtGuard}, channels, 1);
         const int cut = method == area;  // so that tiles begin and end within periods
         const VekImageRect tile{cut, cut, to.width - 2 * cut, to.height - 2 * cut};
-        auto dst = Picture<float>::random({tile.width, tile.height, 0, GuardedMemory::endsAtGuard}, channels[i], 2);
-        EXPECT_EQ(reducer<float>(method, from, to, channels[i])(src.data(), src.stride(), dst.data(), dst.stride(), tile),
+        auto dst = Picture<float>::random({tile.width, tile.height, 0, GuardedMemory::endsAtGuard}, channels, 2);
+        EXPECT_EQ(reducer<float>(method, from, to, channels)(src.data(), src.stride(), dst.data(), dst.stride(), tile),
                   vekStatusOk);
         dst.forEach([&](int, int, int, float& value) { hash = (hash ^ std::bit_cast<uint32_t>(value)) * 16777619u; });
       }
-      EXPECT_EQ(hash, checksums[i]) << std::hex << hash << ", method " << method << ", " << channels[i] << " channels";
+      EXPECT_EQ(hash, checksums[i]) << std::hex << hash << ", method " << method << ", " << channels << " channels";
     }
 }
 

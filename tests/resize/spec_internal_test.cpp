@@ -13,7 +13,7 @@ TEST(ResizeQueries, TellEnoughForARowWhereSinglePrecisionLosesColumns) {
   spec.y = vek::makeAxis(1, 1);
   int32_t size = 0;
   EXPECT_EQ(vekiResizeGetBufferSize_8u(reinterpret_cast<VekResizeSpec*>(&spec), {74876004, 1}, 1, &size), vekStatusOk);
-  EXPECT_GE(size, 4 * (183030232 + 4) + 15);  // in floats from a multiple of 16 bytes on, and what a register reads beyond
+  EXPECT_GE(size, 4 * (183030232 + 4) + 15);  // floats at a multiple of 16 bytes, and what registers read beyond
 }
 
 }  // namespace

@@ -250,30 +250,43 @@ TEST(Yuv422, TellsSizes) {
   }
 }
 
+Picture<uint8_t> resizedLinear422(const Picture<uint8_t>& src, VekImageSize to, VekBorderMode mode, int borderWidths) {
+  const VekImageSize from = src.shape().size();
+  int32_t specSize = 0, initSize = 0, workSize = 0;
+  EXPECT_GE(vekiResizeYUV422GetSize(from, to, vekInterpLinear, 0, &specSize, &initSize), vekStatusOk);
+  const CallerMemory memory(specSize);
+  auto* const spec = memory.as<VekResizeYuv422Spec>();
+  EXPECT_GE(vekiResizeYUV422LinearInit(from, to, spec), vekStatusOk);
+  VekBorderWidths border{};
+  EXPECT_EQ(vekiResizeYUV422GetBorderSize(spec, &border), vekStatusOk);
+  EXPECT_EQ(border.left + border.top + border.right + border.bottom, borderWidths);
+  EXPECT_EQ(vekiResizeYUV422GetBufSize(spec, to, &workSize), vekStatusOk);
+  const CallerMemory work(workSize);
+  auto dst = Picture<uint8_t>::random({to.width, to.height, 0, ends}, 2, 2);
+  EXPECT_EQ(vekiResizeYUV422Linear_8u_C2R(src.data(), src.stride(), dst.data(), dst.stride(), {0, 0}, to, mode, nullptr,
+                                          spec, work.begin()), vekStatusOk);
+  return dst;
+}
+
 // An odd width ends in half a pair. Where the query tells of no pixels around the image, none are read.
 TEST(Yuv422, KeepsToTheImageWhereItHasNoBorder) {
   for (const VekImageSize from : {VekImageSize{5, 2}, {9, 4}, {41, 6}}) {
     const VekImageSize to{from.width - 1, from.height / 2};
-    int32_t specSize = 0, initSize = 0, workSize = 0;
-    EXPECT_GE(vekiResizeYUV422GetSize(from, to, vekInterpLinear, 0, &specSize, &initSize), vekStatusOk);
-    const CallerMemory memory(specSize);
-    auto* const spec = memory.as<VekResizeYuv422Spec>();
-    EXPECT_GE(vekiResizeYUV422LinearInit(from, to, spec), vekStatusOk);
-    VekBorderWidths border{1, 1, 1, 1};
-    EXPECT_EQ(vekiResizeYUV422GetBorderSize(spec, &border), vekStatusOk);
-    EXPECT_EQ(border.left + border.top + border.right + border.bottom, 0);
-    EXPECT_EQ(vekiResizeYUV422GetBufSize(spec, to, &workSize), vekStatusOk);
-    const CallerMemory work(workSize);
     const auto src = Picture<uint8_t>::random({from.width, from.height, 0, ends}, 2, 1);
-    const auto resized = [&](VekBorderMode mode) {
-      auto dst = Picture<uint8_t>::random({to.width, to.height, 0, ends}, 2, 2);
-      EXPECT_EQ(vekiResizeYUV422Linear_8u_C2R(src.data(), src.stride(), dst.data(), dst.stride(), {0, 0}, to, mode,
-                                              nullptr, spec, work.begin()), vekStatusOk);
-      return dst;
-    };
-    const auto repeated = resized(vekBorderReplicate);
-    expectClose(resized(vekBorderFromMemory), [&](int x, int y, int c) { return repeated(x, y, c); });
+    const auto repeated = resizedLinear422(src, to, vekBorderReplicate, 0);
+    expectClose(resizedLinear422(src, to, vekBorderFromMemory, 0),
+                [&](int x, int y, int c) { return repeated(x, y, c); });
   }
+}
+
+void resizeRegion(VekInterpolationMethod method, const Picture<uint8_t>& src, VekImageRect roi,
+                  const Picture<uint8_t>& dst, VekStatus expected = vekStatusOk) {
+  const VekImageSize from = src.shape().size(), to = dst.shape().size();
+  int32_t workSize = 0;
+  EXPECT_GE(vekiResizeYCbCr422GetBufSize(roi, to, method, &workSize), vekStatusOk);
+  const CallerMemory work(workSize);
+  EXPECT_EQ(vekiResizeYCbCr422_8u_C2R(src.data(), from, src.stride(), roi, dst.data(), dst.stride(), to, method,
+                                      work.begin()), expected);
 }
 
 TEST(YCbCr422, ScalesARegionInOneCall) {
@@ -284,12 +297,7 @@ TEST(YCbCr422, ScalesARegionInOneCall) {
       const VekInterpolationMethod method = lobes == 1 ? vekInterpLinear : vekInterpLanczos;
       const auto src = Picture<uint8_t>::random({from.width, from.height, 0, ends}, 2, 1);
       auto dst = Picture<uint8_t>::random({to.width, to.height, 0, ends}, 2, 2);
-      int32_t workSize = 0;
-      const VekImageRect all{0, 0, from.width, from.height};
-      EXPECT_EQ(vekiResizeYCbCr422GetBufSize(all, to, method, &workSize), vekStatusOk);
-      const CallerMemory work(workSize);
-      EXPECT_EQ(vekiResizeYCbCr422_8u_C2R(src.data(), from, src.stride(), all, dst.data(), dst.stride(), to, method,
-                                          work.begin()), vekStatusOk);
+      resizeRegion(method, src, {0, 0, from.width, from.height}, dst);
       auto pairs = Picture<uint8_t>::random({from.width / 2, from.height, 0, ends}, 2, 1);
       pairs.forEach([&](int x, int y, int c, uint8_t& value) { value = src(2 * x + c, y, 1); });
       const VekImageSize half{to.width / 2, to.height};
@@ -334,11 +342,7 @@ TEST(YCbCr422, TakesRegionsAcrossTheEdges) {
     for (const VekImageRect roi : {VekImageRect{-40, -30, 66, 43}, {11, 7, 50, 50}, {25, 14, 2, 1}, {0, 0, 27, 15}}) {
       auto dst = Picture<uint8_t>::random({to.width, to.height, 0, ends}, 2, 2);
       const auto before = dst;
-      int32_t workSize = 0;
-      EXPECT_GE(vekiResizeYCbCr422GetBufSize(roi, to, method, &workSize), vekStatusOk);
-      const CallerMemory work(workSize);
-      EXPECT_EQ(vekiResizeYCbCr422_8u_C2R(src.data(), from, src.stride(), roi, dst.data(), dst.stride(), to, method,
-                                          work.begin()), vekStatusOddSizeWarning);
+      resizeRegion(method, src, roi, dst, vekStatusOddSizeWarning);
       const int width = std::min(roi.width, from.width - roi.x), height = std::min(roi.height, from.height - roi.y);
       expectClose(dst, [&](int x, int y, int c) -> int {
         if (x == to.width - 1) return before(x, y, c);
@@ -363,6 +367,26 @@ TEST(YCbCr422, TakesRegionsAcrossTheEdges) {
     }
 }
 
+// Where tenths are weights, the order of sums decides how halves are rounded.
+TEST(YCbCr422, KeepsEveryBit) {
+  const auto checksum = [](Picture<uint8_t> picture) {
+    uint32_t hash = 2166136261u;
+    picture.forEach([&](int, int, int, uint8_t& value) { hash = (hash ^ value) * 16777619u; });
+    return hash;
+  };
+  const auto src = Picture<uint8_t>::random({140, 700, 0, ends}, 2, 1);
+  constexpr VekImageSize to{200, 1000};
+  EXPECT_EQ(checksum(resizedLinear422(src, to, vekBorderReplicate, 6)), 0x23251e6f);
+  constexpr std::pair<VekInterpolationMethod, uint32_t> cases[] = {
+      {vekInterpLinear, 0xbef37b88}, {vekInterpCubicLagrange, 0x573322b5},
+      {vekInterpCubic, 0xb2a9bb71}, {vekInterpLanczos, 0x3fbcc2e0}};
+  for (const auto& [method, expected] : cases) {
+    auto dst = Picture<uint8_t>::random({to.width, to.height, 0, ends}, 2, 2);
+    resizeRegion(method, src, {0, 0, 140, 700}, dst);
+    EXPECT_EQ(checksum(dst), expected) << "method " << method;
+  }
+}
+
 TEST(YCbCr422, TellsSizes) {
   constexpr std::pair<VekInterpolationMethod, int32_t> sizes[] = {
       {vekInterpNearest, 1088}, {vekInterpLinear, 4160}, {vekInterpCubicLagrange, 10816}, {vekInterpCubic, 10816},
@@ -385,11 +409,7 @@ TEST(YCbCr422, RoundsHalvesByTheirPlace) {
       auto src = Picture<uint8_t>::random({from.width, from.height, 0, ends}, 2, 1);
       src.forEach([=](int x, int y, int c, uint8_t& value) { value = (isWide ? y : c == 0 ? x : x / 2) % 2; });
       auto dst = Picture<uint8_t>::random({to.width, to.height, 0, ends}, 2, 2);
-      int32_t workSize = 0;
-      EXPECT_EQ(vekiResizeYCbCr422GetBufSize({0, 0, 24, 24}, to, method, &workSize), vekStatusOk);
-      const CallerMemory work(workSize);
-      EXPECT_EQ(vekiResizeYCbCr422_8u_C2R(src.data(), from, src.stride(), {0, 0, 24, 24}, dst.data(), dst.stride(), to,
-                                          method, work.begin()), vekStatusOk);
+      resizeRegion(method, src, {0, 0, from.width, from.height}, dst);
       int wrong = 0;
       dst.forEach([&](int x, int y, int, uint8_t& value) {
         const int along = isWide ? x / 2 : y, length = isWide ? to.width / 2 : to.height, across = isWide ? y : x / 2;
