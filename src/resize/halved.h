@@ -9,6 +9,7 @@ namespace vek {
 // Pixels of a row, each channel beside that of the neighbour to the right, so that neighbouring lanes are to be added.
 template <int Channels>
 VEK_INLINE __m128i pixelPairs(const uint8_t* from) {
+  static_assert(Channels >= 1 && Channels <= 4);
   const __m128i x = readRegister(from);
   if constexpr (Channels == 2)
     return _mm_shuffle_epi8(x, _mm_setr_epi8(0, 2, 1, 3, 4, 6, 5, 7, 8, 10, 9, 11, 12, 14, 13, 15));

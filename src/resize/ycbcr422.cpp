@@ -134,7 +134,7 @@ void resizeFiltered(const Call& call, F weigh, WorkBuffer work) {
              {left, pairs - right}, rows, work);
   if constexpr (Taps == 2)
     blendLumaAtEdges<HalvesUp>(call.src, call.dst, luma.tables, y.tables, innerRange(luma.tables, 2),
-                                {left, pairs - right}, rows);
+                               {left, pairs - right}, rows);
 }
 
 VekStatus resize(Call call, VekInterpolationMethod method, void* workBuffer) {

@@ -273,15 +273,15 @@ TEST(Reduction, KeepsFlatImagesFlat) {
   expectFlat<uint16_t>(area, {81, 784}, {73, 279}, 65535);
 }
 
-// The order of sums shows in the last bit, which callers know.
+// The order of sums shows in the last bit, which callers know, and what they begin with in the sign of 0.
 TEST(Reduction, KeepsEveryBitOfFloats) {
   struct Case {
     Method method;
     uint32_t checksums[3];  // of one, three and four channels
   };
-  constexpr Case cases[] = {{area, {0x36c09adb, 0x81e0138a, 0xaedea89d}},
-                            {linear, {0x38f7a76d, 0xe29011f3, 0x705d13bf}},
-                            {cubic, {0xf282ec89, 0xd3257753, 0x22fef00a}}};
+  constexpr Case cases[] = {{area, {0x8687c616, 0x1cfeff52, 0x29a2e38b}},
+                            {linear, {0x35c489c0, 0x02050ada, 0xf7dbf544}},
+                            {cubic, {0x0015934c, 0x1d98291b, 0x79902d40}}};
   std::vector<std::array<VekImageSize, 2>> areas, filtered;
   for (const auto& [src, dst] : ratios)
     for (const int height : {4, 6}) areas.push_back({VekImageSize{17 * src, 6}, {17 * dst, height}});
@@ -293,7 +293,10 @@ TEST(Reduction, KeepsEveryBitOfFloats) {
       const int channels = i == 0 ? 1 : i + 2;
       uint32_t hash = 2166136261u;
       for (const auto& [from, to] : method == area ? areas : filtered) {
-        const auto src = Picture<float>::random({from.width, from.height, 0, GuardedMemory::endsAtGuard}, channels, 1);
+        auto src = Picture<float>::random({from.width, from.height, 0, GuardedMemory::endsAtGuard}, channels, 1);
+        src.forEach([&](int x, int y, int, float& value) {
+          if (x < from.width / 2 && y < from.height / 2) value = -0.0f;
+        });
         const int cut = method == area;  // so that tiles begin and end within periods
         const VekImageRect tile{cut, cut, to.width - 2 * cut, to.height - 2 * cut};
         auto dst = Picture<float>::random({tile.width, tile.height, 0, GuardedMemory::endsAtGuard}, channels, 2);
