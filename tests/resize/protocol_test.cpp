@@ -276,15 +276,15 @@ TEST(ResizeTiles, RefuseInTheOrderOfTheirChecks) {
 }
 
 template <class T>
-void expectTilesLikeTheWhole() {
-  static constexpr VekImageSize src = {41, 23}, dst = {57, 19};
+void expectTilesLikeTheWhole(VekImageSize src) {
+  static constexpr VekImageSize dst = {57, 19};
   forEachResize<T>([&](Method method, int channels) {
     const auto from = Picture<T>::random({src.width, src.height, 0, GuardedMemory::endsAtGuard}, channels, 1);
     Picture<T> whole({dst.width, dst.height, 0, GuardedMemory::endsAtGuard}, channels);
     Picture<T> tiled = whole;
     const Resizer<T> resize(method, src, dst, channels);
     EXPECT_EQ(resize(from, whole), vekStatusOk);
-    for (int y = 0; y < dst.height; y += 6)
+    for (int y = 18; y >= 0; y -= 6)  // from the bottom: the rows above are still to come
       for (int x = 0; x < dst.width; x += 13) {
         // The last ones reach past the edge; a tile larger than the destination is clipped as well.
         const bool all = x == 52 && y == 18;
@@ -297,10 +297,12 @@ void expectTilesLikeTheWhole() {
 }
 
 TEST(ResizeTiles, MakeTheSamePixelsAsTheWhole) {
-  expectTilesLikeTheWhole<uint8_t>();
-  expectTilesLikeTheWhole<uint16_t>();
-  expectTilesLikeTheWhole<float>();
-  expectTilesLikeTheWhole<double>();
+  for (const VekImageSize src : {VekImageSize{41, 23}, {73, 9}}) {
+    expectTilesLikeTheWhole<uint8_t>(src);
+    expectTilesLikeTheWhole<uint16_t>(src);
+    expectTilesLikeTheWhole<float>(src);
+    expectTilesLikeTheWhole<double>(src);
+  }
 }
 
 TEST(ResizeTiles, TakeRowsInAnyDirection) {

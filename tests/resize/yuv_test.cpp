@@ -268,6 +268,29 @@ Picture<uint8_t> resizedLinear422(const Picture<uint8_t>& src, VekImageSize to, 
   return dst;
 }
 
+// Of two sizes, each one alone is looked at.
+TEST(SubsampledImages, HoldAPairInEachDirection) {
+  struct Case {
+    VekImageSize size;
+    VekStatus of420, of422;
+  };
+  constexpr Case cases[] = {{{0, -1}, vekStatusEmptyRegionWarning, vekStatusEmptyRegionWarning},
+                            {{8, 0}, vekStatusEmptyRegionWarning, vekStatusEmptyRegionWarning},
+                            {{1, 8}, vekStatusInvalidSize, vekStatusInvalidSize},
+                            {{8, 1}, vekStatusInvalidSize, vekStatusOk}};
+  constexpr VekImageSize other{8, 8};
+  alignas(64) uint8_t spec[2048];
+  int32_t size = 0;
+  for (const auto& [wrong, of420, of422] : cases)
+    for (const bool isSource : {false, true}) {
+      const VekImageSize from = isSource ? wrong : other, to = isSource ? other : wrong;
+      EXPECT_EQ(vekiResizeYUV420GetSize(from, to, vekInterpLanczos, 0, &size, &size), of420);
+      EXPECT_EQ(vekiResizeYUV420LanczosInit(from, to, 2, (VekResizeYuv420Spec*)spec, spec), of420);
+      EXPECT_EQ(vekiResizeYUV422GetSize(from, to, vekInterpNearest, 0, &size, &size), of422);
+      EXPECT_EQ(vekiResizeYUV422NearestInit(from, to, (VekResizeYuv422Spec*)spec), of422);
+    }
+}
+
 // An odd width ends in half a pair. Where the query tells of no pixels around the image, none are read.
 TEST(Yuv422, KeepsToTheImageWhereItHasNoBorder) {
   for (const VekImageSize from : {VekImageSize{5, 2}, {9, 4}, {41, 6}}) {
