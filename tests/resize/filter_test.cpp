@@ -110,6 +110,8 @@ TEST(ResizeFilter, StaysInsideImagesOfOtherSizes) {
   EXPECT_EQ(filter(picture(40, 30), picture(33, 80)), vekStatusOk);
   EXPECT_EQ(filter(picture(3, 2), picture(5, 7)), vekStatusOk);
   EXPECT_EQ(filter(picture(41, 30), picture(20, 60)), vekStatusInvalidSize);
+  EXPECT_EQ(Filter({20, 10}, {20, 10})(picture(20, 7), picture(17, 10)), vekStatusOk);
+  EXPECT_EQ(Filter({20, 10}, {20, 10})(picture(17, 10), picture(20, 7)), vekStatusOk);
   constexpr VekImageSize tooLarge[][2] = {{{50000, 100}, {100, 43000}}, {{INT_MAX, INT_MAX}, {INT_MAX, INT_MAX}},
                                           {{1, 357913937}, {1, 1}}, {{1, 400000000}, {1, 1}}};
   for (const auto& [src, dst] : tooLarge) {

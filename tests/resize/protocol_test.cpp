@@ -42,6 +42,9 @@ TEST(ResizeSizes, OfSpecsAndTheirBuffers) {
                {big, half, vekInterpLanczos, 0, vekStatusOk, 17268, 2368},
                {big, half, vekInterpSuperSampling, 0, vekStatusOk, 516, 64},
                {big, half, vekInterpLinear, 1, vekStatusOk, 20468, 4672},
+               {big, half, vekInterpLanczos, 1, vekStatusOk, 56308, 4672},
+               {half, big, vekInterpLinear, 1, vekStatusOk, 16244, 9024},
+               {half, big, vekInterpCubic, 1, vekStatusOk, 22644, 9024},
                {{5, 5}, {4, 4}, vekInterpSuperSampling, 0, vekStatusOk, 4 * (8 + 32) * 2 + 244, 64}},
               vekiResizeGetSize_8u);
   expectSizes({{big, half, vekInterpLinear, 1, vekStatusOk, 7104, 64}}, vekiResizeGetSize_64f);

@@ -280,12 +280,13 @@ TEST(Reduction, KeepsEveryBitOfFloats) {
     uint32_t checksums[3];  // of one, three and four channels
   };
   constexpr Case cases[] = {{area, {0x8687c616, 0x1cfeff52, 0x29a2e38b}},
-                            {linear, {0x35c489c0, 0x02050ada, 0xf7dbf544}},
-                            {cubic, {0x0015934c, 0x1d98291b, 0x79902d40}}};
+                            {linear, {0x20f17575, 0x002b438b, 0x4ddea661}},
+                            {cubic, {0x002f39c3, 0x8d10bfe7, 0x942bf4d1}}};
   std::vector<std::array<VekImageSize, 2>> areas, filtered;
   for (const auto& [src, dst] : ratios)
     for (const int height : {4, 6}) areas.push_back({VekImageSize{17 * src, 6}, {17 * dst, height}});
   for (const int length : {30, 24, 12, 9, 8, 5, 3}) filtered.push_back({VekImageSize{24, 24}, {length, length}});
+  filtered.push_back({VekImageSize{24, 24}, {5, 12}});
   filtered.push_back({VekImageSize{2200, 4}, {7, 4}});
   filtered.push_back({VekImageSize{4, 200}, {4, 3}});
   for (const auto& [method, checksums] : cases)
