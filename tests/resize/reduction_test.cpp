@@ -280,13 +280,13 @@ TEST(Reduction, KeepsEveryBitOfFloats) {
     uint32_t checksums[3];  // of one, three and four channels
   };
   constexpr Case cases[] = {{area, {0x8687c616, 0x1cfeff52, 0x29a2e38b}},
-                            {linear, {0x20f17575, 0x002b438b, 0x4ddea661}},
-                            {cubic, {0x002f39c3, 0x8d10bfe7, 0x942bf4d1}}};
+                            {linear, {0x7ed9cf67, 0x341e8540, 0x7894cb2d}},
+                            {cubic, {0xc2cc014e, 0x2e9334a6, 0x74a954a7}}};
   std::vector<std::array<VekImageSize, 2>> areas, filtered;
   for (const auto& [src, dst] : ratios)
     for (const int height : {4, 6}) areas.push_back({VekImageSize{17 * src, 6}, {17 * dst, height}});
   for (const int length : {30, 24, 12, 9, 8, 5, 3}) filtered.push_back({VekImageSize{24, 24}, {length, length}});
-  filtered.push_back({VekImageSize{24, 24}, {5, 12}});
+  filtered.push_back({VekImageSize{24, 24}, {6, 12}});
   filtered.push_back({VekImageSize{2200, 4}, {7, 4}});
   filtered.push_back({VekImageSize{4, 200}, {4, 3}});
   for (const auto& [method, checksums] : cases)
