@@ -279,9 +279,9 @@ TEST(Reduction, KeepsEveryBitOfFloats) {
     Method method;
     uint32_t checksums[3];  // of one, three and four channels
   };
-  constexpr Case cases[] = {{area, {0x8687c616, 0x1cfeff52, 0x29a2e38b}},
-                            {linear, {0x7ed9cf67, 0x341e8540, 0x7894cb2d}},
-                            {cubic, {0xc2cc014e, 0x2e9334a6, 0x74a954a7}}};
+  constexpr Case cases[] = {{area, {0xf21cdb6d, 0x3c75ce31, 0x839806e2}},
+                            {linear, {0xfeca0fae, 0x78a1913c, 0x6f223ed5}},
+                            {cubic, {0x41a59d7d, 0xc2a9d790, 0x4bc14866}}};
   std::vector<std::array<VekImageSize, 2>> areas, filtered;
   for (const auto& [src, dst] : ratios)
     for (const int height : {4, 6}) areas.push_back({VekImageSize{17 * src, 6}, {17 * dst, height}});
@@ -303,7 +303,10 @@ TEST(Reduction, KeepsEveryBitOfFloats) {
         auto dst = Picture<float>::random({tile.width, tile.height, 0, GuardedMemory::endsAtGuard}, channels, 2);
         EXPECT_EQ(reducer<float>(method, from, to, channels)(src.data(), src.stride(), dst.data(), dst.stride(), tile),
                   vekStatusOk);
-        dst.forEach([&](int, int, int, float& value) { hash = (hash ^ std::bit_cast<uint32_t>(value)) * 16777619u; });
+        dst.forEach([&](int, int, int, float& value) {
+          hash = (hash ^ std::bit_cast<uint32_t>(value)) * 16777619u;
+          hash ^= hash >> 15;  // or two signs would cancel each other
+        });
       }
       EXPECT_EQ(hash, checksums[i]) << std::hex << hash << ", method " << method << ", " << channels << " channels";
     }
