@@ -390,8 +390,9 @@ VEKAPI(VekStatus) vekiResizeYUV422Nearest_8u_C2R(const uint8_t* src, int32_t src
 VEKAPI(VekStatus) vekiResizeYUV422NearestInit(VekImageSize srcSize, VekImageSize dstSize, VekResizeYuv422Spec* spec);
 
 /* A region of a 4:2:2 image in one call, with nearest, linear, vekInterpCubicLagrange, vekInterpCubic (the Catmull-Rom
-   spline) or three-lobe Lanczos. `src` points at the image's first pixel. The region is cut at the image's edges, and
-   one outside returns vekStatusRoiOutsideImageWarning. Odd widths and an odd left edge return vekStatusOddSizeWarning:
+   spline) or three-lobe Lanczos. `src` points at the image's first pixel. What of the region lies beyond the right and
+   the bottom edge of the image is cut off; on the left and above, the image's outermost pixels are repeated. A region
+   outside returns vekStatusRoiOutsideImageWarning. Odd widths and an odd left edge return vekStatusOddSizeWarning:
    pairs of pixels stay whole. */
 VEKAPI(VekStatus) vekiResizeYCbCr422_8u_C2R(const uint8_t* src, VekImageSize srcSize, int32_t srcStride,
     VekImageRect srcRoi, uint8_t* dst, int32_t dstStride, VekImageSize dstSize, VekInterpolationMethod interpolation,

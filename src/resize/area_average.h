@@ -10,7 +10,7 @@
 
 namespace vek {
 
-// How the products of a single pixel are added.
+// How the products of a single pixel are added. With `firstLast` the first of three is the last.
 enum class PairOrder { ascending, firstLast, twoPairs, blocks };
 
 inline double toDouble(float a) { return a; }

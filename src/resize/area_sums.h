@@ -169,8 +169,10 @@ void sumPeriods(const float* pixels, size_t count, float* sums) {
       std::copy_n(d, Dst, sums + i * Dst);
     };
     // Of eight to one, two that are left have the order of the last two of four.
-    for (int lane = Src == 8 && Dst == 1 ? 2 : 0; i < together; ++i) period.template operator()<false>(lane++);
-    for (; i < count; ++i) period.template operator()<atOnce != 1>(0);
+    if constexpr (atOnce < 4)
+      for (int lane = Src == 8 && Dst == 1 ? 2 : 0; i < together; ++i) period.template operator()<false>(lane++);
+    if constexpr (atOnce > 1)
+      for (; i < count; ++i) period.template operator()<true>(0);
   }
 }
 

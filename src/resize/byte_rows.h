@@ -137,7 +137,7 @@ inline constexpr TileMethod byteRows = {
     .stagedSize = 1,
     .filteredSize = 2,
     .filteredSlack = 3,
-    .inPlace = true,
+    .readsSource = true,
     .stage = stageRow<uint8_t, uint8_t>,
     .inner = {.filter = filterBytes<Layout::channels>, .combine = combineBytes, .plan = planBytes<Layout::channels>},
     .bands = {.filter = filterByteBand<Layout::channels>, .combine = combineByteBand, .clamps = true},

@@ -38,19 +38,20 @@ bool isKnown(VekResizeFilterKind kind) { return kind == vekResizeKernelHannSinc 
 FilterAxis makeFilterAxis(int32_t src, int32_t dst) {
   const int32_t divisor = std::gcd(src, dst);
   FilterAxis axis{src, dst, src / divisor, dst / divisor, 3, {}, {}, {}};
-  if (src > dst) axis.halfWidth = (int32_t)(3.0f * (float)axis.srcPeriod / (float)axis.phases);
+  // Specs of filters that reach as far as the limit would be too large.
+  if (src > dst) axis.halfWidth = (int32_t)std::min(3.0f * (float)axis.srcPeriod / (float)axis.phases, 1e9f);
   return axis;
 }
 
 // The spec, as callers are told. It is more than the tables and a row need.
-int64_t filterSpecSize(VekImageSize src, VekImageSize dst) {
+ToldSize filterSpecSize(VekImageSize src, VekImageSize dst) {
   const FilterAxis y = makeFilterAxis(src.height, dst.height), x = makeFilterAxis(src.width, dst.width);
-  const int64_t width = padded(src.width, 16);
+  const double width = padded((double)src.width, 16);
   const auto rows = [](const FilterAxis& axis) {
     return 448 * (int64_t)axis.phases + 2 * ((4 * (int64_t)axis.tapCount() + 15) * axis.phases & ~15);
   };
-  return width * padded((int64_t)src.height + 2 * y.halfWidth + 2, 16) +
-         (width + padded((int64_t)src.width + 2 * x.halfWidth + 2, 16)) * dst.height + rows(y) + rows(x) + 312;
+  return width * padded((double)src.height + 2 * y.halfWidth + 2, 16) +
+         (width + padded((double)src.width + 2 * x.halfWidth + 2, 16)) * dst.height + (double)(rows(y) + rows(x) + 312);
 }
 
 // The sum of a row of weights, long ones in lanes.
@@ -172,7 +173,7 @@ VekStatus getFilterSize(VekImageSize src, VekImageSize dst, VekResizeFilterKind 
 VekStatus initFilter(VekResizeFilterSpec* caller, VekImageSize src, VekImageSize dst, VekResizeFilterKind kind) {
   if (Check check = Check().pointers(caller)) return check;
   if (Check check = checkFilterSizes(src, dst, kind)) return check;
-  const int64_t told = filterSpecSize(src, dst);
+  const ToldSize told = filterSpecSize(src, dst);
   if (!isReportable(told)) return vekStatusInvalidSize;
   FilterSpec& spec = *alignUp<FilterSpec>(caller, 4);
   spec = {kind == vekResizeKernelHannSinc ? hannFilterTag : lanczosFilterTag, makeFilterAxis(src.height, dst.height),

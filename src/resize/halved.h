@@ -6,11 +6,14 @@
 
 namespace vek {
 
-// 1, 2 or 3 pixels of a row and its neighbour to the right side by side, so that neighbouring lanes are to be added.
+// Pixels of a row, each channel beside that of the neighbour to the right, so that neighbouring lanes are to be added.
 template <int Channels>
 VEK_INLINE __m128i pixelPairs(const uint8_t* from) {
+  static_assert(Channels >= 1 && Channels <= 4);
   const __m128i x = readRegister(from);
-  if constexpr (Channels == 3)
+  if constexpr (Channels == 2)
+    return _mm_shuffle_epi8(x, _mm_setr_epi8(0, 2, 1, 3, 4, 6, 5, 7, 8, 10, 9, 11, 12, 14, 13, 15));
+  else if constexpr (Channels == 3)
     return _mm_shuffle_epi8(x, _mm_setr_epi8(0, 3, 1, 4, 2, 5, 6, 9, 7, 10, 8, 11, -1, -1, -1, -1));
   else if constexpr (Channels == 4)
     return _mm_shuffle_epi8(x, _mm_setr_epi8(0, 4, 1, 5, 2, 6, 3, 7, 8, 12, 9, 13, 10, 14, 11, 15));

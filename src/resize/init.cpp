@@ -199,7 +199,7 @@ VekStatus initWideLanczos(VekImageSize src, VekImageSize dst, int32_t lobes, Vek
   if (Check check = checkSizes(src, dst, caller, buffer)
                         .require(lobes == 2 || lobes == 3, vekStatusCombinationNotImplemented))
     return check;
-  initWide(src, dst, caller, vekInterpCubic, lobes, antialiasingSizes(src, dst, vekInterpLanczos).spec,
+  initWide(src, dst, caller, vekInterpLanczos, lobes, antialiasingSizes(src, dst, vekInterpLanczos).spec,
            [=](float d) { return lanczosKernel(d, lobes); });
   return vekStatusOk;
 }

@@ -26,7 +26,7 @@ struct Rounded {
   VEK_INLINE auto operator()(const Lanes<float, 4>& sum) const { return toElement<uint8_t>(sum); }
 };
 
-struct RoundedUp {
+struct HalvesUp {
   VEK_INLINE auto operator()(const Lanes<float, 4>& sum) const { return saturateTo<uint8_t>(halvesUp(sum)); }
 };
 

@@ -103,7 +103,10 @@ int64_t superSamplingWorkSize(const ResizeSpec& spec, int32_t width, int32_t cha
   // The span in single precision: it is part of the size that callers know.
   const float span = (float)spec.x.srcReduced * (float)width / (float)spec.x.dstReduced + 3.0f;
   const int64_t columns = std::min<int64_t>((int64_t)span, spec.x.srcLength), period = spec.y.dstReduced;
-  return 4 * channels * padded(columns, 32) * period + 4 * period + 4 * periodPairs(spec.y) + 32;
+  const int64_t known = 4 * channels * padded(columns, 32) * period + 4 * period + 4 * periodPairs(spec.y) + 32 + slack;
+  // Of very wide images it may lose more columns than there is room to spare. averageAreas() needs these:
+  const int64_t covered = (int64_t)width * spec.x.srcReduced / spec.x.dstReduced + 2;
+  return std::max(known, 4 * channels * covered + 32);
 }
 
 }  // namespace
@@ -118,7 +121,7 @@ int64_t workSize(const ResizeSpec& spec, VekImageSize tile, int32_t channels) {
     case vekInterpCubic:
     case vekInterpLanczos:
       return positions + 2 * spec.halfWidthY * row + (spec.antialiasing ? antialiasingExtra(spec, row) : 0) + slack;
-    case vekInterpSuperSampling: return superSamplingWorkSize(spec, (int32_t)width, channels) + slack;
+    case vekInterpSuperSampling: return superSamplingWorkSize(spec, (int32_t)width, channels);
     default: return positions + slack;
   }
 }

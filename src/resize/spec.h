@@ -35,8 +35,9 @@ struct ResizeSpec {
   VekImageSize dstSize() const { return {x.dstLength, y.dstLength}; }
 };
 
-inline ResizeSpec& resizeSpec(VekResizeSpec* caller) { return *alignUp<ResizeSpec>(caller, 64); }
-inline const ResizeSpec& resizeSpec(const VekResizeSpec* caller) { return *alignUp<const ResizeSpec>(caller, 64); }
+// In the caller's memory. Specs of 4:2:0 and 4:2:2 images are the same with tags of their own.
+inline ResizeSpec& resizeSpec(void* caller) { return *alignUp<ResizeSpec>(caller, 64); }
+inline const ResizeSpec& resizeSpec(const void* caller) { return *alignUp<const ResizeSpec>(caller, 64); }
 
 // The codes that size queries know; 0 stands for no method that there is.
 constexpr bool isResizeMethod(VekInterpolationMethod method) {
@@ -92,11 +93,10 @@ inline int32_t srcLength(const ResizeSpec& spec, const ResizeAxis& axis, int32_t
   return (isSuper ? coverage(spec, axis).last(last) : axis.index.in(spec)[last]) - srcOffset(spec, axis, first) + 1;
 }
 
-// The border query of every family whose specs begin as these do.
-template <class Spec>
-VekStatus getBorderSize(uint32_t tag, const Spec* caller, VekBorderWidths* borderSize) {
+// The border query of every family.
+inline VekStatus getBorderSize(uint32_t tag, const void* caller, VekBorderWidths* borderSize) {
   if (Check check = Check().pointers(caller, borderSize)) return check;
-  const ResizeSpec& spec = *alignUp<const ResizeSpec>(caller, 64);
+  const ResizeSpec& spec = resizeSpec(caller);
   if (spec.tag != tag) return vekStatusSpecMismatch;
   *borderSize = spec.borders;
   return vekStatusOk;

@@ -12,8 +12,6 @@ struct Subsampling {
   uint32_t tag;  // of the family's specs
   int32_t rows;  // of luma that a row of chroma stands for; it has half the columns
 
-  static ResizeSpec& specOf(const void* caller) { return *alignUp<ResizeSpec>(caller, 64); }
-
   VekImageSize whole(VekImageSize size) const { return {size.width & ~1, size.height & -rows}; }
   VekImagePoint whole(VekImagePoint p) const { return {p.x & ~1, p.y & -rows}; }
   bool isWhole(VekImageSize size) const { return size.width % 2 == 0 && size.height % rows == 0; }
@@ -39,7 +37,7 @@ struct Subsampling {
   VekStatus getBufferSize(const void* caller, VekImageSize tile, int32_t* bufferSize, F bytes) const {
     if (Check check = Check().pointers(caller, bufferSize).require(isSized(tile), vekStatusEmptyRegionWarning))
       return check;
-    const ResizeSpec& spec = specOf(caller);
+    const ResizeSpec& spec = resizeSpec(caller);
     if (Check check = Check()
                           .require(spec.tag == tag, vekStatusSpecMismatch)
                           .require(holdsPixel(tile), vekStatusInvalidSize))
@@ -50,7 +48,7 @@ struct Subsampling {
 
   VekStatus getSrcOffset(const void* caller, VekImagePoint dstOffset, VekImagePoint* offset) const {
     if (Check check = Check().pointers(caller, offset)) return check;
-    const ResizeSpec& spec = specOf(caller);
+    const ResizeSpec& spec = resizeSpec(caller);
     if (Check check = checkSpec(spec, true, dstOffset)) return check;
     *offset = srcOffsetOf(spec, dstOffset);
     return vekStatusOk;
@@ -65,7 +63,7 @@ struct Subsampling {
                           .require(holdsPixel(tile.size), vekStatusInvalidSize)
                           .pointers(tile.spec, tile.src.data, tile.dst.data, tile.workBuffer, otherPlanes...))
       return check;
-    const ResizeSpec& spec = specOf(tile.spec);
+    const ResizeSpec& spec = resizeSpec(tile.spec);
     return checkSpec(spec, spec.interpolation == method, tile.offset);
   }
   // There are no flags for single sides.
@@ -78,7 +76,7 @@ struct Subsampling {
     return whole(VekImagePoint{srcOffset(spec, spec.x, dst.x), srcOffset(spec, spec.y, dst.y)});
   }
   template <class Spec>
-  VekImageSize clipped(const Tile<Spec>& tile) const { return whole(tile.sizeIn(specOf(tile.spec).dstSize())); }
+  VekImageSize clipped(const Tile<Spec>& tile) const { return whole(tile.sizeIn(resizeSpec(tile.spec).dstSize())); }
   VekStatus tileStatus(const ResizeSpec& spec, VekImageSize tile) const {
     return isWhole(tile) ? clippedStatus(spec.dstSize(), tile) : vekStatusRegionClippedWarning;
   }

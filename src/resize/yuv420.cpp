@@ -44,7 +44,7 @@ VekStatus initLanczos420(VekImageSize src, VekImageSize dst, int32_t lobes, VekR
                         .require(lobes == 2 || lobes == 3, vekStatusCombinationNotImplemented)
                         .require(isAtLeast(src, lobes == 2 ? 8 : 12), vekStatusInvalidSize))
     return check;
-  ResizeSpec& spec = yuv420.specOf(caller);
+  ResizeSpec& spec = resizeSpec(caller);
   const VekImageSize from = yuv420.whole(src), to = yuv420.whole(dst);
   fillLanczos(spec, from, to, lobes, specSizes(from, to, vekInterpLanczos).spec);
   spec.tag = yuv420.tag;
@@ -57,7 +57,7 @@ VekStatus initLanczos420(VekImageSize src, VekImageSize dst, int32_t lobes, VekR
 VekStatus initSuper420(VekImageSize src, VekImageSize dst, VekResizeYuv420Spec* caller) {
   if (Check check = Check().pointers(caller)) return check;
   if (Check check = yuv420.checkSizes(src, dst).require(!isSmaller(src, dst), vekStatusInvalidSize)) return check;
-  ResizeSpec& spec = yuv420.specOf(caller);
+  ResizeSpec& spec = resizeSpec(caller);
   const VekImageSize from = yuv420.whole(src), to = yuv420.whole(dst);
   fillSuper(spec, from, to, specSizes(from, to, vekInterpSuperSampling).spec);
   spec.tag = yuv420.tag;
@@ -83,14 +83,14 @@ struct Tile420 : Tile<VekResizeYuv420Spec> {
   Image<void> dstUv;
 
   Check check(VekInterpolationMethod method) const { return yuv420.checkTile(*this, method, srcUv.data, dstUv.data); }
-  WorkBuffer work() const { return WorkBuffer(workBuffer, workSize(yuv420.specOf(spec), yuv420.whole(size))); }
+  WorkBuffer work() const { return WorkBuffer(workBuffer, workSize(resizeSpec(spec), yuv420.whole(size))); }
 };
 
 // f(layout, source from its first pixel on, destination, offset, size, lumaPixels) for both planes: a pixel stands for
 // so many of luma in each direction.
 template <class F>
 VekStatus forBothPlanes(const Tile420& tile, F f) {
-  const ResizeSpec& spec = yuv420.specOf(tile.spec);
+  const ResizeSpec& spec = resizeSpec(tile.spec);
   const VekImageSize size = yuv420.clipped(tile);
   const VekImagePoint offset = tile.offset, start = yuv420.srcOffsetOf(spec, offset);
   f(C1(), asImageOf<uint8_t>(tile.src).from(-start.x, -start.y), asImageOf<uint8_t>(tile.dst), offset, size, 1);
@@ -102,7 +102,7 @@ VekStatus forBothPlanes(const Tile420& tile, F f) {
 VekStatus lanczos420(const Tile420& tile, VekBorderMode mode) {
   if (Check check = tile.check(vekInterpLanczos)) return check;
   if (Check check = yuv420.checkBorder(mode)) return check;
-  const ResizeSpec& spec = yuv420.specOf(tile.spec);
+  const ResizeSpec& spec = resizeSpec(tile.spec);
   const auto plane = [&]<class Layout>(Layout, Image<const uint8_t> src, Image<uint8_t> dst, VekImagePoint offset,
                                        VekImageSize size, int lumaPixels) {
     const TileMethod& method = spec.halfWidthX == 3 ? floatRows<6, uint8_t, Layout> : floatRows<4, uint8_t, Layout>;
@@ -118,7 +118,7 @@ VekStatus lanczos420(const Tile420& tile, VekBorderMode mode) {
 
 VekStatus super420(const Tile420& tile) {
   if (Check check = tile.check(vekInterpSuperSampling)) return check;
-  const ResizeSpec& spec = yuv420.specOf(tile.spec);
+  const ResizeSpec& spec = resizeSpec(tile.spec);
   const auto plane = [&]<class Layout>(Layout, Image<const uint8_t> src, Image<uint8_t> dst, VekImagePoint offset,
                                        VekImageSize size, int) {
     averageAreas<uint8_t, Layout::channels>(src, dst, coverage(spec, spec.x), coverage(spec, spec.y), offset, size,

@@ -34,7 +34,7 @@ VekStatus getSize(VekImageSize src, VekImageSize dst, VekInterpolationMethod met
 VekStatus initNearest422(VekImageSize src, VekImageSize dst, VekResizeYuv422Spec* caller) {
   if (Check check = Check().pointers(caller)) return check;
   if (Check check = yuv422.checkSizes(src, dst)) return check;
-  ResizeSpec& spec = yuv422.specOf(caller);
+  ResizeSpec& spec = resizeSpec(caller);
   fillNearest(spec, src, dst, toldSize(dst, vekInterpNearest));
   spec.tag = yuv422.tag;
   return yuv422.sizesStatus(src, dst);
@@ -43,7 +43,7 @@ VekStatus initNearest422(VekImageSize src, VekImageSize dst, VekResizeYuv422Spec
 VekStatus initLinear422(VekImageSize src, VekImageSize dst, VekResizeYuv422Spec* caller) {
   if (Check check = Check().pointers(caller)) return check;
   if (Check check = yuv422.checkSizes(src, dst).require(isAtLeast4x2(src), vekStatusInvalidSize)) return check;
-  ResizeSpec& spec = yuv422.specOf(caller);
+  ResizeSpec& spec = resizeSpec(caller);
   fillLinear(spec, src, dst, toldSize(dst, vekInterpLinear));
   spec.tag = yuv422.tag;
   // The borders of the pairs are those of the first half of the columns, and of the others.
@@ -64,13 +64,13 @@ using Tile422 = Tile<VekResizeYuv422Spec>;
 
 // From its first pixel on.
 Image<const uint8_t> sourceOf(const Tile422& tile) {
-  const VekImagePoint start = yuv422.srcOffsetOf(yuv422.specOf(tile.spec), tile.offset);
+  const VekImagePoint start = yuv422.srcOffsetOf(resizeSpec(tile.spec), tile.offset);
   return asImageOf<uint8_t>(tile.src).from(-start.x, -start.y, 2);
 }
 
 VekStatus nearest422(const Tile422& t) {
   if (Check check = yuv422.checkTile(t, vekInterpNearest)) return check;
-  const ResizeSpec& spec = yuv422.specOf(t.spec);
+  const ResizeSpec& spec = resizeSpec(t.spec);
   const VekImageSize size = yuv422.clipped(t);
   const Image<const uint8_t> src = sourceOf(t);
   const int32_t *const columns = spec.x.index.in(spec), *const luma = columns + t.offset.x,
@@ -93,7 +93,7 @@ VekStatus nearest422(const Tile422& t) {
 VekStatus linear422(const Tile422& t, VekBorderMode mode) {
   if (Check check = yuv422.checkTile(t, vekInterpLinear)) return check;
   if (Check check = yuv422.checkBorder(mode)) return check;
-  const ResizeSpec& spec = yuv422.specOf(t.spec);
+  const ResizeSpec& spec = resizeSpec(t.spec);
   const VekImageSize size = yuv422.clipped(t);
   const Image<const uint8_t> src = sourceOf(t);
   const bool fromMemory = mode == vekBorderFromMemory;

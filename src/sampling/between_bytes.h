@@ -16,7 +16,7 @@ VEK_INLINE __m128i betweenBytes(__m128i pairs, __m128i weights) {
   return _mm_add_epi16(first, _mm_mulhrs_epi16(difference, weights));
 }
 
-// From values in units of 1/64 to whole ones, halves up.
+// Between two rows of values that are in units of 1/64: whole ones, halves up.
 template <int N>
 VEK_INLINE Lanes<int16_t, N> betweenRows(const Lanes<int16_t, N>& a, const Lanes<int16_t, N>& b, int16_t weight) {
   const __m128i w = _mm_set1_epi16(weight);

@@ -98,13 +98,14 @@ VEK_INLINE void storeExactly(W* to, const Lanes<W, 4>& pixel) {
   if constexpr (Channels == 4) {
     store(to, pixel);
   } else if constexpr (sizeof(W) == 4) {
-    if constexpr (Channels == 1) _mm_store_ss(to, pixel.v);
-    else _mm_storel_pi(reinterpret_cast<__m64*>(to), pixel.v);
-    if constexpr (Channels == 3) _mm_store_ss(to + 2, _mm_movehl_ps(pixel.v, pixel.v));
+    if constexpr (Channels == 3) storeThree(to, pixel);
+    else store(to, Lanes<float, Channels>{pixel.v});
+  } else if constexpr (Channels == 3) {
+    store(to, pixel.lo);
+    _mm_storel_pd(to + 2, pixel.hi.v);
   } else {
+    static_assert(Channels == 1);
     _mm_storel_pd(to, pixel.lo.v);
-    if constexpr (Channels > 1) _mm_storeh_pd(to + 1, pixel.lo.v);
-    if constexpr (Channels == 3) _mm_storel_pd(to + 2, pixel.hi.v);
   }
 }
 
@@ -200,7 +201,7 @@ inline constexpr TileMethod floatRows = {
     .stagedSize = sizeof(W),
     .filteredSize = sizeof(W),
     .filteredSlack = 0,
-    .inPlace = std::is_same_v<E, W>,
+    .readsSource = std::is_same_v<E, W>,
     .stage = stageRow<E, W>,
     .inner = {filterRow<Taps, innerZone, Layout::channels, W>, combineRows<Taps, innerZone, E, W>},
     .bands = {filterRow<Taps, rowBands<Taps, Layout::channels>, Layout::channels, W>,

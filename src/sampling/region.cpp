@@ -28,15 +28,15 @@ class Region {
         workBuffer_(work.take<uint8_t>(regionWorkSize(method, x.count), 16)) {
     VEK_ASSERT(method.x.weightSize != 16 || (uintptr_t)x.weights % 16 == 0);
     clearBehindRows(work);
-    if (!method.inPlace) return;
+    if (!method.readsSource) return;
     if (filter.plan && !falling_) {
-      chooseInPlace(0);
-      if (inPlace_ < inPlaceEnd_) {
-        void* const plan = work.take<uint8_t>(planSize(method, inPlaceEnd_ - inPlace_));
-        if (filter.plan(columns(inPlace_, inPlaceEnd_, nullptr), plan)) plan_ = plan;
+      chooseUnstaged(0);
+      if (unstaged_.size() > 0) {
+        void* const plan = work.take<uint8_t>(planSize(method, unstaged_.size()));
+        if (filter.plan(columns(unstaged_.first, unstaged_.end, nullptr), plan)) plan_ = plan;
       }
     }
-    if (!plan_) chooseInPlace((readSlack + srcPixel_ - 1) / srcPixel_);
+    if (!plan_) chooseUnstaged((readSlack + srcPixel_ - 1) / srcPixel_);
   }
 
   // The destination rows from `first` to end - 1.
@@ -91,22 +91,17 @@ class Region {
   int32_t lowest(int32_t x, int32_t end) const { return x_.index[falling_ ? end - 1 : x]; }
   int32_t highest(int32_t x, int32_t end) const { return x_.index[falling_ ? x : end - 1]; }
 
-  // The columns whose taps, and `slack` pixels beyond them, lie in the source row.
-  void chooseInPlace(int32_t slack) {
+  // The columns whose taps, and `slack` pixels beyond them, lie in the source row need no staging.
+  void chooseUnstaged(int32_t slack) {
     const int32_t first = nearest(lowest(0, x_.count) - before_) + before_;
     const int32_t last = nearest(highest(0, x_.count) - before_ + method_.x.count - 1) + before_ -
                          (method_.x.count - 1) - slack;
-    const int32_t *const begin = x_.index, *const end = begin + x_.count;
-    const auto isBelow = [=](int32_t index) { return index < first; };
-    const auto isWithin = [=](int32_t index) { return index <= last; };
-    if (falling_) {
-      inPlace_ = (int32_t)(std::partition_point(begin, end, [=](int32_t i) { return !isWithin(i); }) - begin);
-      inPlaceEnd_ = (int32_t)(std::partition_point(begin, end, [=](int32_t i) { return !isBelow(i); }) - begin);
-    } else {
-      inPlace_ = (int32_t)(std::partition_point(begin, end, isBelow) - begin);
-      inPlaceEnd_ = (int32_t)(std::partition_point(begin, end, isWithin) - begin);
-    }
-    if (inPlace_ >= inPlaceEnd_) inPlace_ = inPlaceEnd_ = 0;
+    const auto count = [&](auto isBefore) {
+      return (int32_t)(std::partition_point(x_.index, x_.index + x_.count, isBefore) - x_.index);
+    };
+    if (falling_) unstaged_ = {count([=](int32_t i) { return i > last; }), count([=](int32_t i) { return i >= first; })};
+    else unstaged_ = {count([=](int32_t i) { return i < first; }), count([=](int32_t i) { return i <= last; })};
+    if (unstaged_.size() <= 0) unstaged_ = {};
   }
 
   void filterRow(int32_t y) {
@@ -114,10 +109,10 @@ class Region {
     // Nothing need be staged.
     if (sides_.clamps && (plan_ || filter_.clamps))
       return filterColumns(at(src_.row(y), (ptrdiff_t)-before_ * srcPixel_), 0, x_.count, plan_, row);
-    filterStaged(y, 0, inPlace_, row);
-    if (inPlace_ < inPlaceEnd_)
-      filterColumns(at(src_.row(y), (ptrdiff_t)-before_ * srcPixel_), inPlace_, inPlaceEnd_, plan_, row);
-    filterStaged(y, inPlaceEnd_, x_.count, row);
+    filterStaged(y, 0, unstaged_.first, row);
+    if (unstaged_.size() > 0)
+      filterColumns(at(src_.row(y), (ptrdiff_t)-before_ * srcPixel_), unstaged_.first, unstaged_.end, plan_, row);
+    filterStaged(y, unstaged_.end, x_.count, row);
   }
 
   // `pixels` starts at the first tap of index 0. Columns with a plan are all inner ones.
@@ -202,7 +197,7 @@ class Region {
   const bool falling_;
   const int32_t stagedSteps_;  // source pixels from the first column to the last that are staged at once
   const double step_;          // source pixels for each column
-  int32_t inPlace_ = 0, inPlaceEnd_ = 0;  // columns that are filtered without staging
+  Span unstaged_{};            // columns that are filtered from the source row itself
   const size_t rowBytes_;
   void* const workBuffer_;
   int32_t held_ = 0, heldEnd_ = 0;  // the source rows in the work buffer

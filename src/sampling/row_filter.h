@@ -73,7 +73,7 @@ struct TileMethod {
   int channels;
   int elementSize, stagedSize, filteredSize;
   int filteredSlack;  // elements that the filter writes beyond a row
-  bool inPlace;  // whether the filter takes source rows as they are, where it may read beyond the taps
+  bool readsSource;  // whether the filter takes source rows as they are, where it may read beyond the taps
   void (*stage)(const void* src, void* staged, size_t elements);
   RowFilter inner;
   // For pixels with taps beyond the source: some methods round these otherwise. Where it combines rows in another way

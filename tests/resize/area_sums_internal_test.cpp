@@ -30,6 +30,10 @@ TEST(Coverage, FollowsFromPositionToPosition) {
   EXPECT_EQ(std::vector(sevenths.index.end() - 3, sevenths.index.end()), (std::vector<int32_t>{8, 9, 9}));
   EXPECT_EQ(std::vector(sevenths.weights.end() - 3, sevenths.weights.end()), (std::vector<float>{0.428571224f, 1, 0}));
   EXPECT_EQ(Table(5923, 5921).weights.back(), 0);
+  EXPECT_GT(Table(81, 73).weights.end()[-2], 1);  // the last pixel's, for all that roundings have dropped
+  // The last pixel counts once, though roundings have dropped a little more than it has.
+  const Table fourteenths(59, 14);
+  EXPECT_EQ(std::vector(fourteenths.weights.end() - 3, fourteenths.weights.end()), (std::vector<float>{1, 1, 0}));
 }
 
 std::vector<float> randomPixels(size_t count) {

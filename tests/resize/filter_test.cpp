@@ -1,4 +1,6 @@
 // The older resize filter by rows whose taps are known.
+#include <climits>
+
 #include "kit/picture.h"
 #include "vek/resize.h"
 
@@ -72,6 +74,24 @@ TEST(ResizeFilter, WeighsByItsTaps) {
               {-1, {0, 2, -23, 81, 187, 22, -15, 2}}});
 }
 
+// Rows of some ratios begin with coarser taps.
+TEST(ResizeFilter, KeepsEveryBit) {
+  constexpr std::pair<VekResizeFilterKind, uint32_t> checksums[] = {{vekResizeKernelHannSinc, 0x68bf0c87},
+                                                                    {vekResizeKernelLanczos3, 0xa976596a}};
+  for (const auto& [kind, checksum] : checksums) {
+    uint32_t hash = 2166136261u;
+    for (int src = 1; src <= 16; ++src)
+      for (int dst = 1; dst <= 16; ++dst) {
+        const int periods = 33 / dst + 2;
+        const auto from = picture(src * periods, 3);
+        auto to = picture(dst * periods, 3);
+        EXPECT_EQ(Filter(from.shape().size(), to.shape().size(), kind)(from, to), vekStatusOk);
+        to.forEach([&](int, int, int, uint8_t& value) { hash = (hash ^ value) * 16777619u; });
+      }
+    EXPECT_EQ(hash, checksum) << std::hex << hash << ", kernel " << kind;
+  }
+}
+
 TEST(ResizeFilter, KeepsFlatImagesAndCopiesEqualSizes) {
   constexpr VekImageSize sizes[][2] = {{{20, 9}, {33, 5}}, {{64, 30}, {21, 45}}, {{7, 1}, {7, 4}}, {{99, 3}, {98, 3}}};
   for (const auto& size : sizes) {
@@ -90,8 +110,15 @@ TEST(ResizeFilter, StaysInsideImagesOfOtherSizes) {
   EXPECT_EQ(filter(picture(40, 30), picture(33, 80)), vekStatusOk);
   EXPECT_EQ(filter(picture(3, 2), picture(5, 7)), vekStatusOk);
   EXPECT_EQ(filter(picture(41, 30), picture(20, 60)), vekStatusInvalidSize);
-  int32_t size = 0;
-  EXPECT_EQ(vekiResizeFilterGetSize_8u_C1R({50000, 100}, {100, 43000}, 0, &size), vekStatusInvalidSize);
+  EXPECT_EQ(Filter({20, 10}, {20, 10})(picture(20, 7), picture(17, 10)), vekStatusOk);
+  EXPECT_EQ(Filter({20, 10}, {20, 10})(picture(17, 10), picture(20, 7)), vekStatusOk);
+  constexpr VekImageSize tooLarge[][2] = {{{50000, 100}, {100, 43000}}, {{INT_MAX, INT_MAX}, {INT_MAX, INT_MAX}},
+                                          {{1, 357913937}, {1, 1}}, {{1, 400000000}, {1, 1}}};
+  for (const auto& [src, dst] : tooLarge) {
+    int32_t size = 0;
+    EXPECT_EQ(vekiResizeFilterGetSize_8u_C1R(src, dst, 0, &size), vekStatusInvalidSize) << src.height;
+    EXPECT_EQ(size, 0);
+  }
   EXPECT_EQ(vekiResizeFilterGetSize_8u_C1R({5, 5}, {5, 5}, 2, nullptr), vekStatusCombinationNotImplemented);
 }
 

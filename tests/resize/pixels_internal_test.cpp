@@ -99,7 +99,7 @@ struct Sizes {
 };
 constexpr Sizes sizes[] = {{{6, 6}, {6, 6}},    {{7, 6}, {23, 31}},  {{9, 31}, {70, 7}},
                            {{37, 8}, {11, 17}}, {{100, 9}, {69, 3}}, {{6, 7}, {1, 1}}};
-constexpr Sizes wide[] = {{{8400, 6}, {6100, 2}}};  // more than is filtered at once
+constexpr Sizes wide[] = {{{8400, 6}, {6100, 2}}, {{1537, 6}, {322, 2}}};  // more than is filtered at once
 
 template <class T>
 void expectResizes(std::span<const Sizes> sizes, VekBorderMode mode) {

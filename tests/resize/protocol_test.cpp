@@ -42,6 +42,9 @@ TEST(ResizeSizes, OfSpecsAndTheirBuffers) {
                {big, half, vekInterpLanczos, 0, vekStatusOk, 17268, 2368},
                {big, half, vekInterpSuperSampling, 0, vekStatusOk, 516, 64},
                {big, half, vekInterpLinear, 1, vekStatusOk, 20468, 4672},
+               {big, half, vekInterpLanczos, 1, vekStatusOk, 56308, 4672},
+               {half, big, vekInterpLinear, 1, vekStatusOk, 16244, 9024},
+               {half, big, vekInterpCubic, 1, vekStatusOk, 22644, 9024},
                {{5, 5}, {4, 4}, vekInterpSuperSampling, 0, vekStatusOk, 4 * (8 + 32) * 2 + 244, 64}},
               vekiResizeGetSize_8u);
   expectSizes({{big, half, vekInterpLinear, 1, vekStatusOk, 7104, 64}}, vekiResizeGetSize_64f);
@@ -126,11 +129,12 @@ TEST(ResizeInit, LeavesTheFloatingPointControlAsItWas) {
 // --- Queries on a spec ---
 
 TEST(ResizeQueries, TellTheWorkSize) {
-  const auto workSize = [](Method method, VekImageSize tile, int channels) {
-    const Resizer<uint8_t> resizer(method, big, half, channels);
+  const auto workSize = [](Method method, VekImageSize tile, int channels, bool antialiasing = false,
+                           VekImageSize from = big, VekImageSize to = half) {
+    const Resizer<uint8_t> resizer(method, from, to, channels, antialiasing);
     int32_t size = 0;
     EXPECT_EQ(vekiResizeGetBufferSize_8u(resizer.spec(), tile, channels, &size),
-              tile.width > half.width ? vekStatusRegionClippedWarning : vekStatusOk);
+              tile.width > to.width ? vekStatusRegionClippedWarning : vekStatusOk);
     return size;
   };
   EXPECT_EQ(workSize(nearest, half, 3), 2304);
@@ -138,6 +142,12 @@ TEST(ResizeQueries, TellTheWorkSize) {
   EXPECT_EQ(workSize(cubic, half, 3), 17664);
   EXPECT_EQ(workSize(lanczos3, half, 3), 25344);
   EXPECT_EQ(workSize(linear, {INT_MAX, 240}, 3), 9984);
+  EXPECT_EQ(workSize(area, half, 3), 7788);
+  // Five rows make three: each is part of up to three.
+  EXPECT_EQ(workSize(area, {100, 240}, 3, false, {640, 500}, {320, 300}), 12 * 224 * 3 + 4 * 3 + 4 * 3 * 3 + 96);
+  // Antialiasing is told the taps of the positions at the edges, too: of three, and of one.
+  EXPECT_EQ(workSize(lanczos3, half, 3, true), 52928);
+  EXPECT_EQ(workSize(linear, half, 3, true), 21664);
   int32_t size = 0;
   EXPECT_EQ(vekiResizeGetBufferSize_64f(Resizer<double>(linear, big, half, 3).spec(), half, 3, &size), vekStatusOk);
   EXPECT_EQ(size, 18496);
@@ -167,6 +177,26 @@ TEST(ResizeQueries, PlaceATileInTheSource) {
   EXPECT_TRUE(widths.left == 3 && widths.top == 3 && widths.right == 3 && widths.bottom == 3);
   EXPECT_EQ(vekiResizeGetBorderSize_8u(Resizer<uint8_t>(nearest, big, half, 1).spec(), &widths), vekStatusOk);
   EXPECT_TRUE(widths.left == 0 && widths.top == 0 && widths.right == 0 && widths.bottom == 0);
+}
+
+template <class T>
+void expectQueries() {
+  const Resizer<T> resizer(linear, {10, 8}, {5, 4}, 1);
+  VekBorderWidths widths{};
+  VekImagePoint offset{};
+  VekImageSize size{};
+  EXPECT_EQ(Functions<T>::getBorderSize(resizer.spec(), &widths), vekStatusOk);
+  EXPECT_EQ(widths.left + widths.top + widths.right + widths.bottom, 4);
+  EXPECT_EQ(Functions<T>::getSrcRoi(resizer.spec(), {1, 2, 3, 1}, &offset, &size), vekStatusOk);
+  EXPECT_TRUE(offset.x == 2 && offset.y == 4 && size.width == 5 && size.height == 1);
+}
+
+TEST(ResizeQueries, AnswerForEveryType) {
+  expectQueries<uint8_t>();
+  expectQueries<uint16_t>();
+  expectQueries<int16_t>();
+  expectQueries<float>();
+  expectQueries<double>();
 }
 
 TEST(ResizeQueries, RefuseInTheOrderOfTheirChecks) {
@@ -249,15 +279,15 @@ TEST(ResizeTiles, RefuseInTheOrderOfTheirChecks) {
 }
 
 template <class T>
-void expectTilesLikeTheWhole() {
-  static constexpr VekImageSize src = {41, 23}, dst = {57, 19};
+void expectTilesLikeTheWhole(VekImageSize src) {
+  static constexpr VekImageSize dst = {57, 19};
   forEachResize<T>([&](Method method, int channels) {
     const auto from = Picture<T>::random({src.width, src.height, 0, GuardedMemory::endsAtGuard}, channels, 1);
     Picture<T> whole({dst.width, dst.height, 0, GuardedMemory::endsAtGuard}, channels);
     Picture<T> tiled = whole;
     const Resizer<T> resize(method, src, dst, channels);
     EXPECT_EQ(resize(from, whole), vekStatusOk);
-    for (int y = 0; y < dst.height; y += 6)
+    for (int y = 18; y >= 0; y -= 6)  // from the bottom: the rows above are still to come
       for (int x = 0; x < dst.width; x += 13) {
         // The last ones reach past the edge; a tile larger than the destination is clipped as well.
         const bool all = x == 52 && y == 18;
@@ -270,10 +300,12 @@ void expectTilesLikeTheWhole() {
 }
 
 TEST(ResizeTiles, MakeTheSamePixelsAsTheWhole) {
-  expectTilesLikeTheWhole<uint8_t>();
-  expectTilesLikeTheWhole<uint16_t>();
-  expectTilesLikeTheWhole<float>();
-  expectTilesLikeTheWhole<double>();
+  for (const VekImageSize src : {VekImageSize{41, 23}, {73, 9}}) {
+    expectTilesLikeTheWhole<uint8_t>(src);
+    expectTilesLikeTheWhole<uint16_t>(src);
+    expectTilesLikeTheWhole<float>(src);
+    expectTilesLikeTheWhole<double>(src);
+  }
 }
 
 TEST(ResizeTiles, TakeRowsInAnyDirection) {

@@ -1,6 +1,8 @@
 // Super-sampling and antialiasing against the exact sums of their weights.
 #include <nmmintrin.h>
 
+#include <array>
+#include <bit>
 #include <cmath>
 #include <type_traits>
 
@@ -113,13 +115,14 @@ void expectReductions(Method method, VekImageSize from, VekImageSize to) {
   for (const int channels : {1, 3, 4}) expectReduced<T>(method, from, to, channels, {0, 0, to.width, to.height});
 }
 
+constexpr int ratios[][2] = {{1, 1}, {2, 1}, {3, 1}, {4, 1}, {5, 1}, {8, 1}, {13, 1}, {3, 2}, {5, 2}, {7, 2}, {9, 2},
+                             {4, 3}, {5, 3}, {7, 3}, {8, 3}, {10, 3}, {5, 4}, {9, 4}, {6, 5}, {7, 6}, {10, 7},
+                             {9, 8}, {96, 35}, {127, 15}};
+
 TEST(SuperSampling, AveragesTheSourceArea) {
-  constexpr int ratios[][2] = {{1, 1}, {2, 1}, {3, 1}, {4, 1}, {5, 1}, {8, 1}, {13, 1}, {3, 2}, {5, 2}, {7, 2}, {9, 2},
-                               {4, 3}, {5, 3}, {7, 3}, {8, 3}, {10, 3}, {5, 4}, {9, 4}, {6, 5}, {7, 6}, {10, 7},
-                               {9, 8}, {96, 35}, {127, 15}};
   for (const auto& x : ratios)
     for (const auto& y : {ratios[0], ratios[1], ratios[10]}) {
-      const int periods = 19 / x[1] + 1;
+      const int periods = 19 / x[1] | 7;  // by fours, a pair, and one
       const VekImageSize from{x[0] * periods, y[0] * 3}, to{x[1] * periods, y[1] * 3};
       expectReductions<uint8_t>(area, from, to);
       expectReductions<uint16_t>(area, from, to);
@@ -233,6 +236,7 @@ TEST(Antialiasing, TakesAnyNumberOfTaps) {
   for (const int channels : {1, 3, 4}) {
     expectReduced<float>(lanczos3, {6000, 4}, {11, 4}, channels, {0, 0, 11, 4});
     expectReduced<uint16_t>(linear, {4, 4000}, {4, 3}, channels, {0, 0, 4, 3});
+    expectReduced<float>(linear, {5120, 4}, {5, 4}, channels, {0, 0, 5, 4});  // in whole pieces
   }
 }
 
@@ -265,6 +269,47 @@ TEST(Reduction, KeepsFlatImagesFlat) {
           expectFlat<int16_t>(method, from, to, -32767);
           expectFlat<float>(method, from, to, 1);
         }
+  // What roundings drop over these periods would show.
+  expectFlat<uint16_t>(area, {81, 784}, {73, 279}, 65535);
+}
+
+// The order of sums shows in the last bit, which callers know, and what they begin with in the sign of 0.
+TEST(Reduction, KeepsEveryBitOfFloats) {
+  struct Case {
+    Method method;
+    uint32_t checksums[3];  // of one, three and four channels
+  };
+  constexpr Case cases[] = {{area, {0xf21cdb6d, 0x3c75ce31, 0x839806e2}},
+                            {linear, {0xfeca0fae, 0x78a1913c, 0x6f223ed5}},
+                            {cubic, {0x41a59d7d, 0xc2a9d790, 0x4bc14866}}};
+  std::vector<std::array<VekImageSize, 2>> areas, filtered;
+  for (const auto& [src, dst] : ratios)
+    for (const int height : {4, 6}) areas.push_back({VekImageSize{17 * src, 6}, {17 * dst, height}});
+  for (const int length : {30, 24, 12, 9, 8, 5, 3}) filtered.push_back({VekImageSize{24, 24}, {length, length}});
+  filtered.push_back({VekImageSize{24, 24}, {6, 12}});
+  filtered.push_back({VekImageSize{2200, 4}, {7, 4}});
+  filtered.push_back({VekImageSize{4, 200}, {4, 3}});
+  for (const auto& [method, checksums] : cases)
+    for (int i = 0; i < 3; ++i) {
+      const int channels = i == 0 ? 1 : i + 2;
+      uint32_t hash = 2166136261u;
+      for (const auto& [from, to] : method == area ? areas : filtered) {
+        auto src = Picture<float>::random({from.width, from.height, 0, GuardedMemory::endsAtGuard}, channels, 1);
+        src.forEach([&](int x, int y, int, float& value) {
+          if (x < from.width / 2 && y < from.height / 2) value = -0.0f;
+        });
+        const int cut = method == area;  // so that tiles begin and end within periods
+        const VekImageRect tile{cut, cut, to.width - 2 * cut, to.height - 2 * cut};
+        auto dst = Picture<float>::random({tile.width, tile.height, 0, GuardedMemory::endsAtGuard}, channels, 2);
+        EXPECT_EQ(reducer<float>(method, from, to, channels)(src.data(), src.stride(), dst.data(), dst.stride(), tile),
+                  vekStatusOk);
+        dst.forEach([&](int, int, int, float& value) {
+          hash = (hash ^ std::bit_cast<uint32_t>(value)) * 16777619u;
+          hash ^= hash >> 15;  // or two signs would cancel each other
+        });
+      }
+      EXPECT_EQ(hash, checksums[i]) << std::hex << hash << ", method " << method << ", " << channels << " channels";
+    }
 }
 
 }  // namespace

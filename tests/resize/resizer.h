@@ -19,10 +19,12 @@ inline constexpr float cubicB = 0.25f, cubicC = 0.375f;
 template <class T>
 struct Functions;
 
-#define RESIZE_QUERIES(type)                                          \
-  static constexpr auto getSize = vekiResizeGetSize_##type;           \
+#define RESIZE_QUERIES(type)                                            \
+  static constexpr auto getSize = vekiResizeGetSize_##type;             \
   static constexpr auto getBufferSize = vekiResizeGetBufferSize_##type; \
-  static constexpr auto getSrcOffset = vekiResizeGetSrcOffset_##type;
+  static constexpr auto getBorderSize = vekiResizeGetBorderSize_##type; \
+  static constexpr auto getSrcOffset = vekiResizeGetSrcOffset_##type;   \
+  static constexpr auto getSrcRoi = vekiResizeGetSrcRoi_##type;
 #define RESIZE_LAYOUTS(Method, type)                   \
   (channels == 1   ? vekiResize##Method##_##type##_C1R \
    : channels == 3 ? vekiResize##Method##_##type##_C3R \
