@@ -174,27 +174,48 @@ using RowLayout = std::conditional_t<writesAll<Layout>, C1, Layout>;
 template <class Op>
 inline constexpr bool goesByTwos = !requires { Op::needsAllRegisters; };
 
+// What an operation gets of a source. Alphas that it is not to touch may be any floats: they are 1 here, and raise no
+// exception.
+template <class Layout>
+VEK_INLINE const auto& coloursOf(const auto& x) { return x; }
+template <class Layout, int N>
+  requires(!writesAll<Layout>)
+VEK_INLINE Lanes<float, N> coloursOf(const Lanes<float, N>& x) {
+  return eachRegister<float>([](auto v) { return _mm_blend_ps((__m128)v, _mm_set1_ps(1), 0b1000); }, x);
+}
+
 // dst[i] = op(sources[i]...) for n >= N elements. The last block is computed from its inputs before anything is stored,
 // so it may overlap the one before it; this is right in place too.
 template <class Layout, int N, bool byThree, class D>
 VEK_INLINE void mapBlocks(auto& op, D* dst, size_t n, const auto&... source) {
+  using Op = std::remove_reference_t<decltype(op)>;
+  constexpr bool moves = std::is_same_v<Op, Unchanged>;
+  const auto result = [&](const auto&... x) __attribute__((always_inline)) {
+    if constexpr (moves) return op(x...);
+    else return op(coloursOf<Layout>(x)...);
+  };
   const size_t end = n - N;
-  const auto last = op(source.template at<N>(end)...);
+  const auto last = result(source.template at<N>(end)...);
   size_t i = 0;
   if constexpr (byThree) {
     for (; i + 2 * N < end; i += 3 * N) {
-      storePixels<Layout>(dst + i, op(source.template block<N>(i, 0)...));
-      storePixels<Layout>(dst + i + N, op(source.template block<N>(i + N, 1)...));
-      storePixels<Layout>(dst + i + 2 * N, op(source.template block<N>(i + 2 * N, 2)...));
+      storePixels<Layout>(dst + i, result(source.template block<N>(i, 0)...));
+      storePixels<Layout>(dst + i + N, result(source.template block<N>(i + N, 1)...));
+      storePixels<Layout>(dst + i + 2 * N, result(source.template block<N>(i + 2 * N, 2)...));
     }
-    for (; i < end; i += N) storePixels<Layout>(dst + i, op(source.template at<N>(i)...));
+    for (; i < end; i += N) storePixels<Layout>(dst + i, result(source.template at<N>(i)...));
   } else {
-    if constexpr (goesByTwos<std::remove_reference_t<decltype(op)>>)
+    // Single pixels with an alpha take a few instructions more, and would be slower by twos.
+    if constexpr (!writesAll<Layout> && N == 4 && !moves)
+      for (; i + 3 * N < end; i += 4 * N)
+        VEK_UNROLL
+        for (size_t j = i; j < i + 4 * N; j += N) storePixels<Layout>(dst + j, result(source.template block<N>(j, 0)...));
+    if constexpr (goesByTwos<Op>)
       for (; i + N < end; i += 2 * N) {
-        storePixels<Layout>(dst + i, op(source.template block<N>(i, 0)...));
-        storePixels<Layout>(dst + i + N, op(source.template block<N>(i + N, 0)...));
+        storePixels<Layout>(dst + i, result(source.template block<N>(i, 0)...));
+        storePixels<Layout>(dst + i + N, result(source.template block<N>(i + N, 0)...));
       }
-    for (; i < end; i += N) storePixels<Layout>(dst + i, op(source.template block<N>(i, 0)...));
+    for (; i < end; i += N) storePixels<Layout>(dst + i, result(source.template block<N>(i, 0)...));
   }
   storePixels<Layout>(dst + end, last);
 }
