@@ -79,10 +79,11 @@ struct FourSequences {
   ptrdiff_t next, step;
 
   VEK_INLINE Lanes<float, 4> get(ptrdiff_t at) const {
-    return {Vector<float>{*moved(start[0], at), *moved(start[1], at), *moved(start[2], at), *moved(start[3], at)}};
+    const auto lane = [&](int i) { return loadOne(moved(start[i], at)); };
+    return {Vector<float>{lane(0), lane(1), lane(2), lane(3)}};
   }
   VEK_INLINE void set(ptrdiff_t at, const Lanes<float, 4>& x) const {
-    for (int i = 0; i < 4; ++i) *moved(start[i], at) = x.v[i];
+    for (int i = 0; i < 4; ++i) storeOne(moved(start[i], at), x.v[i]);
   }
   VEK_INLINE Lanes<float, 4> one(ptrdiff_t i) const { return get(i * next); }
   VEK_INLINE void setOne(ptrdiff_t i, const Lanes<float, 4>& x) const { set(i * next, x); }

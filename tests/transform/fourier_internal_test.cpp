@@ -13,7 +13,7 @@ TEST(ForwardReal, TakesRowsWithoutDataAsZeros) {
     auto* const made = spec.as<VekDftSpec>();
     ASSERT_EQ(vekiDFTInit_R_32f(size, vekScaleNone, 0, made, init.begin()), vekStatusOk);
 
-    const kit::Shape shape = {size.width, size.height, 4, kit::GuardedMemory::endsAtGuard};
+    const kit::Shape shape = {size.width, size.height, 5, kit::GuardedMemory::endsAtGuard};
     const auto src = kit::Picture<float>::random(shape, 1, 1);
     for (const Span rows : {Span{0, size.height}, {0, size.height / 2}, {size.height / 3, size.height - 1}}) {
       auto cleared = src, dst = kit::Picture<float>::random(shape, 1, 2), expected = dst;

@@ -132,9 +132,10 @@ double allowed(VekImageSize size) { return isPower(size.width) && isPower(size.h
 // Every length up to 40 meets a few others; then each way of taking a length apart, wide and tall.
 std::vector<kit::Shape> sizes() {
   std::vector<kit::Shape> sizes;
+  const int gaps[] = {0, 4, 7};
   const auto add = [&](int width, int height) {
     const bool end = sizes.size() % 2;
-    sizes.push_back({width, height, (int)sizes.size() % 3 * 4,
+    sizes.push_back({width, height, gaps[sizes.size() % 3],
                      end ? kit::GuardedMemory::endsAtGuard : kit::GuardedMemory::beginsAtGuard});
   };
   for (int n = 1; n <= 40; ++n) add(n, n % 7 + 1), add(41 - n, n);
