@@ -378,6 +378,33 @@ TEST(Fourier, ReportsSizes) {
   EXPECT_EQ(dct({1, 1}), (Sizes{320, 0, 128}));
 }
 
+// What callers were told once holds for every version.
+TEST(Fourier, ReportsTheSameSizesAsEver) {
+  const auto hash = [](auto getSize, int count) {
+    uint32_t hash = 2166136261u;
+    for (int i = 0; i < count; ++i) {
+      Sizes s;
+      EXPECT_EQ(getSize(i, &s.spec, &s.init, &s.work), vekStatusOk) << i;
+      for (const int32_t size : {s.spec, s.init, s.work}) hash = (hash ^ (uint32_t)size) * 16777619u;
+    }
+    return hash;
+  };
+  const auto fft = [](auto getSize) {
+    return [=](int order, auto... sizes) { return getSize(order, order % 3, vekScaleNone, 0, sizes...); };
+  };
+  // Every length up to 4000, then some up to 26 million.
+  const auto length = [](int i) { return i < 4000 ? i + 1 : 4001 + (i - 4000) * 65521; };
+  const auto dft = [=](auto getSize) {
+    return [=](int i, auto... sizes) { return getSize({length(i), i % 5 + 1}, vekScaleNone, 0, sizes...); };
+  };
+  const auto dct = [=](int i, auto... sizes) { return vekiDCTFwdGetSize_32f({length(i), i % 5 + 1}, sizes...); };
+  EXPECT_EQ(hash(fft(vekiFFTGetSize_C_32fc), 28), 0xa2b15615);
+  EXPECT_EQ(hash(fft(vekiFFTGetSize_R_32f), 27), 0x89b49d1f);
+  EXPECT_EQ(hash(dft(vekiDFTGetSize_C_32fc), 4400), 0xf8572005);
+  EXPECT_EQ(hash(dft(vekiDFTGetSize_R_32f), 4400), 0x572cd885);
+  EXPECT_EQ(hash(dct, 4400), 0x02d6d7c5);
+}
+
 TEST(Fourier, RefusesBadArgumentsInOrder) {
   Sizes s;
   const auto fftSize = [&](int x, int y, int flag, int32_t* work) {
