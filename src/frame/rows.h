@@ -300,10 +300,12 @@ inline constexpr int phasesOf = Channels == 3 ? 3 : 1;
 
 // For operations that read but write no image: op(phase, valid, lanes...) for each block of the row, N elements from
 // the sources, the last ones fewer; `valid` tells how many lanes count. Rows of three channels go in blocks of phase 0,
-// 1, 2 over and over: lane j belongs to channel (phase() * N + j) % 3. `phase` is an integral constant.
-template <int N, int Channels, class Op, class... S>
+// 1, 2 over and over: lane j belongs to channel (phase() * N + j) % 3. `phase` is an integral constant. Where fewer
+// colours than channels count, the last channel is alpha, and as floats 1.
+template <int N, int Channels, int Colours = Channels, class Op, class... S>
 [[gnu::flatten, gnu::noinline]] void scanRow(Op& op, size_t n, S... source) {
   constexpr int phases = phasesOf<Channels>;
+  using Layout = std::conditional_t<Colours < Channels, AC4, C1>;
   Op run = op;
   size_t i = 0;
   const auto group = [&]<int... phase>(std::integer_sequence<int, phase...>, auto block) {
@@ -311,7 +313,7 @@ template <int N, int Channels, class Op, class... S>
   };
   const auto whole = [&]() __attribute__((always_inline)) {
     group(std::make_integer_sequence<int, phases>(),
-          [&](auto phase) { run(phase, N, source.template block<N>(i + phase() * N, phase())...); });
+          [&](auto phase) { run(phase, N, coloursOf<Layout>(source.template block<N>(i + phase() * N, phase()))...); });
     i += phases * N;
   };
   if constexpr (goesByTwos<Op>) {
@@ -322,8 +324,8 @@ template <int N, int Channels, class Op, class... S>
   group(std::make_integer_sequence<int, phases>(), [&](auto phase) {
     if (i >= n) return;
     const int valid = (int)std::min<size_t>(N, n - i);
-    if (valid == N) run(phase, N, source.template block<N>(i, phase())...);
-    else run(phase, valid, S(source.from(i).template first<N>(valid)).template block<N>(0, phase())...);
+    if (valid == N) run(phase, N, coloursOf<Layout>(source.template block<N>(i, phase()))...);
+    else run(phase, valid, coloursOf<Layout>(S(source.from(i).template first<N>(valid)).template block<N>(0, phase()))...);
     i += N;
   });
   if constexpr (std::is_copy_assignable_v<Op>) op = run;
@@ -347,7 +349,7 @@ void scanImage(Op& op, VekImageSize roi, const S&... source) {
     for (size_t i = 0; i < length;) {
       if (room == 0) op.empty(), room = Op::room;
       const size_t count = fitting(length - i, room, blocks);
-      scanRow<N, Layout::channels>(op, count, asSource(source).row(y).from(i)...);
+      scanRow<N, Layout::channels, Layout::colours>(op, count, asSource(source).row(y).from(i)...);
       room -= (count + blocks - 1) / blocks;
       i += count;
     }
@@ -360,7 +362,7 @@ template <class Layout, int N, class Op, class... S>
 void scanImageInOrder(Op& op, VekImageSize roi, const S&... source) {
   const size_t length = (size_t)roi.width * Layout::channels;
   for (ptrdiff_t y = 0; y < roi.height; ++y) {
-    scanRow<N, Layout::channels>(op, length, asSource(source).row(y)...);
+    scanRow<N, Layout::channels, Layout::colours>(op, length, asSource(source).row(y)...);
     op.endRow(length);
   }
 }
