@@ -49,8 +49,10 @@ TEST(Unary, NoPixelDependsOnItsPlace) {
   EXPECT_SAME_SFS(Sqr, type, C4, 4, 4, -1)         \
   EXPECT_SAME_SFS(Sqr, type, AC4, 4, 3, 9)         \
   EXPECT_SAME_SFS(Sqrt, type, C1, 1, 1, -2)        \
+  EXPECT_SAME_SFS(Sqrt, type, C3, 3, 3, 0)         \
   EXPECT_SAME_SFS(Sqrt, type, C3, 3, 3, -7)        \
   EXPECT_SAME_SFS(Sqrt, type, AC4, 4, 3, 0)        \
+  EXPECT_SAME_SFS(Sqrt, type, AC4, 4, 3, -7)       \
   EXPECT_SAME_SFS(Exp, type, C1, 1, 1, 0)          \
   EXPECT_SAME_SFS(Exp, type, C3, 3, 3, -1)         \
   EXPECT_SAME_SFS(Ln, type, C1, 1, 1, -3)          \
@@ -241,6 +243,10 @@ TEST(Unary, Warnings) {
   EXPECT_EQ(vekiSqrt_32f_AC4IR(negative, 32, {2, 1}), vekStatusNegativeRootWarning);
   EXPECT_TRUE(std::isnan(negative[5]));
   EXPECT_EQ(negative[7], 9);
+  float opaque[] = {4, 9, 16, 25, 4, 9, 16, -25};
+  EXPECT_EQ(vekiSqrt_32f_C4IR(opaque, 16, {1, 1}), vekStatusOk);
+  EXPECT_EQ(opaque[3], 5);
+  EXPECT_EQ(vekiSqrt_32f_C4IR(opaque, 32, {2, 1}), vekStatusNegativeRootWarning);
   float nan = NAN, minusZero = -0.0f;
   EXPECT_EQ(vekiSqrt_32f_C1IR(&nan, 4, {1, 1}), vekStatusOk);
   EXPECT_EQ(vekiSqrt_32f_C1IR(&minusZero, 4, {1, 1}), vekStatusOk);

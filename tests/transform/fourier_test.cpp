@@ -188,7 +188,7 @@ TEST(Fourier, TransformsComplexImagesOfAnySize) {
   }
 }
 
-// Value k of a long row's spectrum.
+// Value k of the spectrum of a long row or column.
 Value spectrumAt(const std::vector<Value>& row, int64_t k) {
   const Value root = std::polar(1.0, -2 * M_PI * k / row.size());
   Value sum = 0;
@@ -197,28 +197,34 @@ Value spectrumAt(const std::vector<Value>& row, int64_t k) {
 }
 
 // From 2^18 values on there is no memory for a row, and from 2^20 real ones on none for all roots.
-TEST(Fourier, TransformsLongRows) {
-  const auto check = [](const std::vector<Value>& before, auto at) {
+TEST(Fourier, TransformsLongRowsAndColumns) {
+  const auto check = [](const std::vector<Value>& before, double allowed, auto at) {
     Error error;
     for (int64_t k = 1; k < (int64_t)before.size(); k = 4 * k + 1) error.add(at(k), spectrumAt(before, k));
-    EXPECT_LE(error.relative(), 0x1p-21);
+    EXPECT_LE(error.relative(), allowed);
   };
-  const auto checkComplex = [=](int32_t length, auto operation, const auto& transform) {
-    auto image = kit::Picture<float>::random({length, 1, 0, kit::GuardedMemory::endsAtGuard}, 2, 1);
+  const auto checkComplex = [=](VekImageSize size, auto operation, const auto& transform, bool inverse = false) {
+    auto image = kit::Picture<float>::random({size.width, size.height, 0, kit::GuardedMemory::endsAtGuard}, 2, 1);
     std::vector<Value> values;
-    image.forEach([&](int x, int, int c, float&) { if (c == 0) values.push_back(complexAt(image, x, 0)); });
+    image.forEach([&](int x, int y, int c, float&) { if (c == 0) values.push_back(complexAt(image, x, y)); });
     ASSERT_EQ(operation(data(image), image.stride(), transform.spec(), transform.work()), vekStatusOk);
-    check(values, [&](int64_t k) { return complexAt(image, k, 0); });
+    check(values, allowed(size), [&](int64_t k) {
+      const int at = (int)(inverse ? values.size() - k : k);
+      return size.height == 1 ? complexAt(image, at, 0) : complexAt(image, 0, at);
+    });
   };
-  checkComplex(1 << 18, vekiFFTFwd_CToC_32fc_C1IR, makeFft(false, 18, 0, vekScaleNone));
-  const int32_t twiceOdd = 2 * 27 * 5 * 7 * 11 * 13;
-  checkComplex(twiceOdd, vekiDFTFwd_CToC_32fc_C1IR, makeDft(false, {twiceOdd, 1}, vekScaleNone));
+  const auto fft18 = makeFft(false, 18, 0, vekScaleNone);
+  checkComplex({1 << 18, 1}, vekiFFTFwd_CToC_32fc_C1IR, fft18);
+  checkComplex({1 << 18, 1}, vekiFFTInv_CToC_32fc_C1IR, fft18, true);
+  // The last two become convolutions of 2^18 values, of one column and of four at a time.
+  for (const VekImageSize size : {VekImageSize{2 * 27 * 5 * 7 * 11 * 13, 1}, {1, 65537}, {1, 131071}})
+    checkComplex(size, vekiDFTFwd_CToC_32fc_C1IR, makeDft(false, size, vekScaleNone));
 
   auto image = kit::Picture<float>::random({1 << 20, 1, 0, kit::GuardedMemory::endsAtGuard}, 1, 1);
   const std::vector<Value> before = valuesOf(image);
   const auto fft = makeFft(true, 20, 0, vekScaleInverseByN);
   ASSERT_EQ(vekiFFTFwd_RToPack_32f_C1IR(image.data(), image.stride(), fft.spec(), fft.work()), vekStatusOk);
-  check(before, [&](int64_t k) { return unpack(image, k, 0, 0); });
+  check(before, 0x1p-21, [&](int64_t k) { return unpack(image, k, 0, 0); });
   ASSERT_EQ(vekiFFTInv_PackToR_32f_C1IR(image.data(), image.stride(), fft.spec(), fft.work()), vekStatusOk);
   Error back;
   for (int x = 0; x < 1 << 20; ++x) back.add(image(x, 0), before[x]);
@@ -230,32 +236,39 @@ using RealOperation = VekStatus(VEK_CALL*)(const float*, int32_t, float*, int32_
 template <class Spec>
 using RealInPlace = VekStatus(VEK_CALL*)(float*, int32_t, const Spec*, uint8_t*);
 
-struct Layout {
-  int channels, colours;
-  RealOperation<VekFftSpec> fft, inverseFft;
-  RealOperation<VekDftSpec> dft, inverseDft;
-  RealOperation<VekDct2DSpec> dct, inverseDct;
-  RealInPlace<VekFftSpec> fftInPlace, inverseFftInPlace;
-  RealInPlace<VekDftSpec> dftInPlace, inverseDftInPlace;
+// There and back; in place where there is such a form.
+template <class Spec>
+struct RealTransform {
+  RealOperation<Spec> there, back;
+  RealInPlace<Spec> thereInPlace = nullptr, backInPlace = nullptr;
 };
 
-#define LAYOUT(layout, channels, colours)                                                                             \
-  {channels, colours, vekiFFTFwd_RToPack_32f_##layout##R, vekiFFTInv_PackToR_32f_##layout##R,                         \
-   vekiDFTFwd_RToPack_32f_##layout##R, vekiDFTInv_PackToR_32f_##layout##R, vekiDCTFwd_32f_##layout##R,                \
-   vekiDCTInv_32f_##layout##R, vekiFFTFwd_RToPack_32f_##layout##IR, vekiFFTInv_PackToR_32f_##layout##IR,              \
-   vekiDFTFwd_RToPack_32f_##layout##IR, vekiDFTInv_PackToR_32f_##layout##IR}
+struct Layout {
+  int channels, colours;
+  RealTransform<VekFftSpec> fft;
+  RealTransform<VekDftSpec> dft;
+  RealTransform<VekDct2DSpec> dct;
+};
+
+#define PACKED(name, layout)                                                           \
+  {name##Fwd_RToPack_32f_##layout##R, name##Inv_PackToR_32f_##layout##R,               \
+   name##Fwd_RToPack_32f_##layout##IR, name##Inv_PackToR_32f_##layout##IR}
+#define LAYOUT(layout, channels, colours)                                              \
+  {channels, colours, PACKED(vekiFFT, layout), PACKED(vekiDFT, layout),                \
+   {vekiDCTFwd_32f_##layout##R, vekiDCTInv_32f_##layout##R}}
 const Layout layouts[] = {LAYOUT(C1, 1, 1), LAYOUT(C3, 3, 3), LAYOUT(C4, 4, 4), LAYOUT(AC4, 4, 3)};
 
 // One channel against the definition; the others must have the same bits, and alpha its own.
 template <class Spec, class Exact>
 void checkLayouts(const kit::Shape& shape, const Transform<Spec>& forward, const Transform<Spec>& inverse,
-                  RealOperation<Spec> Layout::*there, RealOperation<Spec> Layout::*back, double factor, Exact exact) {
+                  RealTransform<Spec> Layout::*transform, double factor, Exact exact) {
   const auto src = kit::Picture<float>::random(shape, 1, 1);
   kit::Picture<float> spectrum(shape, 1), image(shape, 1);
-  ASSERT_EQ((layouts[0].*there)(src.data(), src.stride(), spectrum.data(), spectrum.stride(), forward.spec(),
-                                forward.work()), vekStatusOk);
-  ASSERT_EQ((layouts[0].*back)(spectrum.data(), spectrum.stride(), image.data(), image.stride(), inverse.spec(),
-                               inverse.work()), vekStatusOk);
+  const auto& [there, back, thereInPlace, backInPlace] = layouts[0].*transform;
+  ASSERT_EQ(there(src.data(), src.stride(), spectrum.data(), spectrum.stride(), forward.spec(), forward.work()),
+            vekStatusOk);
+  ASSERT_EQ(back(spectrum.data(), spectrum.stride(), image.data(), image.stride(), inverse.spec(), inverse.work()),
+            vekStatusOk);
   EXPECT_LE(exact(src, spectrum), allowed(shape.size())) << shape;
   Error error;
   image.forEach([&](int x, int y, int, float& value) { error.add(value * factor, src(x, y)); });
@@ -264,17 +277,23 @@ void checkLayouts(const kit::Shape& shape, const Transform<Spec>& forward, const
   for (const Layout& layout : layouts) {
     auto colours = kit::Picture<float>::random(shape, layout.channels, 3), dst = colours;
     colours.forEach([&](int x, int y, int c, float& value) { if (c < layout.colours) value = src(x, y); });
-    const auto check = [&](const kit::Picture<float>& expected) {
+    const auto check = [&](kit::Picture<float>& dst, const kit::Picture<float>& expected) {
       dst.forEach([&](int x, int y, int c, float& value) {
         ASSERT_EQ(value, c < layout.colours ? expected(x, y) : colours(x, y, c)) << shape << " channel " << c;
       });
     };
-    ASSERT_EQ((layout.*there)(colours.data(), colours.stride(), dst.data(), dst.stride(), forward.spec(),
-                              forward.work()), vekStatusOk);
-    check(spectrum);
-    ASSERT_EQ((layout.*back)(dst.data(), dst.stride(), dst.data(), dst.stride(), inverse.spec(), inverse.work()),
+    const auto& [there, back, thereInPlace, backInPlace] = layout.*transform;
+    ASSERT_EQ(there(colours.data(), colours.stride(), dst.data(), dst.stride(), forward.spec(), forward.work()),
               vekStatusOk);
-    check(image);
+    check(dst, spectrum);
+    ASSERT_EQ(back(dst.data(), dst.stride(), dst.data(), dst.stride(), inverse.spec(), inverse.work()), vekStatusOk);
+    check(dst, image);
+    if (!thereInPlace) continue;
+    auto srcDst = colours;
+    ASSERT_EQ(thereInPlace(srcDst.data(), srcDst.stride(), forward.spec(), forward.work()), vekStatusOk);
+    check(srcDst, spectrum);
+    ASSERT_EQ(backInPlace(srcDst.data(), srcDst.stride(), inverse.spec(), inverse.work()), vekStatusOk);
+    check(srcDst, image);
   }
 }
 
@@ -291,10 +310,10 @@ TEST(Fourier, TransformsRealImagesOfAnySize) {
   for (const kit::Shape& shape : sizes()) {
     const VekImageSize size = shape.size();
     const auto dft = makeDft(true, size, vekScaleInverseByN);
-    checkLayouts(shape, dft, dft, &Layout::dft, &Layout::inverseDft, 1, packedError);
+    checkLayouts(shape, dft, dft, &Layout::dft, 1, packedError);
     if (isPower(size.width) && isPower(size.height)) {
       const auto fft = makeFft(true, std::ilogb(size.width), std::ilogb(size.height), vekScaleNone);
-      checkLayouts(shape, fft, fft, &Layout::fft, &Layout::inverseFft, 1.0 / size.width / size.height, packedError);
+      checkLayouts(shape, fft, fft, &Layout::fft, 1.0 / size.width / size.height, packedError);
     }
   }
 }
@@ -311,7 +330,7 @@ TEST(Cosine, TransformsImagesOfAnySize) {
         for (int u = 0; u < size.width; ++u) error.add(dst(u, v), expected[v * size.width + u]);
       return error.relative();
     };
-    checkLayouts(shape, makeDct(false, size), makeDct(true, size), &Layout::dct, &Layout::inverseDct, 1, exact);
+    checkLayouts(shape, makeDct(false, size), makeDct(true, size), &Layout::dct, 1, exact);
   }
 }
 
@@ -459,10 +478,10 @@ TEST(Fourier, RefusesBadArgumentsInOrder) {
   const auto dct = makeDct(false, {1, 1}), inverseDct = makeDct(true, {1, 1});
   for (const Layout& layout : layouts) {
     const bool workFirst = layout.channels == 4;
-    check(layout.fft, complexFft.spec(), fft.spec(), vekStatusSpecMismatch);
-    check(layout.inverseDft, complexDft.spec(), dft.spec(), vekStatusSpecMismatch);
-    check(layout.dct, inverseDct.spec(), dct.spec(), vekStatusSpecMismatch);
-    check(layout.inverseDct, dct.spec(), inverseDct.spec(), workFirst ? vekStatusNullPointer : vekStatusSpecMismatch);
+    check(layout.fft.there, complexFft.spec(), fft.spec(), vekStatusSpecMismatch);
+    check(layout.dft.back, complexDft.spec(), dft.spec(), vekStatusSpecMismatch);
+    check(layout.dct.there, inverseDct.spec(), dct.spec(), vekStatusSpecMismatch);
+    check(layout.dct.back, dct.spec(), inverseDct.spec(), workFirst ? vekStatusNullPointer : vekStatusSpecMismatch);
   }
 }
 
