@@ -21,9 +21,8 @@ void sumColumns(const T* const* rows, const T* weights, int32_t rowCount, size_t
     i = 1;
   }
   for (; i + 3 <= rowCount; i += 3) {
-    const auto group = [a = weight(i), b = weight(i + 1), c = weight(i + 2)](const auto& x, const auto& y, const auto& z) {
-      return (x * a + y * b) + z * c;
-    };
+    const T a = weight(i), b = weight(i + 1), c = weight(i + 2);
+    const auto group = [=](const auto& x, const auto& y, const auto& z) { return (x * a + y * b) + z * c; };
     if (i == 0) mapRow<C1, 4>(group, sums, (size_t)count, row(0), row(1), row(2));
     else
       mapRow<C1, 4>([=](const auto& sum, const auto&... x) { return sum + group(x...); }, sums, (size_t)count,

@@ -209,7 +209,8 @@ VEK_INLINE void mapBlocks(auto& op, D* dst, size_t n, const auto&... source) {
     if constexpr (!writesAll<Layout> && N == 4 && !moves)
       for (; i + 3 * N < end; i += 4 * N)
         VEK_UNROLL
-        for (size_t j = i; j < i + 4 * N; j += N) storePixels<Layout>(dst + j, result(source.template block<N>(j, 0)...));
+        for (size_t j = i; j < i + 4 * N; j += N)
+          storePixels<Layout>(dst + j, result(source.template block<N>(j, 0)...));
     if constexpr (goesByTwos<Op>)
       for (; i + N < end; i += 2 * N) {
         storePixels<Layout>(dst + i, result(source.template block<N>(i, 0)...));
@@ -325,7 +326,9 @@ template <int N, int Channels, int Colours = Channels, class Op, class... S>
     if (i >= n) return;
     const int valid = (int)std::min<size_t>(N, n - i);
     if (valid == N) run(phase, N, coloursOf<Layout>(source.template block<N>(i, phase()))...);
-    else run(phase, valid, coloursOf<Layout>(S(source.from(i).template first<N>(valid)).template block<N>(0, phase()))...);
+    else
+      run(phase, valid,
+          coloursOf<Layout>(S(source.from(i).template first<N>(valid)).template block<N>(0, phase()))...);
     i += N;
   });
   if constexpr (std::is_copy_assignable_v<Op>) op = run;
