@@ -195,6 +195,16 @@ TEST(Unary, ExponentialsAndLogarithmsOfFloats) {
   check(vekiLn_32f_C1R, std::log, numbers);
 }
 
+TEST(Unary, SquaresAndRootsOfFloatsAreRoundedOnce) {
+  for (float x = 1e-18f; x < 1e18f; x *= 1.7f) {
+    float square = x, root = x;
+    vekiSqr_32f_C1IR(&square, 4, {1, 1});
+    vekiSqrt_32f_C1IR(&root, 4, {1, 1});
+    EXPECT_EQ(square, (float)((double)x * x));
+    EXPECT_EQ(root, (float)std::sqrt((double)x));
+  }
+}
+
 TEST(Unary, AbsoluteValueKeepsBits) {
   const uint32_t src[] = {0x80000000, 0xFF800000, 0xFFC12345, 0x80000001};
   uint32_t dst[4];
