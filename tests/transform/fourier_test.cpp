@@ -443,6 +443,7 @@ TEST(Fourier, RefusesBadArgumentsInOrder) {
   EXPECT_EQ(vekiFFTInit_C_32fc(0, 0, 3, 0, fftSpec, nullptr), vekStatusBadScaleFlag);
   EXPECT_EQ(vekiFFTInit_C_32fc(11, 29, vekScaleNone, 0, fftSpec, nullptr), vekStatusNullPointer);
   EXPECT_EQ(vekiFFTInit_C_32fc(10, 29, vekScaleNone, 0, fftSpec, nullptr), vekStatusTransformOrderTooLarge);
+  EXPECT_EQ(vekiFFTInit_C_32fc(1, 25, vekScaleNone, 0, fftSpec, memory), vekStatusTransformOrderTooLarge);
 
   const auto dftSize = [&](VekImageSize size, int flag, int32_t* work) {
     return vekiDFTGetSize_C_32fc(size, flag, 0, &s.spec, &s.init, work);

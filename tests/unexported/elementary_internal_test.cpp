@@ -150,6 +150,8 @@ TEST(VecMath, SineAndCosine) {
         {s.*variant, largest, -0.521876514f},
         {s.*variant, -largest, 0.521876514f},
         {c.*variant, -largest, 0.853021026f},
+        {s.*variant, 0x1.f37c8ap96f, -3.22953952e-09f},  // next to a half turn as no other is, and to a quarter
+        {c.*variant, 0x1.f37c8ap95f, -1.61476976e-09f},
         {s.*variant, -infinity, defaultNan, vecMathErrorDomain},
         {c.*variant, infinity, defaultNan, vecMathErrorDomain},
         {s.*variant, signalling, quiet},
@@ -191,6 +193,7 @@ TEST(VecMath, CosineOfDoubles) {
   for (const auto variant : {f.standard, f.accurate, f.fast}) {
     cases.insert(cases.end(), {
         {variant, -0.0, 1},
+        {variant, 0x1.6ac5b262ca1ffp849, -4.6871659242546277e-19},  // next to a quarter turn as no other is
         {variant, Limits::infinity(), -Limits::quiet_NaN(), vecMathErrorDomain},
         {variant, Limits::quiet_NaN(), Limits::quiet_NaN()},
     });
