@@ -2,8 +2,9 @@
 //
 // A sequence has values, each `next` bytes from the one before, which are also taken two at a time: pair i is the parts
 // of complex value i, `step` bytes from the pair before. The kinds of sequences differ in how their lanes lie side by
-// side, and have four functions:
-//   one(i), setOne(i, lanes)    pair(i), setPair(i, complex)
+// side:
+//   one(i), setOne(i, lanes)    pair(i), setPair(i, complex)    from(i): the sequence from value i on
+// Columns of complex values are never taken apart, and have pairs alone.
 #pragma once
 
 #include "frame/complex.h"

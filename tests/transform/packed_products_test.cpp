@@ -47,6 +47,13 @@ Picture<float> product(const Picture<float>& a, const Picture<float>& b, Picture
   return dst;
 }
 
+// With more rows than shapes() have.
+std::vector<kit::Shape> spectra() {
+  std::vector<kit::Shape> all = kit::shapes();
+  for (int height = 5; height <= 8; ++height) all.push_back({height + 2, height, 3, kit::GuardedMemory::endsAtGuard});
+  return all;
+}
+
 // Alphas that are left alone are too large to be multiplied.
 Picture<float> randomFactor(const kit::Shape& shape, kit::Layout layout, unsigned seed) {
   auto factor = Picture<float>::random(shape, layout.channels, seed);
@@ -57,7 +64,7 @@ Picture<float> randomFactor(const kit::Shape& shape, kit::Layout layout, unsigne
 template <class OutOfPlace, class InPlace>
 void expectProducts(OutOfPlace outOfPlace, InPlace inPlace, kit::Layout layout,
                     Complex (*multiply)(Complex, Complex)) {
-  for (const kit::Shape& shape : kit::shapes()) {
+  for (const kit::Shape& shape : spectra()) {
     const auto a = randomFactor(shape, layout, 1), b = randomFactor(shape, layout, 2);
     auto dst = Picture<float>::random(shape, layout.channels, 3);
     const auto expected = product(a, b, dst, layout.colours, multiply);
