@@ -31,13 +31,17 @@ void sumColumns(const T* const* rows, const T* weights, int32_t rowCount, size_t
   for (; i < rowCount; ++i) addProductVec(row(i).data, weight(i), sums, count);
 }
 
-// The destination may be one of the rows, so that sums lie beside it until they are complete.
+// Where the destination is one of the rows, sums lie beside it until they are complete.
 template <class T>
-void dotProdCol(const T* const* rows, const T* weights, int32_t rowCount, T* dst, size_t len) {
+void dotProdCol(const T* const* rows, const T* weights, int32_t rowCount, T* dst, int32_t len) {
+  if (std::find(rows, rows + rowCount, dst) == rows + rowCount) {
+    sumColumns(rows, weights, rowCount, 0, len, dst);
+    return;
+  }
   constexpr size_t room = 1024;
   alignas(16) T sums[room];
-  for (size_t i = 0; i < len; i += room) {
-    const size_t count = std::min(room, len - i);
+  for (size_t i = 0; i < (size_t)len; i += room) {
+    const size_t count = std::min(room, (size_t)len - i);
     sumColumns(rows, weights, rowCount, i, (int32_t)count, sums);
     copyBytes(sums, dst + i, count * sizeof(T));
   }
@@ -47,7 +51,7 @@ template <class T>
 VekStatus dotProdColumns(const T* const* srcRows, const T* srcVec, int32_t rowCount, T* dst, int32_t len) {
   if (Check check = Check().pointers(srcRows, srcVec, dst).size(VekImageSize{len, rowCount}).planes(srcRows, rowCount))
     return check;
-  dotProdCol(srcRows, srcVec, rowCount, dst, (size_t)len);
+  dotProdCol(srcRows, srcVec, rowCount, dst, len);
   return vekStatusOk;
 }
 
