@@ -57,7 +57,8 @@ VEKAPI(VekStatus) vekiDotProd_32f64f_AC4R(const float* src1, int32_t src1Stride,
     int32_t src2Stride, VekImageSize roi, double* dotProduct, VekAccuracyHint hint);
 
 /* dst[j] = the sum of srcRows[i][j] * srcVec[i] over `rowCount` rows of `len` elements, each step rounded to the
-   element type. Refuses null pointers, also among the rows, and counts below 1. */
+   element type. The destination may be one of the rows. Refuses null pointers, also among the rows, and counts below
+   1. */
 VEKAPI(VekStatus) vekiDotProdCol_32f_L2(const float* const* srcRows, const float* srcVec, int32_t rowCount,
     float* dst, int32_t len);
 VEKAPI(VekStatus) vekiDotProdCol_64f_L2(const double* const* srcRows, const double* srcVec, int32_t rowCount,

@@ -9,24 +9,42 @@ namespace vek {
 
 namespace {
 
-// Rows go in threes: the sum of a group is added to that of the groups before it.
+// For the `count` columns from `first` on. Rows go in threes: the sum of a group is added to that of the groups before
+// it.
 template <class T>
-void dotProdCol(const T* const* rows, const T* weights, int32_t rowCount, T* dst, int32_t len) {
+void sumColumns(const T* const* rows, const T* weights, int32_t rowCount, size_t first, int32_t count, T* sums) {
+  const auto row = [=](int32_t i) { return RowSource<T>{rows[i] + first}; };
+  const auto weight = [=](int32_t i) { return loadOne(weights + i); };
   int32_t i = 0;
   if (rowCount < 3) {
-    scaleVec(rows[0], weights[0], dst, len);
+    scaleVec(row(0).data, weight(0), sums, count);
     i = 1;
   }
   for (; i + 3 <= rowCount; i += 3) {
-    const T a = weights[i], b = weights[i + 1], c = weights[i + 2];
+    const T a = weight(i), b = weight(i + 1), c = weight(i + 2);
     const auto group = [=](const auto& x, const auto& y, const auto& z) { return (x * a + y * b) + z * c; };
-    const RowSource<T> x{rows[i]}, y{rows[i + 1]}, z{rows[i + 2]};
-    if (i == 0) mapRow<C1, 4>(group, dst, (size_t)len, x, y, z);
+    if (i == 0) mapRow<C1, 4>(group, sums, (size_t)count, row(0), row(1), row(2));
     else
-      mapRow<C1, 4>([=](const auto& sum, const auto&... row) { return sum + group(row...); }, dst, (size_t)len,
-                    RowSource<T>{dst}, x, y, z);
+      mapRow<C1, 4>([=](const auto& sum, const auto&... x) { return sum + group(x...); }, sums, (size_t)count,
+                    RowSource<T>{sums}, row(i), row(i + 1), row(i + 2));
   }
-  for (; i < rowCount; ++i) addProductVec(rows[i], weights[i], dst, len);
+  for (; i < rowCount; ++i) addProductVec(row(i).data, weight(i), sums, count);
+}
+
+// Where the destination is one of the rows, sums lie beside it until they are complete.
+template <class T>
+void dotProdCol(const T* const* rows, const T* weights, int32_t rowCount, T* dst, int32_t len) {
+  if (std::find(rows, rows + rowCount, dst) == rows + rowCount) {
+    sumColumns(rows, weights, rowCount, 0, len, dst);
+    return;
+  }
+  constexpr size_t room = 1024;
+  alignas(16) T sums[room];
+  for (size_t i = 0; i < (size_t)len; i += room) {
+    const size_t count = std::min(room, (size_t)len - i);
+    sumColumns(rows, weights, rowCount, i, (int32_t)count, sums);
+    copyBytes(sums, dst + i, count * sizeof(T));
+  }
 }
 
 template <class T>

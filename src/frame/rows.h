@@ -174,27 +174,49 @@ using RowLayout = std::conditional_t<writesAll<Layout>, C1, Layout>;
 template <class Op>
 inline constexpr bool goesByTwos = !requires { Op::needsAllRegisters; };
 
+// What an operation gets of a source. Alphas that it is not to touch may be any floats: they are 1 here, and raise no
+// exception.
+template <class Layout>
+VEK_INLINE const auto& coloursOf(const auto& x) { return x; }
+template <class Layout, int N>
+  requires(!writesAll<Layout>)
+VEK_INLINE Lanes<float, N> coloursOf(const Lanes<float, N>& x) {
+  return eachRegister<float>([](auto v) { return _mm_blend_ps((__m128)v, _mm_set1_ps(1), 0b1000); }, x);
+}
+
 // dst[i] = op(sources[i]...) for n >= N elements. The last block is computed from its inputs before anything is stored,
 // so it may overlap the one before it; this is right in place too.
 template <class Layout, int N, bool byThree, class D>
 VEK_INLINE void mapBlocks(auto& op, D* dst, size_t n, const auto&... source) {
+  using Op = std::remove_reference_t<decltype(op)>;
+  constexpr bool moves = std::is_same_v<Op, Unchanged>;
+  const auto result = [&](const auto&... x) __attribute__((always_inline)) {
+    if constexpr (moves) return op(x...);
+    else return op(coloursOf<Layout>(x)...);
+  };
   const size_t end = n - N;
-  const auto last = op(source.template at<N>(end)...);
+  const auto last = result(source.template at<N>(end)...);
   size_t i = 0;
   if constexpr (byThree) {
     for (; i + 2 * N < end; i += 3 * N) {
-      storePixels<Layout>(dst + i, op(source.template block<N>(i, 0)...));
-      storePixels<Layout>(dst + i + N, op(source.template block<N>(i + N, 1)...));
-      storePixels<Layout>(dst + i + 2 * N, op(source.template block<N>(i + 2 * N, 2)...));
+      storePixels<Layout>(dst + i, result(source.template block<N>(i, 0)...));
+      storePixels<Layout>(dst + i + N, result(source.template block<N>(i + N, 1)...));
+      storePixels<Layout>(dst + i + 2 * N, result(source.template block<N>(i + 2 * N, 2)...));
     }
-    for (; i < end; i += N) storePixels<Layout>(dst + i, op(source.template at<N>(i)...));
+    for (; i < end; i += N) storePixels<Layout>(dst + i, result(source.template at<N>(i)...));
   } else {
-    if constexpr (goesByTwos<std::remove_reference_t<decltype(op)>>)
+    // Single pixels with an alpha take a few instructions more, and would be slower by twos.
+    if constexpr (!writesAll<Layout> && N == 4 && !moves)
+      for (; i + 3 * N < end; i += 4 * N)
+        VEK_UNROLL
+        for (size_t j = i; j < i + 4 * N; j += N)
+          storePixels<Layout>(dst + j, result(source.template block<N>(j, 0)...));
+    if constexpr (goesByTwos<Op>)
       for (; i + N < end; i += 2 * N) {
-        storePixels<Layout>(dst + i, op(source.template block<N>(i, 0)...));
-        storePixels<Layout>(dst + i + N, op(source.template block<N>(i + N, 0)...));
+        storePixels<Layout>(dst + i, result(source.template block<N>(i, 0)...));
+        storePixels<Layout>(dst + i + N, result(source.template block<N>(i + N, 0)...));
       }
-    for (; i < end; i += N) storePixels<Layout>(dst + i, op(source.template block<N>(i, 0)...));
+    for (; i < end; i += N) storePixels<Layout>(dst + i, result(source.template block<N>(i, 0)...));
   }
   storePixels<Layout>(dst + end, last);
 }
@@ -279,10 +301,12 @@ inline constexpr int phasesOf = Channels == 3 ? 3 : 1;
 
 // For operations that read but write no image: op(phase, valid, lanes...) for each block of the row, N elements from
 // the sources, the last ones fewer; `valid` tells how many lanes count. Rows of three channels go in blocks of phase 0,
-// 1, 2 over and over: lane j belongs to channel (phase() * N + j) % 3. `phase` is an integral constant.
-template <int N, int Channels, class Op, class... S>
+// 1, 2 over and over: lane j belongs to channel (phase() * N + j) % 3. `phase` is an integral constant. Where fewer
+// colours than channels count, the last channel is alpha, and as floats 1.
+template <int N, int Channels, int Colours = Channels, class Op, class... S>
 [[gnu::flatten, gnu::noinline]] void scanRow(Op& op, size_t n, S... source) {
   constexpr int phases = phasesOf<Channels>;
+  using Layout = std::conditional_t<Colours < Channels, AC4, C1>;
   Op run = op;
   size_t i = 0;
   const auto group = [&]<int... phase>(std::integer_sequence<int, phase...>, auto block) {
@@ -290,7 +314,7 @@ template <int N, int Channels, class Op, class... S>
   };
   const auto whole = [&]() __attribute__((always_inline)) {
     group(std::make_integer_sequence<int, phases>(),
-          [&](auto phase) { run(phase, N, source.template block<N>(i + phase() * N, phase())...); });
+          [&](auto phase) { run(phase, N, coloursOf<Layout>(source.template block<N>(i + phase() * N, phase()))...); });
     i += phases * N;
   };
   if constexpr (goesByTwos<Op>) {
@@ -301,8 +325,10 @@ template <int N, int Channels, class Op, class... S>
   group(std::make_integer_sequence<int, phases>(), [&](auto phase) {
     if (i >= n) return;
     const int valid = (int)std::min<size_t>(N, n - i);
-    if (valid == N) run(phase, N, source.template block<N>(i, phase())...);
-    else run(phase, valid, S(source.from(i).template first<N>(valid)).template block<N>(0, phase())...);
+    if (valid == N) run(phase, N, coloursOf<Layout>(source.template block<N>(i, phase()))...);
+    else
+      run(phase, valid,
+          coloursOf<Layout>(S(source.from(i).template first<N>(valid)).template block<N>(0, phase()))...);
     i += N;
   });
   if constexpr (std::is_copy_assignable_v<Op>) op = run;
@@ -326,7 +352,7 @@ void scanImage(Op& op, VekImageSize roi, const S&... source) {
     for (size_t i = 0; i < length;) {
       if (room == 0) op.empty(), room = Op::room;
       const size_t count = fitting(length - i, room, blocks);
-      scanRow<N, Layout::channels>(op, count, asSource(source).row(y).from(i)...);
+      scanRow<N, Layout::channels, Layout::colours>(op, count, asSource(source).row(y).from(i)...);
       room -= (count + blocks - 1) / blocks;
       i += count;
     }
@@ -339,7 +365,7 @@ template <class Layout, int N, class Op, class... S>
 void scanImageInOrder(Op& op, VekImageSize roi, const S&... source) {
   const size_t length = (size_t)roi.width * Layout::channels;
   for (ptrdiff_t y = 0; y < roi.height; ++y) {
-    scanRow<N, Layout::channels>(op, length, asSource(source).row(y)...);
+    scanRow<N, Layout::channels, Layout::colours>(op, length, asSource(source).row(y)...);
     op.endRow(length);
   }
 }

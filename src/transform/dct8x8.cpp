@@ -194,7 +194,7 @@ Block blockAt(const uint8_t* src, ptrdiff_t stride, int16_t levelShift = 0) {
   const Image<const uint8_t> rows = {src, stride};
   Block x;
   VEK_UNROLL
-  for (int i = 0; i < 8; ++i) x.row[i] = {bitsAs<int16_t>(widen(load<8>(rows.row(i)))) + levelShift};
+  for (int i = 0; i < 8; ++i) x.row[i] = {widenSigned(load<8>(rows.row(i))) + levelShift};
   return x;
 }
 
@@ -278,7 +278,7 @@ constexpr Zigzag zigzag = [] {
 
 VekStatus reorder(const int16_t* src, int16_t* dst, const uint8_t (&from)[64]) {
   if (Check check = Check().pointers(src, dst)) return check;
-  for (int i = 0; i < 64; ++i) dst[i] = src[from[i]];
+  for (int i = 0; i < 64; ++i) storeOne(dst + i, loadOne(src + from[i]));
   return vekStatusOk;
 }
 

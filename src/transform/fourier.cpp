@@ -41,7 +41,7 @@ void transformColumns(const RealAxes& axes, Image<const float> src, Image<float>
                       uint32_t workSize) {
   const int32_t width = axes.rows.length();
   SequenceMemory realMemory(axes.realColumns, work, workSize), memory(axes.columns, work, workSize);
-  forRealColumns<Layout>(src, dst, 0, endsInReal(width) ? 2 : 1, width - 1, realMemory.lanes,
+  forRealColumns<Layout>(src, dst, endsInReal(width) ? 2 : 1, width - 1, realMemory.lanes,
                          [&](const auto& in, const auto& out) {
                            if constexpr (inverse) axes.realColumns.inverseReal(in, out, factor, realMemory);
                            else axes.realColumns.forwardReal(in, out, factor, realMemory);
@@ -69,8 +69,8 @@ void transformInPlace(const Axis& axis, const float* src, float* dst, float fact
 
 template <bool inverse>
 void transformComplex(const FourierSpec& spec, Image<const Vek32fc> from, Image<Vek32fc> to, void* workBuffer) {
-  const Image<const float> src = {&from.data->re, from.stride};
-  const Image<float> dst = {&to.data->re, to.stride};
+  const auto src = asImageOf<float>(from);
+  const auto dst = asImageOf<float>(to);
   float* const work = alignUp<float>(workBuffer, 64);
   const Scales scales = scalesOf(spec, inverse);
   const Axis rows(AxisKind::complex, spec.width, spec.rows.in(spec));
@@ -102,7 +102,8 @@ void forwardReal(const FourierSpec& spec, Image<const float> src, Image<float> d
   for (int32_t y = 0; y < spec.height; ++y) {
     if (y >= dataRows.first && y < dataRows.end) continue;
     float* const row = dst.row(y);
-    for (int32_t x = 0; x < spec.width; ++x) std::fill_n(row + (size_t)x * Layout::channels, Layout::colours, 0.0f);
+    for (int32_t x = 0; x < spec.width; ++x)
+      for (int c = 0; c < Layout::colours; ++c) storeOne(row + (size_t)x * Layout::channels + c, 0);
   }
   if (spec.height == 1) return;
 

@@ -48,40 +48,40 @@ void forRealRows(Image<const float> src, Image<float> dst, Span rows, int lanes,
   }
 }
 
-// The same for columns of real values, from column `first` on and `distance` apart.
+// The same for columns of real values: the first and those `distance` apart from there on.
 template <class Layout, class F>
-void forRealColumns(Image<const float> src, Image<float> dst, int32_t first, int32_t count, int32_t distance,
-                    int lanes, F f) {
+void forRealColumns(Image<const float> src, Image<float> dst, int32_t count, int32_t distance, int lanes, F f) {
+  const ptrdiff_t next = (ptrdiff_t)distance * Layout::channels;
   if (lanes == 1) {
-    for (int32_t i = 0; i < count; ++i) {
-      const ptrdiff_t at = (first + (ptrdiff_t)distance * i) * Layout::channels;
+    for (int32_t i = 0; i < count; ++i)
       for (int c = 0; c < Layout::colours; ++c)
-        f(OneSequence<const float>{src.data + at + c, src.stride, 2 * src.stride},
-          OneSequence<float>{dst.data + at + c, dst.stride, 2 * dst.stride});
-    }
+        f(OneSequence<const float>{src.data + i * next + c, src.stride, 2 * src.stride},
+          OneSequence<float>{dst.data + i * next + c, dst.stride, 2 * dst.stride});
   } else if constexpr (Layout::channels == 1) {
     for (int32_t i = 0; i < count; i += 4) {
-      const auto column = [&](auto image, int32_t lane) {
-        return image.data + first + (ptrdiff_t)distance * std::min(i + lane, count - 1);
-      };
       const auto four = [&](auto image) {
-        using T = std::remove_pointer_t<decltype(image.data)>;
-        return FourSequences<T>{{column(image, 0), column(image, 1), column(image, 2), column(image, 3)},
-                                image.stride, 2 * image.stride};
+        const auto column = [&](int32_t lane) { return image.data + next * std::min(i + lane, count - 1); };
+        return FourSequences<std::remove_pointer_t<decltype(image.data)>>{
+            {column(0), column(1), column(2), column(3)}, image.stride, 2 * image.stride};
       };
-      if (distance == 1 && i + 4 <= count)
-        f(PixelFloats<const float, 4>{column(src, 0), src.stride, 2 * src.stride},
-          PixelFloats<float, 4>{column(dst, 0), dst.stride, 2 * dst.stride});
-      else
-        f(four(src), four(dst));
+      f(four(src), four(dst));
     }
   } else {
-    for (int32_t i = 0; i < count; ++i) {
-      const ptrdiff_t at = (first + (ptrdiff_t)distance * i) * Layout::channels;
-      f(PixelFloats<const float, Layout::colours>{src.data + at, src.stride, 2 * src.stride},
-        PixelFloats<float, Layout::colours>{dst.data + at, dst.stride, 2 * dst.stride});
-    }
+    for (int32_t i = 0; i < count; ++i)
+      f(PixelFloats<const float, Layout::colours>{src.data + i * next, src.stride, 2 * src.stride},
+        PixelFloats<float, Layout::colours>{dst.data + i * next, dst.stride, 2 * dst.stride});
   }
+}
+
+// The same for all columns of an image. Four of one channel lie side by side as the channels of a pixel do.
+template <class Layout, class F>
+void forAllRealColumns(Image<const float> src, Image<float> dst, int32_t width, int lanes, F f) {
+  int32_t x = 0;
+  if constexpr (Layout::channels == 1)
+    for (; lanes > 1 && x + 4 <= width; x += 4)
+      f(PixelFloats<const float, 4>{src.data + x, src.stride, 2 * src.stride},
+        PixelFloats<float, 4>{dst.data + x, dst.stride, 2 * dst.stride});
+  forRealColumns<Layout>(src.from(x, 0), dst.from(x, 0), width - x, 1, lanes, f);
 }
 
 // Transforms columns of complex values, whose parts are in neighbouring columns of the image, from column `first` on.

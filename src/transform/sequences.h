@@ -2,8 +2,9 @@
 //
 // A sequence has values, each `next` bytes from the one before, which are also taken two at a time: pair i is the parts
 // of complex value i, `step` bytes from the pair before. The kinds of sequences differ in how their lanes lie side by
-// side, and have four functions:
-//   one(i), setOne(i, lanes)    pair(i), setPair(i, complex)
+// side:
+//   one(i), setOne(i, lanes)    pair(i), setPair(i, complex)    from(i): the sequence from value i on
+// Columns of complex values are never taken apart, and have pairs alone.
 #pragma once
 
 #include "frame/complex.h"
@@ -79,10 +80,11 @@ struct FourSequences {
   ptrdiff_t next, step;
 
   VEK_INLINE Lanes<float, 4> get(ptrdiff_t at) const {
-    return {Vector<float>{*moved(start[0], at), *moved(start[1], at), *moved(start[2], at), *moved(start[3], at)}};
+    const auto lane = [&](int i) { return loadOne(moved(start[i], at)); };
+    return {Vector<float>{lane(0), lane(1), lane(2), lane(3)}};
   }
   VEK_INLINE void set(ptrdiff_t at, const Lanes<float, 4>& x) const {
-    for (int i = 0; i < 4; ++i) *moved(start[i], at) = x.v[i];
+    for (int i = 0; i < 4; ++i) storeOne(moved(start[i], at), x.v[i]);
   }
   VEK_INLINE Lanes<float, 4> one(ptrdiff_t i) const { return get(i * next); }
   VEK_INLINE void setOne(ptrdiff_t i, const Lanes<float, 4>& x) const { set(i * next, x); }

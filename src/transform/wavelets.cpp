@@ -363,7 +363,7 @@ VekStatus init(SpecTag tag, SizeQuery sizes, int32_t channels, void* caller, con
   const auto copyTaps = [&](const float* taps, Filter& filter) {
     filter.taps = parts.take<float>((size_t)filter.length * 4, 16);
     float* to = filter.taps.in(spec);
-    for (int32_t j = filter.length - 1; j >= 0; --j, to += 4) store(to, broadcast<4>(taps[j]));
+    for (int32_t j = filter.length - 1; j >= 0; --j, to += 4) store(to, broadcast<4>(loadOne(taps + j)));
   };
   copyTaps(lowTaps, low);
   copyTaps(highTaps, high);

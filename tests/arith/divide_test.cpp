@@ -65,12 +65,13 @@ TEST(Div, EveryFormOfIntegers) {
 }
 
 TEST(Div, EveryFormOfRoundedQuotients) {
-  for (const VekRounding rounding : {vekRoundToZero, vekRoundNearestEven, vekRoundHalfAway}) {
-    SCOPED_TRACE(rounding);
-    FORMS(expectTwoImages, Div_Round, 8u, uint8_t, Sfs, exact<uint8_t>(2, rounding), rounding, 2)
-    FORMS(expectTwoImages, Div_Round, 16u, uint16_t, Sfs, exact<uint16_t>(-7, rounding), rounding, -7)
-    FORMS(expectTwoImages, Div_Round, 16s, int16_t, Sfs, exact<int16_t>(0, rounding), rounding, 0)
-  }
+  for (const VekRounding rounding : {vekRoundToZero, vekRoundNearestEven, vekRoundHalfAway})
+    for (const int32_t shift : {2, -7}) {
+      SCOPED_TRACE(testing::Message() << rounding << ", " << shift);
+      FORMS(expectTwoImages, Div_Round, 8u, uint8_t, Sfs, exact<uint8_t>(shift, rounding), rounding, shift)
+      FORMS(expectTwoImages, Div_Round, 16u, uint16_t, Sfs, exact<uint16_t>(shift, rounding), rounding, shift)
+      FORMS(expectTwoImages, Div_Round, 16s, int16_t, Sfs, exact<int16_t>(shift, rounding), rounding, shift)
+    }
 }
 
 TEST(DivC, EveryForm) {

@@ -90,7 +90,7 @@ TEST(DotProd, Refuses) {
 
 template <class T, class F>
 void expectColumns(F dotProdCol) {
-  for (int len : {1, 3, 4, 17}) {
+  for (int len : {1, 3, 4, 17, 2051}) {
     std::mt19937 generator(1);
     const auto random = [&] { return T((int)(generator() % 20001) - 10000) / T(7); };
     std::vector<std::vector<T>> values(8, std::vector<T>(len));
@@ -111,6 +111,12 @@ void expectColumns(F dotProdCol) {
         for (; i + 3 <= count; i += 3) sum = sum + group(i);
         for (; i < count; ++i) sum = sum + product(i);
         ASSERT_EQ(dst[j], sum) << count << " rows, column " << j;
+      }
+      for (int i = 0; i < count; ++i) {
+        const std::vector<T> row = values[i];
+        dotProdCol(rows.data(), weights.data(), count, values[i].data(), len);
+        ASSERT_EQ(values[i], dst) << "row " << i << " of " << count << " is the destination";
+        std::copy(row.begin(), row.end(), values[i].begin());
       }
     }
   }

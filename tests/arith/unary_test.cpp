@@ -49,8 +49,10 @@ TEST(Unary, NoPixelDependsOnItsPlace) {
   EXPECT_SAME_SFS(Sqr, type, C4, 4, 4, -1)         \
   EXPECT_SAME_SFS(Sqr, type, AC4, 4, 3, 9)         \
   EXPECT_SAME_SFS(Sqrt, type, C1, 1, 1, -2)        \
+  EXPECT_SAME_SFS(Sqrt, type, C3, 3, 3, 0)         \
   EXPECT_SAME_SFS(Sqrt, type, C3, 3, 3, -7)        \
   EXPECT_SAME_SFS(Sqrt, type, AC4, 4, 3, 0)        \
+  EXPECT_SAME_SFS(Sqrt, type, AC4, 4, 3, -7)       \
   EXPECT_SAME_SFS(Exp, type, C1, 1, 1, 0)          \
   EXPECT_SAME_SFS(Exp, type, C3, 3, 3, -1)         \
   EXPECT_SAME_SFS(Ln, type, C1, 1, 1, -3)          \
@@ -173,6 +175,36 @@ TEST(Unary, IntegerLogarithms) {
   EXPECT_EQ(dst[2], 8);
 }
 
+// From subnormal numbers to infinity, and where the results are.
+TEST(Unary, ExponentialsAndLogarithmsOfFloats) {
+  const kit::MaskedExceptions masked;
+  const auto check = [](auto function, double (*exact)(double), const std::vector<float>& src) {
+    std::vector<float> dst(src.size());
+    const int32_t stride = (int32_t)(src.size() * sizeof(float));
+    ASSERT_EQ(function(src.data(), stride, dst.data(), stride, {(int)src.size(), 1}), vekStatusOk);
+    for (size_t i = 0; i < src.size(); ++i) {
+      const double expected = exact(src[i]);
+      if (std::isinf((float)expected)) ASSERT_EQ(dst[i], INFINITY) << src[i];
+      else ASSERT_NEAR(dst[i], expected, std::abs(expected) * 0x1p-22 + 0x1p-149) << src[i];
+    }
+  };
+  std::vector<float> exponents, numbers;
+  for (float x = -110; x < 95; x += 0.01f) exponents.push_back(x);
+  for (double x = 0x1p-149; x < 3e38; x *= 1.01) numbers.push_back((float)x);
+  check(vekiExp_32f_C1R, std::exp, exponents);
+  check(vekiLn_32f_C1R, std::log, numbers);
+}
+
+TEST(Unary, SquaresAndRootsOfFloatsAreRoundedOnce) {
+  for (float x = 1e-18f; x < 1e18f; x *= 1.7f) {
+    float square = x, root = x;
+    vekiSqr_32f_C1IR(&square, 4, {1, 1});
+    vekiSqrt_32f_C1IR(&root, 4, {1, 1});
+    EXPECT_EQ(square, (float)((double)x * x));
+    EXPECT_EQ(root, (float)std::sqrt((double)x));
+  }
+}
+
 TEST(Unary, AbsoluteValueKeepsBits) {
   const uint32_t src[] = {0x80000000, 0xFF800000, 0xFFC12345, 0x80000001};
   uint32_t dst[4];
@@ -183,7 +215,6 @@ TEST(Unary, AbsoluteValueKeepsBits) {
   EXPECT_EQ(lowest, 32767);
 }
 
-// Warnings leave no pixel undone, and alpha raises none.
 // Whatever a caller has set: rounding, exceptions that trap, flags.
 TEST(Unary, CallersKeepTheirFloatingPointState) {
   const VekImageSize one = {1, 1};
@@ -208,6 +239,7 @@ TEST(Unary, CallersKeepTheirFloatingPointState) {
   EXPECT_EQ(flags, 0u);
 }
 
+// Warnings leave no pixel undone, and alpha raises none.
 TEST(Unary, Warnings) {
   const kit::MaskedExceptions masked;
   int16_t roots[] = {9, -4, 16, 25, 36, 49, 64, -81};
@@ -221,6 +253,10 @@ TEST(Unary, Warnings) {
   EXPECT_EQ(vekiSqrt_32f_AC4IR(negative, 32, {2, 1}), vekStatusNegativeRootWarning);
   EXPECT_TRUE(std::isnan(negative[5]));
   EXPECT_EQ(negative[7], 9);
+  float opaque[] = {4, 9, 16, 25, 4, 9, 16, -25};
+  EXPECT_EQ(vekiSqrt_32f_C4IR(opaque, 16, {1, 1}), vekStatusOk);
+  EXPECT_EQ(opaque[3], 5);
+  EXPECT_EQ(vekiSqrt_32f_C4IR(opaque, 32, {2, 1}), vekStatusNegativeRootWarning);
   float nan = NAN, minusZero = -0.0f;
   EXPECT_EQ(vekiSqrt_32f_C1IR(&nan, 4, {1, 1}), vekStatusOk);
   EXPECT_EQ(vekiSqrt_32f_C1IR(&minusZero, 4, {1, 1}), vekStatusOk);

@@ -194,7 +194,10 @@ TEST(Dct8x8, IsExactForConstantFloats) {
 TEST(Zigzag, WalksTheDiagonals) {
   Integers rows, order, back;
   for (int i = 0; i < 64; ++i) rows[i] = (int16_t)(i - 32);
-  ASSERT_EQ(vekiZigzagFwd8x8_16s_C1(rows.data(), order.data()), vekStatusOk);
+  const kit::CallerMemory src(sizeof(rows)), dst(sizeof(order));
+  std::memcpy(src.begin(), rows.data(), sizeof(rows));
+  ASSERT_EQ(vekiZigzagFwd8x8_16s_C1(src.as<int16_t>(), dst.as<int16_t>()), vekStatusOk);
+  std::memcpy(order.data(), dst.begin(), sizeof(order));
   const int first[] = {0, 1, 8, 16, 9, 2, 3, 10, 17, 24, 32, 25, 18, 11, 4, 5};
   const int last[] = {53, 60, 61, 54, 47, 55, 62, 63};
   for (int i = 0; i < 16; ++i) EXPECT_EQ(order[i] + 32, first[i]);

@@ -132,9 +132,10 @@ double allowed(VekImageSize size) { return isPower(size.width) && isPower(size.h
 // Every length up to 40 meets a few others; then each way of taking a length apart, wide and tall.
 std::vector<kit::Shape> sizes() {
   std::vector<kit::Shape> sizes;
+  const int gaps[] = {0, 4, 7};
   const auto add = [&](int width, int height) {
     const bool end = sizes.size() % 2;
-    sizes.push_back({width, height, (int)sizes.size() % 3 * 4,
+    sizes.push_back({width, height, gaps[sizes.size() % 3],
                      end ? kit::GuardedMemory::endsAtGuard : kit::GuardedMemory::beginsAtGuard});
   };
   for (int n = 1; n <= 40; ++n) add(n, n % 7 + 1), add(41 - n, n);
@@ -187,7 +188,7 @@ TEST(Fourier, TransformsComplexImagesOfAnySize) {
   }
 }
 
-// Value k of a long row's spectrum.
+// Value k of the spectrum of a long row or column.
 Value spectrumAt(const std::vector<Value>& row, int64_t k) {
   const Value root = std::polar(1.0, -2 * M_PI * k / row.size());
   Value sum = 0;
@@ -196,28 +197,34 @@ Value spectrumAt(const std::vector<Value>& row, int64_t k) {
 }
 
 // From 2^18 values on there is no memory for a row, and from 2^20 real ones on none for all roots.
-TEST(Fourier, TransformsLongRows) {
-  const auto check = [](const std::vector<Value>& before, auto at) {
+TEST(Fourier, TransformsLongRowsAndColumns) {
+  const auto check = [](const std::vector<Value>& before, double allowed, auto at) {
     Error error;
     for (int64_t k = 1; k < (int64_t)before.size(); k = 4 * k + 1) error.add(at(k), spectrumAt(before, k));
-    EXPECT_LE(error.relative(), 0x1p-21);
+    EXPECT_LE(error.relative(), allowed);
   };
-  const auto checkComplex = [=](int32_t length, auto operation, const auto& transform) {
-    auto image = kit::Picture<float>::random({length, 1, 0, kit::GuardedMemory::endsAtGuard}, 2, 1);
+  const auto checkComplex = [=](VekImageSize size, auto operation, const auto& transform, bool inverse = false) {
+    auto image = kit::Picture<float>::random({size.width, size.height, 0, kit::GuardedMemory::endsAtGuard}, 2, 1);
     std::vector<Value> values;
-    image.forEach([&](int x, int, int c, float&) { if (c == 0) values.push_back(complexAt(image, x, 0)); });
+    image.forEach([&](int x, int y, int c, float&) { if (c == 0) values.push_back(complexAt(image, x, y)); });
     ASSERT_EQ(operation(data(image), image.stride(), transform.spec(), transform.work()), vekStatusOk);
-    check(values, [&](int64_t k) { return complexAt(image, k, 0); });
+    check(values, allowed(size), [&](int64_t k) {
+      const int at = (int)(inverse ? values.size() - k : k);
+      return size.height == 1 ? complexAt(image, at, 0) : complexAt(image, 0, at);
+    });
   };
-  checkComplex(1 << 18, vekiFFTFwd_CToC_32fc_C1IR, makeFft(false, 18, 0, vekScaleNone));
-  const int32_t twiceOdd = 2 * 27 * 5 * 7 * 11 * 13;
-  checkComplex(twiceOdd, vekiDFTFwd_CToC_32fc_C1IR, makeDft(false, {twiceOdd, 1}, vekScaleNone));
+  const auto fft18 = makeFft(false, 18, 0, vekScaleNone);
+  checkComplex({1 << 18, 1}, vekiFFTFwd_CToC_32fc_C1IR, fft18);
+  checkComplex({1 << 18, 1}, vekiFFTInv_CToC_32fc_C1IR, fft18, true);
+  // The last two become convolutions of 2^18 values, of one column and of four at a time.
+  for (const VekImageSize size : {VekImageSize{2 * 27 * 5 * 7 * 11 * 13, 1}, {1, 65537}, {1, 131071}})
+    checkComplex(size, vekiDFTFwd_CToC_32fc_C1IR, makeDft(false, size, vekScaleNone));
 
   auto image = kit::Picture<float>::random({1 << 20, 1, 0, kit::GuardedMemory::endsAtGuard}, 1, 1);
   const std::vector<Value> before = valuesOf(image);
   const auto fft = makeFft(true, 20, 0, vekScaleInverseByN);
   ASSERT_EQ(vekiFFTFwd_RToPack_32f_C1IR(image.data(), image.stride(), fft.spec(), fft.work()), vekStatusOk);
-  check(before, [&](int64_t k) { return unpack(image, k, 0, 0); });
+  check(before, 0x1p-21, [&](int64_t k) { return unpack(image, k, 0, 0); });
   ASSERT_EQ(vekiFFTInv_PackToR_32f_C1IR(image.data(), image.stride(), fft.spec(), fft.work()), vekStatusOk);
   Error back;
   for (int x = 0; x < 1 << 20; ++x) back.add(image(x, 0), before[x]);
@@ -229,32 +236,39 @@ using RealOperation = VekStatus(VEK_CALL*)(const float*, int32_t, float*, int32_
 template <class Spec>
 using RealInPlace = VekStatus(VEK_CALL*)(float*, int32_t, const Spec*, uint8_t*);
 
-struct Layout {
-  int channels, colours;
-  RealOperation<VekFftSpec> fft, inverseFft;
-  RealOperation<VekDftSpec> dft, inverseDft;
-  RealOperation<VekDct2DSpec> dct, inverseDct;
-  RealInPlace<VekFftSpec> fftInPlace, inverseFftInPlace;
-  RealInPlace<VekDftSpec> dftInPlace, inverseDftInPlace;
+// There and back; in place where there is such a form.
+template <class Spec>
+struct RealTransform {
+  RealOperation<Spec> there, back;
+  RealInPlace<Spec> thereInPlace = nullptr, backInPlace = nullptr;
 };
 
-#define LAYOUT(layout, channels, colours)                                                                             \
-  {channels, colours, vekiFFTFwd_RToPack_32f_##layout##R, vekiFFTInv_PackToR_32f_##layout##R,                         \
-   vekiDFTFwd_RToPack_32f_##layout##R, vekiDFTInv_PackToR_32f_##layout##R, vekiDCTFwd_32f_##layout##R,                \
-   vekiDCTInv_32f_##layout##R, vekiFFTFwd_RToPack_32f_##layout##IR, vekiFFTInv_PackToR_32f_##layout##IR,              \
-   vekiDFTFwd_RToPack_32f_##layout##IR, vekiDFTInv_PackToR_32f_##layout##IR}
+struct Layout {
+  int channels, colours;
+  RealTransform<VekFftSpec> fft;
+  RealTransform<VekDftSpec> dft;
+  RealTransform<VekDct2DSpec> dct;
+};
+
+#define PACKED(name, layout)                                                           \
+  {name##Fwd_RToPack_32f_##layout##R, name##Inv_PackToR_32f_##layout##R,               \
+   name##Fwd_RToPack_32f_##layout##IR, name##Inv_PackToR_32f_##layout##IR}
+#define LAYOUT(layout, channels, colours)                                              \
+  {channels, colours, PACKED(vekiFFT, layout), PACKED(vekiDFT, layout),                \
+   {vekiDCTFwd_32f_##layout##R, vekiDCTInv_32f_##layout##R}}
 const Layout layouts[] = {LAYOUT(C1, 1, 1), LAYOUT(C3, 3, 3), LAYOUT(C4, 4, 4), LAYOUT(AC4, 4, 3)};
 
 // One channel against the definition; the others must have the same bits, and alpha its own.
 template <class Spec, class Exact>
 void checkLayouts(const kit::Shape& shape, const Transform<Spec>& forward, const Transform<Spec>& inverse,
-                  RealOperation<Spec> Layout::*there, RealOperation<Spec> Layout::*back, double factor, Exact exact) {
+                  RealTransform<Spec> Layout::*transform, double factor, Exact exact) {
   const auto src = kit::Picture<float>::random(shape, 1, 1);
   kit::Picture<float> spectrum(shape, 1), image(shape, 1);
-  ASSERT_EQ((layouts[0].*there)(src.data(), src.stride(), spectrum.data(), spectrum.stride(), forward.spec(),
-                                forward.work()), vekStatusOk);
-  ASSERT_EQ((layouts[0].*back)(spectrum.data(), spectrum.stride(), image.data(), image.stride(), inverse.spec(),
-                               inverse.work()), vekStatusOk);
+  const auto& [there, back, thereInPlace, backInPlace] = layouts[0].*transform;
+  ASSERT_EQ(there(src.data(), src.stride(), spectrum.data(), spectrum.stride(), forward.spec(), forward.work()),
+            vekStatusOk);
+  ASSERT_EQ(back(spectrum.data(), spectrum.stride(), image.data(), image.stride(), inverse.spec(), inverse.work()),
+            vekStatusOk);
   EXPECT_LE(exact(src, spectrum), allowed(shape.size())) << shape;
   Error error;
   image.forEach([&](int x, int y, int, float& value) { error.add(value * factor, src(x, y)); });
@@ -263,17 +277,23 @@ void checkLayouts(const kit::Shape& shape, const Transform<Spec>& forward, const
   for (const Layout& layout : layouts) {
     auto colours = kit::Picture<float>::random(shape, layout.channels, 3), dst = colours;
     colours.forEach([&](int x, int y, int c, float& value) { if (c < layout.colours) value = src(x, y); });
-    const auto check = [&](const kit::Picture<float>& expected) {
+    const auto check = [&](kit::Picture<float>& dst, const kit::Picture<float>& expected) {
       dst.forEach([&](int x, int y, int c, float& value) {
         ASSERT_EQ(value, c < layout.colours ? expected(x, y) : colours(x, y, c)) << shape << " channel " << c;
       });
     };
-    ASSERT_EQ((layout.*there)(colours.data(), colours.stride(), dst.data(), dst.stride(), forward.spec(),
-                              forward.work()), vekStatusOk);
-    check(spectrum);
-    ASSERT_EQ((layout.*back)(dst.data(), dst.stride(), dst.data(), dst.stride(), inverse.spec(), inverse.work()),
+    const auto& [there, back, thereInPlace, backInPlace] = layout.*transform;
+    ASSERT_EQ(there(colours.data(), colours.stride(), dst.data(), dst.stride(), forward.spec(), forward.work()),
               vekStatusOk);
-    check(image);
+    check(dst, spectrum);
+    ASSERT_EQ(back(dst.data(), dst.stride(), dst.data(), dst.stride(), inverse.spec(), inverse.work()), vekStatusOk);
+    check(dst, image);
+    if (!thereInPlace) continue;
+    auto srcDst = colours;
+    ASSERT_EQ(thereInPlace(srcDst.data(), srcDst.stride(), forward.spec(), forward.work()), vekStatusOk);
+    check(srcDst, spectrum);
+    ASSERT_EQ(backInPlace(srcDst.data(), srcDst.stride(), inverse.spec(), inverse.work()), vekStatusOk);
+    check(srcDst, image);
   }
 }
 
@@ -290,10 +310,10 @@ TEST(Fourier, TransformsRealImagesOfAnySize) {
   for (const kit::Shape& shape : sizes()) {
     const VekImageSize size = shape.size();
     const auto dft = makeDft(true, size, vekScaleInverseByN);
-    checkLayouts(shape, dft, dft, &Layout::dft, &Layout::inverseDft, 1, packedError);
+    checkLayouts(shape, dft, dft, &Layout::dft, 1, packedError);
     if (isPower(size.width) && isPower(size.height)) {
       const auto fft = makeFft(true, std::ilogb(size.width), std::ilogb(size.height), vekScaleNone);
-      checkLayouts(shape, fft, fft, &Layout::fft, &Layout::inverseFft, 1.0 / size.width / size.height, packedError);
+      checkLayouts(shape, fft, fft, &Layout::fft, 1.0 / size.width / size.height, packedError);
     }
   }
 }
@@ -310,7 +330,7 @@ TEST(Cosine, TransformsImagesOfAnySize) {
         for (int u = 0; u < size.width; ++u) error.add(dst(u, v), expected[v * size.width + u]);
       return error.relative();
     };
-    checkLayouts(shape, makeDct(false, size), makeDct(true, size), &Layout::dct, &Layout::inverseDct, 1, exact);
+    checkLayouts(shape, makeDct(false, size), makeDct(true, size), &Layout::dct, 1, exact);
   }
 }
 
@@ -377,6 +397,33 @@ TEST(Fourier, ReportsSizes) {
   EXPECT_EQ(dct({1, 1}), (Sizes{320, 0, 128}));
 }
 
+// What callers were told once holds for every version.
+TEST(Fourier, ReportsTheSameSizesAsEver) {
+  const auto hash = [](auto getSize, int count) {
+    uint32_t hash = 2166136261u;
+    for (int i = 0; i < count; ++i) {
+      Sizes s;
+      EXPECT_EQ(getSize(i, &s.spec, &s.init, &s.work), vekStatusOk) << i;
+      for (const int32_t size : {s.spec, s.init, s.work}) hash = (hash ^ (uint32_t)size) * 16777619u;
+    }
+    return hash;
+  };
+  const auto fft = [](auto getSize) {
+    return [=](int order, auto... sizes) { return getSize(order, order % 3, vekScaleNone, 0, sizes...); };
+  };
+  // Every length up to 4000, then some up to 26 million.
+  const auto length = [](int i) { return i < 4000 ? i + 1 : 4001 + (i - 4000) * 65521; };
+  const auto dft = [=](auto getSize) {
+    return [=](int i, auto... sizes) { return getSize({length(i), i % 5 + 1}, vekScaleNone, 0, sizes...); };
+  };
+  const auto dct = [=](int i, auto... sizes) { return vekiDCTFwdGetSize_32f({length(i), i % 5 + 1}, sizes...); };
+  EXPECT_EQ(hash(fft(vekiFFTGetSize_C_32fc), 28), 0xa2b15615);
+  EXPECT_EQ(hash(fft(vekiFFTGetSize_R_32f), 27), 0x89b49d1f);
+  EXPECT_EQ(hash(dft(vekiDFTGetSize_C_32fc), 4400), 0xf8572005);
+  EXPECT_EQ(hash(dft(vekiDFTGetSize_R_32f), 4400), 0x572cd885);
+  EXPECT_EQ(hash(dct, 4400), 0x02d6d7c5);
+}
+
 TEST(Fourier, RefusesBadArgumentsInOrder) {
   Sizes s;
   const auto fftSize = [&](int x, int y, int flag, int32_t* work) {
@@ -396,6 +443,7 @@ TEST(Fourier, RefusesBadArgumentsInOrder) {
   EXPECT_EQ(vekiFFTInit_C_32fc(0, 0, 3, 0, fftSpec, nullptr), vekStatusBadScaleFlag);
   EXPECT_EQ(vekiFFTInit_C_32fc(11, 29, vekScaleNone, 0, fftSpec, nullptr), vekStatusNullPointer);
   EXPECT_EQ(vekiFFTInit_C_32fc(10, 29, vekScaleNone, 0, fftSpec, nullptr), vekStatusTransformOrderTooLarge);
+  EXPECT_EQ(vekiFFTInit_C_32fc(1, 25, vekScaleNone, 0, fftSpec, memory), vekStatusTransformOrderTooLarge);
 
   const auto dftSize = [&](VekImageSize size, int flag, int32_t* work) {
     return vekiDFTGetSize_C_32fc(size, flag, 0, &s.spec, &s.init, work);
@@ -431,10 +479,10 @@ TEST(Fourier, RefusesBadArgumentsInOrder) {
   const auto dct = makeDct(false, {1, 1}), inverseDct = makeDct(true, {1, 1});
   for (const Layout& layout : layouts) {
     const bool workFirst = layout.channels == 4;
-    check(layout.fft, complexFft.spec(), fft.spec(), vekStatusSpecMismatch);
-    check(layout.inverseDft, complexDft.spec(), dft.spec(), vekStatusSpecMismatch);
-    check(layout.dct, inverseDct.spec(), dct.spec(), vekStatusSpecMismatch);
-    check(layout.inverseDct, dct.spec(), inverseDct.spec(), workFirst ? vekStatusNullPointer : vekStatusSpecMismatch);
+    check(layout.fft.there, complexFft.spec(), fft.spec(), vekStatusSpecMismatch);
+    check(layout.dft.back, complexDft.spec(), dft.spec(), vekStatusSpecMismatch);
+    check(layout.dct.there, inverseDct.spec(), dct.spec(), vekStatusSpecMismatch);
+    check(layout.dct.back, dct.spec(), inverseDct.spec(), workFirst ? vekStatusNullPointer : vekStatusSpecMismatch);
   }
 }
 

@@ -47,12 +47,25 @@ Picture<float> product(const Picture<float>& a, const Picture<float>& b, Picture
   return dst;
 }
 
+// With more rows than shapes() have.
+std::vector<kit::Shape> spectra() {
+  std::vector<kit::Shape> all = kit::shapes();
+  for (int height = 5; height <= 8; ++height) all.push_back({height + 2, height, 3, kit::GuardedMemory::endsAtGuard});
+  return all;
+}
+
+// Alphas that are left alone are too large to be multiplied.
+Picture<float> randomFactor(const kit::Shape& shape, kit::Layout layout, unsigned seed) {
+  auto factor = Picture<float>::random(shape, layout.channels, seed);
+  factor.forEach([&](int, int, int c, float& value) { if (c >= layout.colours) value = 3e38f; });
+  return factor;
+}
+
 template <class OutOfPlace, class InPlace>
 void expectProducts(OutOfPlace outOfPlace, InPlace inPlace, kit::Layout layout,
                     Complex (*multiply)(Complex, Complex)) {
-  for (const kit::Shape& shape : kit::shapes()) {
-    const auto a = Picture<float>::random(shape, layout.channels, 1);
-    const auto b = Picture<float>::random(shape, layout.channels, 2);
+  for (const kit::Shape& shape : spectra()) {
+    const auto a = randomFactor(shape, layout, 1), b = randomFactor(shape, layout, 2);
     auto dst = Picture<float>::random(shape, layout.channels, 3);
     const auto expected = product(a, b, dst, layout.colours, multiply);
     const auto run = [&](const Picture<float>& a, const Picture<float>& b, const Picture<float>& dst) {

@@ -75,8 +75,11 @@ struct Memory {
   template <class Spec>
   void initialise(VekStatus(VEK_CALL* init)(Spec*, const float*, int32_t, int32_t, const float*, int32_t, int32_t),
                   const Filter& low, const Filter& high) {
-    EXPECT_EQ(init(reinterpret_cast<Spec*>(spec.begin()), low.taps.data(), low.length, low.anchor,
-                   high.taps.data(), high.length, high.anchor), vekStatusOk);
+    const kit::CallerMemory lowTaps(low.length * sizeof(float)), highTaps(high.length * sizeof(float));
+    std::memcpy(lowTaps.begin(), low.taps.data(), lowTaps.size());
+    std::memcpy(highTaps.begin(), high.taps.data(), highTaps.size());
+    EXPECT_EQ(init(reinterpret_cast<Spec*>(spec.begin()), lowTaps.as<const float>(), low.length, low.anchor,
+                   highTaps.as<const float>(), high.length, high.anchor), vekStatusOk);
   }
 };
 

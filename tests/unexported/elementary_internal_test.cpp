@@ -5,6 +5,7 @@
 #include <bit>
 #include <cmath>
 #include <limits>
+#include <tuple>
 #include <vector>
 
 #include "frame/fp_control.h"
@@ -149,6 +150,8 @@ TEST(VecMath, SineAndCosine) {
         {s.*variant, largest, -0.521876514f},
         {s.*variant, -largest, 0.521876514f},
         {c.*variant, -largest, 0.853021026f},
+        {s.*variant, 0x1.f37c8ap96f, -3.22953952e-09f},  // next to a half turn as no other is, and to a quarter
+        {c.*variant, 0x1.f37c8ap95f, -1.61476976e-09f},
         {s.*variant, -infinity, defaultNan, vecMathErrorDomain},
         {c.*variant, infinity, defaultNan, vecMathErrorDomain},
         {s.*variant, signalling, quiet},
@@ -190,6 +193,7 @@ TEST(VecMath, CosineOfDoubles) {
   for (const auto variant : {f.standard, f.accurate, f.fast}) {
     cases.insert(cases.end(), {
         {variant, -0.0, 1},
+        {variant, 0x1.6ac5b262ca1ffp849, -4.6871659242546277e-19},  // next to a quarter turn as no other is
         {variant, Limits::infinity(), -Limits::quiet_NaN(), vecMathErrorDomain},
         {variant, Limits::quiet_NaN(), Limits::quiet_NaN()},
     });
@@ -228,6 +232,43 @@ TEST(VecMath, Arctangent) {
       EXPECT_NEAR(fast, std::atan2(y, x), 2e-4) << y << ", " << x;
     }
   }
+}
+
+// Programs compare images that were made with these. Half of the numbers are of any size.
+TEST(VecMath, KeepsEveryBit) {
+  uint32_t state = 1;
+  const auto random = [&] { return state = state * 1664525 + 1013904223; };
+  std::vector<float> x(20000), y(20000);
+  std::vector<double> z(20000);
+  for (std::vector<float>* const numbers : {&x, &y})
+    for (float& number : *numbers) number = random() >> 31 ? std::bit_cast<float>(random()) : (int32_t)random() * 0x1p-25f;
+  for (double& number : z)
+    number = random() >> 31 ? std::bit_cast<double>((uint64_t)random() << 32 | random()) : (int32_t)random() * 0x1p-20;
+
+  const auto hash = [](const auto& results) {
+    uint32_t hash = 2166136261u;
+    for (const auto result : results) {
+      const uint64_t bits = result == result ? bitsOf(result) : 0;
+      hash = ((hash ^ (uint32_t)bits) * 16777619u ^ (uint32_t)(bits >> 32)) * 16777619u;
+    }
+    return hash;
+  };
+  const auto check = [&](const char* name, const auto& entry, const std::vector<uint32_t>& expected, const auto&... src) {
+    int i = 0;
+    for (const auto function : {entry.standard, entry.accurate, entry.fast}) {
+      auto dst = std::get<0>(std::tie(src...));
+      function(src.data()..., dst.data(), (int32_t)dst.size());
+      EXPECT_EQ(hash(dst), expected[i]) << name << ", variant " << i;
+      ++i;
+    }
+  };
+  const auto& t = vecMathTable;
+  check("sin", t.sin32f, {0x47404460, 0x29398e09, 0xe207d62f}, x);
+  check("atan2", t.atan2of32f, {0xcf828a43, 0x4dfe3c7a, 0x4b500e8f}, y, x);
+  check("exp", t.exp32f, {0xcb607dba, 0x4f7e48ba, 0x7bf2cb70}, x);
+  check("cos of doubles", t.cos64f, {0x69c102fc, 0x6faa656b, 0x84ad5082}, z);
+  check("ln", t.ln32f, {0x0a33d51b, 0x997ba165, 0xb7ce8517}, x);
+  check("cos", t.cos32f, {0x4c684f54, 0x9ac7328b, 0x3195a273}, x);
 }
 
 TEST(VecMath, NoResultDependsOnItsNeighbours) {

@@ -1,0 +1,60 @@
+// Alphas that functions leave alone may be any floats, and raise no exception: every test lets these trap.
+#include <cmath>
+
+#include "kit/picture.h"
+#include "vek/add.h"
+#include "vek/divide.h"
+#include "vek/multiply.h"
+#include "vek/unary.h"
+
+namespace {
+
+using kit::Picture;
+
+// Wide enough for every loop over a row.
+const kit::Shape shape = {23, 2, 5, kit::GuardedMemory::endsAtGuard};
+const float constants[] = {2, 3, 5};
+
+// call(src, dst) for a destination that may be the source or not.
+void expectAlphaUntouched(const char* name, auto call) {
+  for (const float alpha : {0.0f, -1.0f, 3e38f, INFINITY, NAN}) {
+    Picture<float> src(shape, 4);
+    src.forEach([&](int x, int y, int c, float& value) { value = c == 3 ? alpha : (float)(x + y + c + 1); });
+    auto dst = src;
+    ASSERT_EQ(call(src, dst), vekStatusOk) << name << ", alpha " << alpha;
+    dst.forEach([&](int x, int y, int c, float& value) {
+      if (c < 3) ASSERT_TRUE(std::isfinite(value)) << name;
+      else ASSERT_EQ(std::memcmp(&value, &alpha, sizeof(float)), 0) << name << " at " << x << ", " << y;
+    });
+  }
+}
+
+TEST(AlphaOfFloats, RaisesNoException) {
+  using Image = const Picture<float>&;
+#define EXPECT_TWO_IMAGES(name)                                                                                \
+  expectAlphaUntouched(#name, [](Image a, Image b) {                                                           \
+    return veki##name##_32f_AC4R(a.data(), a.stride(), a.data(), a.stride(), b.data(), b.stride(), shape.size()); \
+  });                                                                                                          \
+  expectAlphaUntouched(#name " in place", [](Image a, Image b) {                                               \
+    return veki##name##_32f_AC4IR(a.data(), a.stride(), b.data(), b.stride(), shape.size());                   \
+  });
+#define EXPECT_CONSTANTS(name)                                                                                 \
+  expectAlphaUntouched(#name, [](Image a, Image b) {                                                           \
+    return veki##name##_32f_AC4R(a.data(), a.stride(), constants, b.data(), b.stride(), shape.size());         \
+  });                                                                                                          \
+  expectAlphaUntouched(#name " in place", [](Image, Image b) {                                                 \
+    return veki##name##_32f_AC4IR(constants, b.data(), b.stride(), shape.size());                              \
+  });
+#define EXPECT_ONE_IMAGE(name)                                                                                 \
+  expectAlphaUntouched(#name, [](Image a, Image b) {                                                           \
+    return veki##name##_32f_AC4R(a.data(), a.stride(), b.data(), b.stride(), shape.size());                    \
+  });                                                                                                          \
+  expectAlphaUntouched(#name " in place", [](Image, Image b) {                                                 \
+    return veki##name##_32f_AC4IR(b.data(), b.stride(), shape.size());                                         \
+  });
+  EXPECT_TWO_IMAGES(Add) EXPECT_TWO_IMAGES(Sub) EXPECT_TWO_IMAGES(Mul) EXPECT_TWO_IMAGES(Div)
+  EXPECT_CONSTANTS(AddC) EXPECT_CONSTANTS(SubC) EXPECT_CONSTANTS(MulC) EXPECT_CONSTANTS(DivC)
+  EXPECT_ONE_IMAGE(Abs) EXPECT_ONE_IMAGE(Sqr) EXPECT_ONE_IMAGE(Sqrt)
+}
+
+}  // namespace
