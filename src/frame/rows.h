@@ -173,50 +173,54 @@ using RowLayout = std::conditional_t<writesAll<Layout>, C1, Layout>;
 // memory. An operation that has no registers left for this says needsAllRegisters.
 template <class Op>
 inline constexpr bool goesByTwos = !requires { Op::needsAllRegisters; };
+// Single pixels with an alpha take a few instructions more, and four at a time.
+template <class Layout, int N, class Op>
+inline constexpr int blocksAtOnce = !goesByTwos<Op> ? 1 : writesAll<Layout> || N > 4 ? 2 : 4;
 
-// What an operation gets of a source. Alphas that it is not to touch may be any floats: they are 1 here, and raise no
-// exception.
-template <class Layout>
-VEK_INLINE const auto& coloursOf(const auto& x) { return x; }
-template <class Layout, int N>
-  requires(!writesAll<Layout>)
-VEK_INLINE Lanes<float, N> coloursOf(const Lanes<float, N>& x) {
-  return eachRegister<float>([](auto v) { return _mm_blend_ps((__m128)v, _mm_set1_ps(1), 0b1000); }, x);
+// Floats of pixels whose alpha is not to be touched. It may be anything: as 1 it raises no exception.
+template <class T, int N>
+VEK_INLINE Lanes<T, N> withoutAlpha(const Lanes<T, N>& x) {
+  if constexpr (!std::is_same_v<T, float>) return x;
+  else return eachRegister<T>([](auto v) { return _mm_blend_ps((__m128)v, _mm_set1_ps(1), 0b1000); }, x);
+}
+
+// A row of such pixels, as operations get it.
+template <class Row>
+struct Colours {
+  Row row;
+
+  template <int N>
+  VEK_INLINE auto at(size_t i) const { return withoutAlpha(row.template at<N>(i)); }
+  template <int N>
+  VEK_INLINE auto block(size_t i, int b) const { return withoutAlpha(row.template block<N>(i, b)); }
+};
+template <class Layout, class Row>
+VEK_INLINE auto coloursOf(const Row& row) {
+  if constexpr (writesAll<Layout>) return row;
+  else return Colours<Row>{row};
 }
 
 // dst[i] = op(sources[i]...) for n >= N elements. The last block is computed from its inputs before anything is stored,
 // so it may overlap the one before it; this is right in place too.
 template <class Layout, int N, bool byThree, class D>
 VEK_INLINE void mapBlocks(auto& op, D* dst, size_t n, const auto&... source) {
-  using Op = std::remove_reference_t<decltype(op)>;
-  constexpr bool moves = std::is_same_v<Op, Unchanged>;
-  const auto result = [&](const auto&... x) __attribute__((always_inline)) {
-    if constexpr (moves) return op(x...);
-    else return op(coloursOf<Layout>(x)...);
-  };
   const size_t end = n - N;
-  const auto last = result(source.template at<N>(end)...);
+  const auto last = op(source.template at<N>(end)...);
   size_t i = 0;
   if constexpr (byThree) {
     for (; i + 2 * N < end; i += 3 * N) {
-      storePixels<Layout>(dst + i, result(source.template block<N>(i, 0)...));
-      storePixels<Layout>(dst + i + N, result(source.template block<N>(i + N, 1)...));
-      storePixels<Layout>(dst + i + 2 * N, result(source.template block<N>(i + 2 * N, 2)...));
+      storePixels<Layout>(dst + i, op(source.template block<N>(i, 0)...));
+      storePixels<Layout>(dst + i + N, op(source.template block<N>(i + N, 1)...));
+      storePixels<Layout>(dst + i + 2 * N, op(source.template block<N>(i + 2 * N, 2)...));
     }
-    for (; i < end; i += N) storePixels<Layout>(dst + i, result(source.template at<N>(i)...));
+    for (; i < end; i += N) storePixels<Layout>(dst + i, op(source.template at<N>(i)...));
   } else {
-    // Single pixels with an alpha take a few instructions more, and would be slower by twos.
-    if constexpr (!writesAll<Layout> && N == 4 && !moves)
-      for (; i + 3 * N < end; i += 4 * N)
+    constexpr size_t together = blocksAtOnce<Layout, N, std::remove_reference_t<decltype(op)>> * N;
+    if constexpr (together > N)
+      for (; i + together - N < end; i += together)
         VEK_UNROLL
-        for (size_t j = i; j < i + 4 * N; j += N)
-          storePixels<Layout>(dst + j, result(source.template block<N>(j, 0)...));
-    if constexpr (goesByTwos<Op>)
-      for (; i + N < end; i += 2 * N) {
-        storePixels<Layout>(dst + i, result(source.template block<N>(i, 0)...));
-        storePixels<Layout>(dst + i + N, result(source.template block<N>(i + N, 0)...));
-      }
-    for (; i < end; i += N) storePixels<Layout>(dst + i, result(source.template block<N>(i, 0)...));
+        for (size_t j = i; j < i + together; j += N) storePixels<Layout>(dst + j, op(source.template block<N>(j, 0)...));
+    for (; i < end; i += N) storePixels<Layout>(dst + i, op(source.template block<N>(i, 0)...));
   }
   storePixels<Layout>(dst + end, last);
 }
@@ -225,7 +229,7 @@ VEK_INLINE void mapBlocks(auto& op, D* dst, size_t n, const auto&... source) {
 template <class Layout, int N, class Op, class D, class... S>
 [[gnu::flatten, gnu::noinline]] void mapLongRow(void* op, D* dst, size_t n, S... source) {
   Op run = *static_cast<Op*>(op);  // a local one, so that its state stays in registers
-  mapBlocks<Layout, N, (... || repeatsEveryThree<S>)>(run, dst, n, source.template held<N>()...);
+  mapBlocks<Layout, N, (... || repeatsEveryThree<S>)>(run, dst, n, coloursOf<Layout>(source.template held<N>())...);
   // A closure has no state to hand back.
   if constexpr (std::is_copy_assignable_v<Op>) *static_cast<Op*>(op) = run;
 }
@@ -314,7 +318,7 @@ template <int N, int Channels, int Colours = Channels, class Op, class... S>
   };
   const auto whole = [&]() __attribute__((always_inline)) {
     group(std::make_integer_sequence<int, phases>(),
-          [&](auto phase) { run(phase, N, coloursOf<Layout>(source.template block<N>(i + phase() * N, phase()))...); });
+          [&](auto phase) { run(phase, N, coloursOf<Layout>(source).template block<N>(i + phase() * N, phase())...); });
     i += phases * N;
   };
   if constexpr (goesByTwos<Op>) {
@@ -325,10 +329,10 @@ template <int N, int Channels, int Colours = Channels, class Op, class... S>
   group(std::make_integer_sequence<int, phases>(), [&](auto phase) {
     if (i >= n) return;
     const int valid = (int)std::min<size_t>(N, n - i);
-    if (valid == N) run(phase, N, coloursOf<Layout>(source.template block<N>(i, phase()))...);
+    if (valid == N) run(phase, N, coloursOf<Layout>(source).template block<N>(i, phase())...);
     else
       run(phase, valid,
-          coloursOf<Layout>(S(source.from(i).template first<N>(valid)).template block<N>(0, phase()))...);
+          coloursOf<Layout>(S(source.from(i).template first<N>(valid))).template block<N>(0, phase())...);
     i += N;
   });
   if constexpr (std::is_copy_assignable_v<Op>) op = run;

@@ -20,7 +20,8 @@ inline constexpr int pixelLanes = Layout::channels == 1 ? 1 : 4;
 template <class Layout>
 VEK_INLINE auto loadPixel(const float* from) {
   if constexpr (Layout::channels == 3) return loadThree(from);
-  else return coloursOf<Layout>(load<Layout::channels>(from));
+  else if constexpr (writesAll<Layout>) return load<Layout::channels>(from);
+  else return withoutAlpha(load<Layout::channels>(from));
 }
 template <class Layout>
 VEK_INLINE void storePixel(float* to, const Lanes<float, pixelLanes<Layout>>& pixel) {
