@@ -127,12 +127,12 @@ void expectDescriptors(const Hog<T, channels>& hog, const VekHogConfig& config, 
     const auto descriptor = describe(config, at, gradient);
     expected.insert(expected.end(), descriptor.begin(), descriptor.end());
   }
-  const GuardedMemory dst(expected.size() * sizeof(float), GuardedMemory::endsAtGuard);
-  const float* const result = (const float*)dst.begin();
-  ASSERT_EQ(
-      hog.run(src.data(), src.stride(), shape.size(), locations.data(), (int)locations.size(), (float*)dst.begin(),
-              spec.get(), mode, kit::perChannel<channels>((const T*)src.value), work.begin()),
-      vekStatusOk);
+  const kit::CallerMemory dst(expected.size() * sizeof(float));
+  ASSERT_EQ(hog.run(src.data(), src.stride(), shape.size(), locations.data(), (int)locations.size(), dst.as<float>(),
+                    spec.get(), mode, kit::perChannel<channels>((const T*)src.value), work.begin()),
+            vekStatusOk);
+  std::vector<float> result(expected.size());
+  std::memcpy(result.data(), dst.begin(), dst.size());
   for (size_t i = 0; i < expected.size(); ++i)
     ASSERT_NEAR(result[i], expected[i], 2e-5) << "in descriptor " << i / spec.descriptorLength << ", value "
                                               << i % spec.descriptorLength;

@@ -50,9 +50,13 @@ VekStatus filter(const Form<T>& form, const kit::Picture<T>& src, const kit::Pic
                  float* noise) {
   int32_t size = 0;
   vekiFilterWienerGetBufferSize(dst.shape().size(), window.size, form.channels, &size);
-  const kit::CallerMemory work(size);
-  return form.filter(firstPixel(src, window), src.stride(), dst.data(), dst.stride(), dst.shape().size(), window.size,
-                     window.anchor, noise, work.begin());
+  const kit::CallerMemory work(size), levels(form.colours * sizeof(float));
+  std::memcpy(levels.begin(), noise, levels.size());
+  const VekStatus status =
+      form.filter(firstPixel(src, window), src.stride(), dst.data(), dst.stride(), dst.shape().size(), window.size,
+                  window.anchor, levels.as<float>(), work.begin());
+  std::memcpy(noise, levels.begin(), levels.size());
+  return status;
 }
 
 struct Statistics {
@@ -134,9 +138,6 @@ void expectEstimate(const Form<T>& form, int width) {
       for (int x = 0; x < width; ++x) sum += statistics(src, x, y, c, window.size).spread;
     const double expected = sum / (2 * width) / 6 / squaredRange(src, form.colours);
     EXPECT_NEAR(noise[c], expected, expected * 1e-5) << "channel " << c << " of " << width << " pixels";
-  }
-  if (form.colours < form.channels) {
-    EXPECT_EQ(noise[3], 0.5f);
   }
 }
 
