@@ -97,7 +97,7 @@ TEST(AbsoluteDifferences, RefusesWhatItCannotSum) {
   alignas(4) uint8_t memory[200] = {};
   const auto run = [&](const void* image, int32_t stride, VekImageSize tpl, void* dst, int32_t dstStride,
                        VekAlgorithmMode mode, int32_t scaleShift) {
-    return vekiSAD_16u32s_C1RSfs((const uint16_t*)image, stride, {4, 4}, (const uint16_t*)(memory + 40), 8, tpl,
+    return vekiSAD_16u32s_C1RSfs((const uint16_t*)image, stride, {4, 4}, (const uint16_t*)(memory + 48), 8, tpl,
                                  (int32_t*)dst, dstStride, mode, scaleShift, nullptr);
   };
   uint8_t* const dst = memory + 100;
@@ -108,8 +108,13 @@ TEST(AbsoluteDifferences, RefusesWhatItCannotSum) {
   EXPECT_EQ(run(memory, 8, {2, 2}, memory, 16, 0, -1), vekStatusCombinationNotImplemented);
   // Over the image, over the template, and around the template.
   EXPECT_EQ(run(memory, 8, {2, 2}, memory + 28, 16, vekShapeValid, -1), vekStatusCombinationNotImplemented);
-  EXPECT_EQ(run(memory, 8, {2, 2}, memory + 40, 16, vekShapeValid, -1), vekStatusCombinationNotImplemented);
+  EXPECT_EQ(run(memory, 8, {2, 2}, memory + 48, 16, vekShapeValid, -1), vekStatusCombinationNotImplemented);
   EXPECT_EQ(run(dst + 40, 8, {1, 1}, memory + 36, 16, vekShapeValid, -1), vekStatusCombinationNotImplemented);
+  // A single sum, on the last pixel of a row or behind it.
+  for (int row = 0; row < 48; row += 12) {
+    EXPECT_EQ(run(memory, 12, {4, 4}, memory + row + 6, 4, vekShapeValid, 0), vekStatusCombinationNotImplemented);
+    EXPECT_EQ(run(memory, 12, {4, 4}, memory + row + 8, 4, vekShapeValid, 0), vekStatusOk);
+  }
   EXPECT_EQ(run(memory, 8, {2, 2}, dst, 16, vekShapeValid, -1), vekStatusInvalidArgument);
   std::memset(dst, 7, 100);
   EXPECT_EQ(run(memory, 8, {2, 5}, dst, 16, vekShapeValid, 0), vekStatusOk);

@@ -336,6 +336,8 @@ TEST(Conv, TellsSizes) {
                         {{20, 20}, {5, 5}, vekElement8u, 1, vekShapeValid, 528},
                         {{100, 60}, {100, 1}, vekElement16s, 1, vekShapeFull, 896},
                         {{20, 20}, {5, 5}, vekElement32f, 4, vekShapeValid | vekMethodDirect, 64},
+                        {{INT32_MAX, 1}, {1, 1}, vekElement32f, 1, vekShapeFull, 64},
+                        {{1, INT32_MAX}, {1, 1}, vekElement32f, 1, vekShapeFull, 64},
                         {{29, 30}, {20, 20}, vekElement8u, 1, vekShapeValid, 128}}) {
     int32_t size = -1;
     EXPECT_EQ(vekiConvGetBufferSize(c.a, c.b, c.type, c.channels, c.mode, &size), vekStatusOk);

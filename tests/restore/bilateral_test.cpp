@@ -220,7 +220,12 @@ TEST(FilterBilateralBorderGetBufferSize, TellsTheSizes) {
   const struct { Query query; int spec, work; } cases[] = {
       {{{100, 50}, 2, vekElement8u, 1}, 1076, 1344}, {{{100, 50}, 1, vekElement32f, 1}, 48, 3360},
       {{{5, 5}, 3, vekElement8u, 1}, 1180, 128},     {{{5, 5}, 3, vekElement32f, 1}, 160, 512},
-      {{{640, 480}, 3, vekElement8u, 3}, 3228, 37632}};
+      {{{640, 480}, 3, vekElement8u, 3}, 3228, 37632},
+      // One pixel less, and the disc is wider or taller than the image.
+      {{{7, 40}, 3, vekElement8u, 3}, 3228, 2144},   {{{6, 40}, 3, vekElement8u, 3}, 3228, 1664},
+      {{{40, 7}, 3, vekElement32f, 1}, 160, 2816},   {{{40, 6}, 3, vekElement32f, 3}, 160, 6624},
+      {{{50, 110}, 2, vekElement32f, 3}, 56, 16416}, {{{57, 100}, 2, vekElement32f, 1}, 56, 5568},
+      {{{33, 70}, 1, vekElement8u, 1}, 1068, 544},   {{{90, 20}, 9, vekElement8u, 1}, 2076, 4992}};
   for (const auto& [q, spec, work] : cases) {
     int32_t specSize = 0, workSize = 0;
     EXPECT_EQ(vekiFilterBilateralBorderGetBufferSize(q.kind, q.roi, q.radius, q.element, q.channels, q.norm, &specSize,

@@ -176,6 +176,22 @@ TEST(DeconvLr, CorrectsWithTheAdjointOfTheBlur) {
     }
 }
 
+TEST(Deconvolution, TellsSizes) {
+  int32_t size = 0;
+  const struct { int channels, kernelSize, order, size; } fft[] = {
+      {1, 3, 4, 7712}, {3, 3, 4, 20064}, {1, 5, 6, 104288}, {3, 7, 6, 301376}};
+  for (const auto& c : fft) {
+    EXPECT_EQ(vekiDeconvFFTGetSize_32f(c.channels, c.kernelSize, c.order, &size), vekStatusOk);
+    EXPECT_EQ(size, c.size);
+  }
+  const struct { int channels, kernelSize; VekImageSize maxRoi; int size; } lr[] = {
+      {1, 3, {20, 10}, 7541}, {3, 3, {20, 10}, 12801}, {1, 4, {9, 31}, 11917}, {3, 5, {9, 31}, 24161}};
+  for (const auto& c : lr) {
+    EXPECT_EQ(vekiDeconvLRGetSize_32f(c.channels, c.kernelSize, c.maxRoi, &size), vekStatusOk);
+    EXPECT_EQ(size, c.size);
+  }
+}
+
 TEST(Deconvolution, RefusesInOrder) {
   int32_t size = 7;
   EXPECT_EQ(vekiDeconvFFTGetSize_32f(2, 0, 3, &size), vekStatusInvalidSize);
