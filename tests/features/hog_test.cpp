@@ -198,6 +198,23 @@ TEST(Hog, TellsSizes) {
   EXPECT_EQ(vekiHOGGetSize(nullptr, &size), vekStatusNullPointer);
 }
 
+// As programs that draw often call it: with x87 registers that round to 24 bits.
+void inLowPrecision(auto f) {
+  uint16_t callers, low;
+  __asm__ volatile("fnstcw %0" : "=m"(callers));
+  low = callers & ~0x0300;
+  __asm__ volatile("fldcw %0" : : "m"(low) : "memory");
+  f();
+  __asm__ volatile("fldcw %0" : : "m"(callers) : "memory");
+}
+
+TEST(Hog, WeighsInFullPrecision) {
+  const Spec spec(people);
+  const std::vector<uint8_t> expected(spec.memory.begin(), spec.memory.begin() + spec.memory.size());
+  inLowPrecision([&] { vekiHOGInit(&people, spec.get()); });
+  EXPECT_TRUE(std::equal(expected.begin(), expected.end(), spec.memory.begin()));
+}
+
 TEST(Hog, RefusesConfigurationsAndWritesNothing) {
   const struct { VekHogConfig config; VekStatus status; } cases[] = {
       {{0, 1, 2, 1, 9, 8, 0.2f, 64, 128}, vekStatusCombinationNotImplemented},
