@@ -1,6 +1,6 @@
 // Templates sought in images: by correlation, or by squared distance. Both need the sums of products of the template
 // and the pixels under it, which come directly or by way of Fourier transforms, and the sums of these pixels and their
-// squares.
+// squares. The template is called `tpl`, as in the public header.
 //
 // Fixed for callers: the sizes they are told, and last bits: the thresholds between the methods, the order of float
 // additions (float_sums.h), and the rounding and the smallest divisors where there are few windows (isSmall).

@@ -24,37 +24,37 @@ const Form<uint8_t> forms8u[] = FORMS(8u);
 const Form<int16_t> forms16s[] = FORMS(16s);
 const Form<float> forms32f[] = FORMS(32f);
 
-struct Window {
+struct Mask {
   VekImageSize size;
   VekImagePoint anchor;
 };
-const Window windows[] = {{{2, 2}, {0, 0}}, {{3, 3}, {1, 1}}, {{5, 2}, {4, 0}}, {{9, 7}, {2, 6}}, {{140, 3}, {70, 1}}};
+const Mask masks[] = {{{2, 2}, {0, 0}}, {{3, 3}, {1, 1}}, {{5, 2}, {4, 0}}, {{9, 7}, {2, 6}}, {{140, 3}, {70, 1}}};
 
 // The source has just the pixels that windows reach beyond the image. Floats are eighths, so that sums are exact.
 template <class T>
-kit::Picture<T> sourceFor(kit::Shape shape, int channels, const Window& window) {
-  shape.width += window.size.width - 1;
-  shape.height += window.size.height - 1;
+kit::Picture<T> sourceFor(kit::Shape shape, int channels, const Mask& mask) {
+  shape.width += mask.size.width - 1;
+  shape.height += mask.size.height - 1;
   auto src = kit::Picture<T>::random(shape, channels, 1);
   if constexpr (std::is_same_v<T, float>)
     src.forEach([](int, int, int, float& value) { value = std::round(value * 8) / 8; });
   return src;
 }
 template <class T>
-T* firstPixel(const kit::Picture<T>& src, const Window& window) {
-  return src.data(window.size.width - 1 - window.anchor.x, window.size.height - 1 - window.anchor.y);
+T* firstPixel(const kit::Picture<T>& src, const Mask& mask) {
+  return src.data(mask.size.width - 1 - mask.anchor.x, mask.size.height - 1 - mask.anchor.y);
 }
 
 template <class T>
-VekStatus filter(const Form<T>& form, const kit::Picture<T>& src, const kit::Picture<T>& dst, const Window& window,
+VekStatus filter(const Form<T>& form, const kit::Picture<T>& src, const kit::Picture<T>& dst, const Mask& mask,
                  float* noise) {
   int32_t size = 0;
-  vekiFilterWienerGetBufferSize(dst.shape().size(), window.size, form.channels, &size);
+  vekiFilterWienerGetBufferSize(dst.shape().size(), mask.size, form.channels, &size);
   const kit::CallerMemory work(size), levels(form.colours * sizeof(float));
   std::memcpy(levels.begin(), noise, levels.size());
   const VekStatus status =
-      form.filter(firstPixel(src, window), src.stride(), dst.data(), dst.stride(), dst.shape().size(), window.size,
-                  window.anchor, levels.as<float>(), work.begin());
+      form.filter(firstPixel(src, mask), src.stride(), dst.data(), dst.stride(), dst.shape().size(), mask.size,
+                  mask.anchor, levels.as<float>(), work.begin());
   std::memcpy(noise, levels.begin(), levels.size());
   return status;
 }
@@ -63,15 +63,15 @@ struct Statistics {
   float mean, spread;
 };
 template <class T>
-Statistics statistics(const kit::Picture<T>& src, int x, int y, int c, VekImageSize window) {
+Statistics statistics(const kit::Picture<T>& src, int x, int y, int c, VekImageSize mask) {
   double sum = 0, squares = 0;
-  for (int v = 0; v < window.height; ++v)
-    for (int u = 0; u < window.width; ++u) {
+  for (int v = 0; v < mask.height; ++v)
+    for (int u = 0; u < mask.width; ++u) {
       const double value = src(x + u, y + v, c);
       sum += value;
       squares += value * value;
     }
-  const float inverseArea = 1.0f / (float)(window.width * window.height), s = (float)sum;
+  const float inverseArea = 1.0f / (float)(mask.width * mask.height), s = (float)sum;
   return {s * inverseArea, (float)squares - s * s * inverseArea};
 }
 
@@ -95,24 +95,24 @@ T limited(float value) {
 
 template <class T>
 void expectFiltered(const Form<T>& form) {
-  for (const Window& window : windows)
+  for (const Mask& mask : masks)
     for (size_t i = 0; i < kit::shapes().size(); i += 7) {
       const kit::Shape& shape = kit::shapes()[i];
-      const auto src = sourceFor<T>(shape, form.channels, window);
+      const auto src = sourceFor<T>(shape, form.channels, mask);
       auto dst = kit::Picture<T>::random(shape, form.channels, 2), expected = dst;
       float noise[] = {0.05f, 0.1f, 0.08f, 0.02f};
-      ASSERT_EQ(filter(form, src, dst, window, noise), vekStatusOk);
+      ASSERT_EQ(filter(form, src, dst, mask, noise), vekStatusOk);
       const float unit = squaredRange(src, form.colours);
       expected.forEach([&](int x, int y, int c, T& value) {
         if (c >= form.colours) return;
-        const auto [mean, spread] = statistics(src, x, y, c, window.size);
-        const float power = noise[c] * unit * (float)window.size.width * (float)window.size.height;
+        const auto [mean, spread] = statistics(src, x, y, c, mask.size);
+        const float power = noise[c] * unit * (float)mask.size.width * (float)mask.size.height;
         const float varies = std::max(spread, power);
-        const int left = window.size.width - 1 - window.anchor.x, above = window.size.height - 1 - window.anchor.y;
+        const int left = mask.size.width - 1 - mask.anchor.x, above = mask.size.height - 1 - mask.anchor.y;
         const T here = src(x + left, y + above, c);
         value = limited<T>(mean + (varies - power) / varies * ((float)here - mean));
       });
-      ASSERT_EQ(dst, expected) << shape << ", window " << window.size.width << " x " << window.size.height;
+      ASSERT_EQ(dst, expected) << shape << ", mask " << mask.size.width << " x " << mask.size.height;
       EXPECT_EQ(noise[0], 0.05f);
     }
 }
@@ -125,17 +125,17 @@ TEST(Wiener, MovesPixelsTowardsTheMeanOfTheirWindow) {
 
 template <class T>
 void expectEstimate(const Form<T>& form, int width) {
-  const Window window = {{3, 2}, {1, 0}};
+  const Mask mask = {{3, 2}, {1, 0}};
   const kit::Shape shape = {width, 2, 0, kit::GuardedMemory::endsAtGuard};
-  const auto src = sourceFor<T>(shape, form.channels, window);
+  const auto src = sourceFor<T>(shape, form.channels, mask);
   const auto dst = kit::Picture<T>::random(shape, form.channels, 2);
   float noise[] = {0.5f, 0.5f, 0.5f, 0.5f};
   noise[form.colours / 2] = 0;
-  ASSERT_EQ(filter(form, src, dst, window, noise), vekStatusOk);
+  ASSERT_EQ(filter(form, src, dst, mask, noise), vekStatusOk);
   for (int c = 0; c < form.colours; ++c) {
     double sum = 0;
     for (int y = 0; y < 2; ++y)
-      for (int x = 0; x < width; ++x) sum += statistics(src, x, y, c, window.size).spread;
+      for (int x = 0; x < width; ++x) sum += statistics(src, x, y, c, mask.size).spread;
     const double expected = sum / (2 * width) / 6 / squaredRange(src, form.colours);
     EXPECT_NEAR(noise[c], expected, expected * 1e-5) << "channel " << c << " of " << width << " pixels";
   }
@@ -151,26 +151,26 @@ TEST(Wiener, EstimatesAllLevelsWhereOneIsMissing) {
 
 // All windows of a chessboard vary as much as the estimate says: nothing is left but their mean.
 TEST(Wiener, FiltersWithItsEstimate) {
-  const Window window = {{2, 2}, {0, 0}};
+  const Mask mask = {{2, 2}, {0, 0}};
   const kit::Shape shape = {20, 5, 0, kit::GuardedMemory::endsAtGuard};
-  auto src = sourceFor<uint8_t>(shape, 1, window), dst = kit::Picture<uint8_t>(shape, 1), expected = dst;
+  auto src = sourceFor<uint8_t>(shape, 1, mask), dst = kit::Picture<uint8_t>(shape, 1), expected = dst;
   src.forEach([](int x, int y, int, uint8_t& value) { value = (x + y) % 2 * 100; });
   expected.forEach([](int, int, int, uint8_t& value) { value = 50; });
   float noise = 0;
-  ASSERT_EQ(filter(forms8u[0], src, dst, window, &noise), vekStatusOk);
+  ASSERT_EQ(filter(forms8u[0], src, dst, mask, &noise), vekStatusOk);
   EXPECT_EQ(dst, expected);
   EXPECT_FLOAT_EQ(noise, 2500 / 65025.0f);
 }
 
 TEST(Wiener, FlatImagesStayAsTheyAre) {
-  const Window window = {{3, 3}, {1, 1}};
+  const Mask mask = {{3, 3}, {1, 1}};
   const kit::Shape shape = {13, 4, 0, kit::GuardedMemory::endsAtGuard};
   for (const float level : {0.0f, 0.1f}) {
-    auto src = sourceFor<float>(shape, 3, window), dst = kit::Picture<float>(shape, 3), expected = dst;
+    auto src = sourceFor<float>(shape, 3, mask), dst = kit::Picture<float>(shape, 3), expected = dst;
     src.forEach([](int, int, int, float& value) { value = 0.1f; });
     expected.forEach([](int, int, int, float& value) { value = 0.1f; });
     float noise[] = {level, level, level};
-    ASSERT_EQ(filter(forms32f[1], src, dst, window, noise), vekStatusOk);
+    ASSERT_EQ(filter(forms32f[1], src, dst, mask, noise), vekStatusOk);
     EXPECT_EQ(dst, expected);
     EXPECT_EQ(noise[2], level);
   }
@@ -178,26 +178,26 @@ TEST(Wiener, FlatImagesStayAsTheyAre) {
 
 // Large windows, whose sums of squares pass 32 bits.
 TEST(Wiener, LargeWindows) {
-  const Window window = {{300, 250}, {299, 249}};
+  const Mask mask = {{300, 250}, {299, 249}};
   const kit::Shape shape = {5, 3, 0, kit::GuardedMemory::endsAtGuard};
-  auto src = sourceFor<uint8_t>(shape, 1, window), dst = kit::Picture<uint8_t>(shape, 1), expected = dst;
+  auto src = sourceFor<uint8_t>(shape, 1, mask), dst = kit::Picture<uint8_t>(shape, 1), expected = dst;
   src.forEach([](int, int, int, uint8_t& value) { value = 255; });
   expected.forEach([](int, int, int, uint8_t& value) { value = 255; });
   float noise = 0.01f;
-  ASSERT_EQ(filter(forms8u[0], src, dst, window, &noise), vekStatusOk);
+  ASSERT_EQ(filter(forms8u[0], src, dst, mask, &noise), vekStatusOk);
   EXPECT_EQ(dst, expected);
 }
 
 TEST(Wiener, NaNsStayWithTheirWindows) {
   const kit::MaskedExceptions masked;
-  const Window window = {{3, 3}, {1, 1}};
+  const Mask mask = {{3, 3}, {1, 1}};
   const kit::Shape shape = {40, 9, 0, kit::GuardedMemory::endsAtGuard};
-  auto src = sourceFor<float>(shape, 1, window), dst = kit::Picture<float>(shape, 1), expected = dst;
+  auto src = sourceFor<float>(shape, 1, mask), dst = kit::Picture<float>(shape, 1), expected = dst;
   float noise = 0.01f;
   src.set(8, 3, 0, 0);
-  ASSERT_EQ(filter(forms32f[0], src, expected, window, &noise), vekStatusOk);
+  ASSERT_EQ(filter(forms32f[0], src, expected, mask, &noise), vekStatusOk);
   src.set(8, 3, 0, NAN);
-  ASSERT_EQ(filter(forms32f[0], src, dst, window, &noise), vekStatusOk);
+  ASSERT_EQ(filter(forms32f[0], src, dst, mask, &noise), vekStatusOk);
   expected.forEach([&](int x, int y, int, float& value) {
     if (x >= 6 && x <= 8 && y >= 1 && y <= 3) EXPECT_TRUE(std::isnan(dst(x, y))) << x << ", " << y;
     else EXPECT_EQ(dst(x, y), value) << x << ", " << y;
