@@ -124,14 +124,14 @@ void writeRun(const Differences<T, uint32_t>& differences, int32_t n, int32_t sh
 
 // --- Checks ---------------------------------------------------------------------------------------------------------
 
-// The places of an image's elements. Where a size is less than 1, there are none, but there are corners.
-struct Place {
+// Where the elements of an image lie in memory. Where a size is less than 1, there are none, but there are corners.
+struct Footprint {
   uintptr_t data;
   ptrdiff_t stride, rowLength;  // to the last element of a row
   int32_t height;
 
   template <class T>
-  Place(Image<T> image, int64_t width, int64_t height)
+  Footprint(Image<T> image, int64_t width, int64_t height)
       : data(reinterpret_cast<uintptr_t>(image.data)), stride(image.stride),
         rowLength((ptrdiff_t)((width - 1) * (int64_t)sizeof(T))), height((int32_t)height) {}
 
@@ -142,7 +142,7 @@ struct Place {
     }
     return false;
   }
-  bool holdsCornerOf(const Place& other) const {
+  bool holdsCornerOf(const Footprint& other) const {
     const uintptr_t last = other.data + (uintptr_t)((other.height - 1) * other.stride);
     return holds(other.data) || holds(other.data + other.rowLength) || holds(last) || holds(last + other.rowLength);
   }
@@ -163,8 +163,8 @@ VekStatus sumDifferences(Image<const T> image, VekImageSize imageSize, Image<con
     return check;
   const int64_t width = (int64_t)imageSize.width - tplSize.width + 1;
   const int64_t height = (int64_t)imageSize.height - tplSize.height + 1;
-  const Place ofImage(image, imageSize.width, imageSize.height), ofDst(dst, width, height);
-  const Place ofTemplate(tpl, tplSize.width, tplSize.height);
+  const Footprint ofImage(image, imageSize.width, imageSize.height), ofDst(dst, width, height);
+  const Footprint ofTemplate(tpl, tplSize.width, tplSize.height);
   if (ofImage.holdsCornerOf(ofDst) || ofTemplate.holdsCornerOf(ofDst) || ofDst.holdsCornerOf(ofTemplate))
     return vekStatusCombinationNotImplemented;
   if (shift < 0) return vekStatusInvalidArgument;

@@ -10,7 +10,7 @@ namespace vek {
 namespace {
 
 // Some columns of a window's row, for a row of windows.
-struct Group {
+struct ColumnGroup {
   const float* row;     // of the image
   int32_t width;        // of the image
   int32_t channels;
@@ -39,7 +39,7 @@ struct Group {
 };
 
 template <class Order, int n>
-[[gnu::noinline]] void addOneByOne(const Group& group, int32_t first, int32_t end, float* sums) {
+[[gnu::noinline]] void addOneByOne(const ColumnGroup& group, int32_t first, int32_t end, float* sums) {
   for (int32_t pixel = first; pixel < end; ++pixel)
     for (int32_t c = 0; c < group.channels; ++c) {
       float products[n], *const sum = sums + (size_t)pixel * group.channels + c;
@@ -50,7 +50,7 @@ template <class Order, int n>
 }
 
 template <class Order, int n>
-[[gnu::noinline]] void addGroup(const Group& group, int32_t pixels, float* sums) {
+[[gnu::noinline]] void addGroup(const ColumnGroup& group, int32_t pixels, float* sums) {
   // All products exist for windows from `first` up to `end`.
   const int64_t lastColumn = (int64_t)group.firstColumn + (n - 1) * (int64_t)group.step;
   const auto first = (int32_t)std::clamp<int64_t>(-std::min<int64_t>(group.firstColumn, lastColumn), 0, pixels);
@@ -98,7 +98,7 @@ class RowOfSums {
     const int32_t channels = overlay_.image.channels;
     for (int32_t place = first; place < end; place += Order::group) {
       const int32_t n = std::min(Order::group, end - place);
-      Group group;
+      ColumnGroup group;
       group.row = overlay_.image.image.row(y_ + row);
       group.width = overlay_.image.size.width;
       group.channels = channels;

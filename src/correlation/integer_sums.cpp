@@ -16,16 +16,16 @@ void pairUp(const int16_t* samples, ptrdiff_t step, int32_t* pairs, int32_t n) {
 }
 
 // Two coefficients for each element, which repeat after 12: that is a whole number of pixels in every layout.
-struct PairWeights {
+struct PairFactors {
   alignas(16) int32_t elements[12];
 };
 
 template <class T>
-void setWeights(PairWeights& weights, const T* first, const T* second, int32_t channels) {
+void setFactors(PairFactors& factors, const T* first, const T* second, int32_t channels) {
   for (int32_t c = 0; c < channels; ++c) {
     const uint32_t upper = second ? (uint16_t)loadOne(second + c) : 0;
     const auto pair = (int32_t)((uint16_t)loadOne(first + c) | upper << 16);
-    for (int32_t i = c; i < 12; i += channels) weights.elements[i] = pair;
+    for (int32_t i = c; i < 12; i += channels) factors.elements[i] = pair;
   }
 }
 
@@ -40,9 +40,9 @@ VEK_INLINE Lanes<Sum, 4> sumOfPairs(__m128i samples, __m128i coefficients) {
 }
 
 // sums[i] += the products of `count` pairs, for n elements, a multiple of 12. A register's worth of sums goes with
-// others that have the same weights.
+// others that have the same factors.
 template <class Sum>
-void addPairs(const int32_t* pairs, ptrdiff_t step, const PairWeights* weights, int32_t count, Sum* sums, int32_t n) {
+void addPairs(const int32_t* pairs, ptrdiff_t step, const PairFactors* factors, int32_t count, Sum* sums, int32_t n) {
   const auto add = [=]<int registers>(int32_t i, std::integral_constant<int, registers>) {
     for (int32_t phase = 0; phase < 12; phase += 4) {
       Sum* const to = sums + i + phase;
@@ -50,8 +50,8 @@ void addPairs(const int32_t* pairs, ptrdiff_t step, const PairWeights* weights, 
       Lanes<Sum, 4> sum[registers];
       VEK_UNROLL for (int j = 0; j < registers; ++j) sum[j] = load<4>(to + 12 * j);
       for (int32_t k = 0; k < count; ++k, from += step) {
-        const __m128i weight = readRegister(weights[k].elements + phase);
-        VEK_UNROLL for (int j = 0; j < registers; ++j) sum[j] += sumOfPairs<Sum>(readRegister(from + 12 * j), weight);
+        const __m128i factor = readRegister(factors[k].elements + phase);
+        VEK_UNROLL for (int j = 0; j < registers; ++j) sum[j] += sumOfPairs<Sum>(readRegister(from + 12 * j), factor);
       }
       VEK_UNROLL for (int j = 0; j < registers; ++j) store(to + 12 * j, sum[j]);
     }
@@ -69,7 +69,7 @@ void sumProducts(const Overlay<T>& overlay, int32_t x, int32_t y, VekImageSize c
   constexpr int32_t elements = SumsOfProducts<Sum>::elements, pairsAtOnce = 128;
   int16_t samples[elements + (tapsAtOnce + 1) * 4 + 8];
   alignas(16) int32_t pairs[elements + (tapsAtOnce - 1) * 4 + 16];
-  PairWeights weights[pairsAtOnce];
+  PairFactors factors[pairsAtOnce];
 
   const int32_t channels = overlay.image.channels, width = overlay.kernelSize.width, height = overlay.kernelSize.height;
   const int32_t n = (count.width * channels + 11) / 12 * 12, step = overlay.fromRight ? -channels : channels;
@@ -85,7 +85,7 @@ void sumProducts(const Overlay<T>& overlay, int32_t x, int32_t y, VekImageSize c
           const auto coefficients = [&](int32_t tap) {
             return tap < taps ? overlay.coefficients(overlay.column(first + tap), firstRow + r) : nullptr;
           };
-          setWeights(weights[r * pairsInRow + k / 2], coefficients(k), coefficients(k + 1), channels);
+          setFactors(factors[r * pairsInRow + k / 2], coefficients(k), coefficients(k + 1), channels);
         }
 
       const int32_t top = y + firstRow, left = std::min(overlay.column(first), overlay.column(first + taps - 1));
@@ -96,7 +96,7 @@ void sumProducts(const Overlay<T>& overlay, int32_t x, int32_t y, VekImageSize c
         pairUp(samples + channels, step, pairs, (count.width + taps - 1) * channels);
         const int32_t* const firstPair = pairs + (overlay.fromRight ? (taps - 1) * channels : 0);
         for (int32_t i = std::max(0, s - rows + 1); i <= std::min(s, count.height - 1); ++i)
-          addPairs(firstPair, 2 * step, weights + (s - i) * pairsInRow, (taps + 1) / 2, sums.row[i], n);
+          addPairs(firstPair, 2 * step, factors + (s - i) * pairsInRow, (taps + 1) / 2, sums.row[i], n);
       }
     }
 }

@@ -11,7 +11,7 @@ namespace vek {
 
 class ExtendedImage {
  public:
-  // `kernel` has size * size coefficients of one channel. Sums of them that are no larger than the threshold count as 1.
+  // `kernel` has size * size coefficients of one channel. Sums of them below the threshold, and 0, count as 1.
   ExtendedImage(VekImageSize roi, const float* kernel, int32_t size, float threshold)
       : roi_(roi), kernel_(kernel), size_(size), threshold_(threshold) {}
 
