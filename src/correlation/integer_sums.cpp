@@ -80,6 +80,9 @@ void sumProducts(const Overlay<T>& overlay, int32_t x, int32_t y, VekImageSize c
   for (int32_t firstRow = 0; firstRow < height; firstRow += rowsAtOnce)
     for (int32_t first = 0; first < width; first += tapsAtOnce) {
       const int32_t rows = std::min(rowsAtOnce, height - firstRow), taps = std::min(tapsAtOnce, width - first);
+      const int32_t top = y + firstRow, left = std::min(overlay.column(first), overlay.column(first + taps - 1));
+      const Span source = overlay.image.rowsFrom(top, count.height + rows - 1);
+      if (source.size() == 0) continue;
       for (int32_t r = 0; r < rows; ++r)
         for (int32_t k = 0; k < taps; k += 2) {
           const auto coefficients = [&](int32_t tap) {
@@ -88,8 +91,6 @@ void sumProducts(const Overlay<T>& overlay, int32_t x, int32_t y, VekImageSize c
           setFactors(factors[r * pairsInRow + k / 2], coefficients(k), coefficients(k + 1), channels);
         }
 
-      const int32_t top = y + firstRow, left = std::min(overlay.column(first), overlay.column(first + taps - 1));
-      const Span source = overlay.image.rowsFrom(top, count.height + rows - 1);
       for (int32_t s = source.first; s < source.end; ++s) {
         // With a pixel more to either side, for the last column of an odd number.
         overlay.image.read((int64_t)x + left - 1, top + s, count.width + taps + 1, samples);

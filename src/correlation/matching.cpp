@@ -339,9 +339,9 @@ class Matching {
     const auto run = [=, this](auto operation) { writeRow(operation, products, sums, squares, dst, n); };
     const float factor = std::is_same_v<D, float> ? 1.0f : powerOfTwo(scaleShift_);
     const float norm = factor * (float)std::max(std::sqrt(squares_), 0x1p-23);
-    if (plan_.isPlainCorrelation()) {
-      run(PlainWithGaps());
-    } else if (plan_.measure == Measure::distance) {
+    if constexpr (!isInteger)
+      if (plan_.isPlainCorrelation()) return run(PlainWithGaps());
+    if (plan_.measure == Measure::distance) {
       if (plan_.isPlain()) run(Distance{squares_});
       else run(NormalizedDistance{{squares_}, norm});
     } else if (normalizationOf(plan_.mode) == vekCorrNormalized) {

@@ -101,12 +101,8 @@ class SumsAndSquares<float> {
   void nextRow(F f) {
     enter();
     double *const sums = terms_, *const squares = sums + padded(count_, 2);  // the terms are no longer needed
-    const bool both = wanted_ == Wanted::both;
-    std::visit([=, this](const auto& rows) {
-      if (both) separate(rows, count_, sums, squares);
-      else writeRow<C1>(squares, count_, rows, Unchanged());
-    }, rows_.rows());
-    f(0, count_, both ? sums : squares, squares);
+    combine(sums, squares);
+    f(0, count_, wanted_ == Wanted::both ? sums : squares, squares);
   }
 
  private:
@@ -132,6 +128,13 @@ class SumsAndSquares<float> {
     store(terms_ + (both ? 2 : 1) * (size_t)columns_, Lanes<double, 4>{});
     if (both) sumWindows<2>(terms_, sums, 2 * (size_t)count_, size_.width);
     else sumWindows<1>(terms_, sums, count_, size_.width);
+  }
+
+  void combine(double* sums, double* squares) {
+    std::visit([=, this](const auto& rows) {
+      if (wanted_ == Wanted::both) separate(rows, count_, sums, squares);
+      else writeRow<C1>(squares, count_, rows, Unchanged());
+    }, rows_.rows());
   }
 
   // Both return the end of what they wrote.

@@ -567,7 +567,10 @@ using PixelFilter = void (*)(const Strip<T>& strip, int32_t y, T* dst, int32_t f
 
 template <Place place, int channels, Weighing weighing, class T>
 PixelFilter<T> filterFor(int32_t radius) {
-  if constexpr (std::is_same_v<T, float> && channels == 3) return filterPixels<0, place, channels, weighing, T>;
+  constexpr bool isFloat = std::is_same_v<T, float>;
+  if constexpr (isFloat && channels == 3) return filterPixels<0, place, channels, weighing, T>;
+  // Small discs of floats have weights of pairs.
+  else if constexpr (isFloat && weighing == Weighing::direct) return filterPixels<3, place, channels, weighing, T>;
   else return radius == 1   ? filterPixels<1, place, channels, weighing, T>
               : radius == 2 ? filterPixels<2, place, channels, weighing, T>
                             : filterPixels<3, place, channels, weighing, T>;

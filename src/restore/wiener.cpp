@@ -136,7 +136,7 @@ void sumWindowsOfBand(Band<Channels>& totals, int rows, size_t n, Image<const fl
         return load<4>(RowSource<float>{windows.row(r) + start}.template first<4>(valid).elements);
       };
       Lanes<double, 4> sums[bandHeight];
-      if (valid >= 4) sumBand<Term>(sums, rows, mask.height, whole);
+      if (Channels == 4 || valid >= 4) sumBand<Term>(sums, rows, mask.height, whole);
       else sumBand<Term>(sums, rows, mask.height, end);
       for (int r = 0; r < rows; ++r) store(columns[r] + i, sums[r]);
     }

@@ -1,4 +1,5 @@
 #include <cmath>
+#include <limits>
 
 #include "kit/picture.h"
 #include "vek/convolution.h"
@@ -60,17 +61,25 @@ TEST(AbsoluteDifferences, SumsUnderEveryWindow) {
   expectDifferences<uint8_t>({1100, 2, 0, GuardedMemory::endsAtGuard}, {80, 2, 0, GuardedMemory::endsAtGuard}, 3);
 }
 
+// More pixels than 2 to the power of 32 has room for. Rows begin one pixel after the other, and share their memory.
+template <class T>
+void expectLargeSum(int width, int height, int32_t scaleShift) {
+  const kit::Shape shape = {width, height, (1 - width) * (int)sizeof(T), GuardedMemory::endsAtGuard};
+  const Picture<T> image(shape, 1), tpl(shape, 1);
+  constexpr T smallest = std::numeric_limits<T>::min(), largest = std::numeric_limits<T>::max();
+  for (int i = 0; i < width + height - 1; ++i) image.data()[i] = largest, tpl.data()[i] = smallest;
+  int32_t sum = 0;
+  ASSERT_EQ(sumDifferences(image, tpl, &sum, 4, scaleShift), vekStatusOk);
+  const double expected = ((double)largest - smallest) * width * height;
+  EXPECT_EQ(sum, std::min(std::rint(std::ldexp(expected, -scaleShift)), (double)INT32_MAX));
+}
+
 TEST(AbsoluteDifferences, NeverWraps) {
   for (const int32_t scaleShift : {0, 1, 16}) {
-    const int width = 300, height = 230;  // more than 2 to the power of 32 / 65535
-    const kit::Shape shape = {width, height, 0, GuardedMemory::endsAtGuard};
-    Picture<uint16_t> image(shape, 1), tpl(shape, 1);
-    image.forEach([](int, int, int, uint16_t& value) { value = 65535; });
-    tpl.forEach([](int, int, int, uint16_t& value) { value = 0; });
-    int32_t sum = 0;
-    ASSERT_EQ(sumDifferences(image, tpl, &sum, 4, scaleShift), vekStatusOk);
-    EXPECT_EQ(sum, std::min(std::rint(std::ldexp(65535.0 * width * height, -scaleShift)), (double)INT32_MAX));
+    expectLargeSum<uint16_t>(300, 230, scaleShift);
+    expectLargeSum<int16_t>(300, 230, scaleShift);
   }
+  expectLargeSum<uint8_t>(4300, 4000, 16);
 }
 
 // A caller may let floating-point exceptions trap: the numbers of an earlier call must not come into the sums.

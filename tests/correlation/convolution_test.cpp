@@ -139,13 +139,22 @@ TEST(Conv, SumsDirectly) {
 
 TEST(Conv, SumsLargeKernelsDirectly) {
   forEachConvolution([](const auto& convolution) {
-    const kit::Shape image = {150, 4, 1, GuardedMemory::endsAtGuard}, kernel = {141, 3, 0, GuardedMemory::endsAtGuard};
+    const kit::Shape image = {150, 4, 1, GuardedMemory::endsAtGuard}, kernel = {143, 3, 0, GuardedMemory::endsAtGuard};
     const int32_t divisor = convolution.type == vekElement32f ? 1 : 1 << 14;
     for (const int32_t mode : {vekShapeFull | vekMethodDirect, vekShapeValid | vekMethodDirect, vekShapeValid | 0})
       expectExact(convolution, image, kernel, divisor, mode);
     expectExact(convolution, {1100, 2, 0, GuardedMemory::endsAtGuard}, {9, 2, 0, GuardedMemory::endsAtGuard}, divisor,
                 vekShapeFull | vekMethodDirect);
   });
+}
+
+// So many products of bytes that 32 bits might not hold their sum.
+TEST(Conv, SumsVeryLargeKernelsOfBytes) {
+  const auto ends = GuardedMemory::endsAtGuard;
+  for (const auto& convolution : of8u) {
+    expectExact(convolution, {230, 171, 0, ends}, {200, 170, 0, ends}, 1 << 22, vekShapeValid | vekMethodDirect);
+    expectExact(convolution, {3, 2, 0, ends}, {3, 11100, 0, ends}, 1 << 9, vekShapeFull | vekMethodDirect);
+  }
 }
 
 // Sums of bytes beyond 2 to the power of 31, and of words.

@@ -188,6 +188,27 @@ TEST(Matching, ScalesBytes) {
   EXPECT_EQ(matchToBytes(distance, image, tpl, -7, vekShapeValid | vekCorrNormalized)(7, 2), 0);
 }
 
+TEST(Matching, GivesBytesAsItGivesFloats) {
+  const std::pair<kit::Shape, kit::Shape> pairs[] = {{{90, 12, 0, ends}, {6, 5, 0, ends}},
+                                                     {{100, 50, 0, ends}, {20, 17, 0, ends}}};
+  for (const auto& [imageShape, tplShape] : pairs) {
+    const auto image = Picture<uint8_t>::random(imageShape, 1, 1), tpl = Picture<uint8_t>::random(tplShape, 1, 2);
+    for (const Family* family : {&correlation, &distance})
+      for (const int32_t normalization : {vekCorrPlain, vekCorrNormalized, vekCorrZeroMean}) {
+        if (family == &distance && normalization == vekCorrZeroMean) continue;
+        const VekAlgorithmMode mode = vekShapeValid | normalization;
+        const int32_t scaleShift = normalization == vekCorrPlain ? 15 : -9;
+        const auto floats = match(*family, image, tpl, mode);
+        const auto dst = matchToBytes(*family, image, tpl, scaleShift, mode);
+        auto expected = dst;
+        expected.forEach([&](int x, int y, int, uint8_t& value) {
+          value = (uint8_t)std::clamp(std::rint(std::ldexp(floats(x, y), -scaleShift)), 0.0f, 255.0f);
+        });
+        ASSERT_EQ(dst, expected) << tplShape.width << ", mode " << std::hex << mode;
+      }
+  }
+}
+
 // Halves go up where there are few windows, and to the even number elsewhere.
 TEST(Matching, RoundsCoefficients) {
   const auto stripes = [](int width, uint8_t light) {

@@ -124,8 +124,7 @@ TEST(Wiener, MovesPixelsTowardsTheMeanOfTheirWindow) {
 }
 
 template <class T>
-void expectEstimate(const Form<T>& form, int width) {
-  const Mask mask = {{3, 2}, {1, 0}};
+void expectEstimate(const Form<T>& form, int width, const Mask& mask = {{3, 2}, {1, 0}}) {
   const kit::Shape shape = {width, 2, 0, kit::GuardedMemory::endsAtGuard};
   const auto src = sourceFor<T>(shape, form.channels, mask);
   const auto dst = kit::Picture<T>::random(shape, form.channels, 2);
@@ -136,7 +135,8 @@ void expectEstimate(const Form<T>& form, int width) {
     double sum = 0;
     for (int y = 0; y < 2; ++y)
       for (int x = 0; x < width; ++x) sum += statistics(src, x, y, c, mask.size).spread;
-    const double expected = sum / (2 * width) / 6 / squaredRange(src, form.colours);
+    const double expected =
+        sum / (2 * width) / (mask.size.width * mask.size.height) / squaredRange(src, form.colours);
     EXPECT_NEAR(noise[c], expected, expected * 1e-5) << "channel " << c << " of " << width << " pixels";
   }
 }
@@ -180,12 +180,16 @@ TEST(Wiener, FlatImagesStayAsTheyAre) {
 TEST(Wiener, LargeWindows) {
   const Mask mask = {{300, 250}, {299, 249}};
   const kit::Shape shape = {5, 3, 0, kit::GuardedMemory::endsAtGuard};
-  auto src = sourceFor<uint8_t>(shape, 1, mask), dst = kit::Picture<uint8_t>(shape, 1), expected = dst;
-  src.forEach([](int, int, int, uint8_t& value) { value = 255; });
-  expected.forEach([](int, int, int, uint8_t& value) { value = 255; });
-  float noise = 0.01f;
-  ASSERT_EQ(filter(forms8u[0], src, dst, mask, &noise), vekStatusOk);
-  EXPECT_EQ(dst, expected);
+  for (const auto& form : forms8u) {
+    auto src = sourceFor<uint8_t>(shape, form.channels, mask);
+    auto dst = kit::Picture<uint8_t>(shape, form.channels), expected = dst;
+    src.forEach([](int, int, int c, uint8_t& value) { value = (uint8_t)(255 - 3 * c); });
+    expected.forEach([&](int, int, int c, uint8_t& value) { if (c < form.colours) value = (uint8_t)(255 - 3 * c); });
+    float noise[] = {0.01f, 0.01f, 0.01f, 0.01f};
+    ASSERT_EQ(filter(form, src, dst, mask, noise), vekStatusOk);
+    EXPECT_EQ(dst, expected);
+    expectEstimate(form, 3, mask);
+  }
 }
 
 TEST(Wiener, NaNsStayWithTheirWindows) {
