@@ -143,6 +143,8 @@ TEST(Conv, SumsLargeKernelsDirectly) {
     const int32_t divisor = convolution.type == vekElement32f ? 1 : 1 << 14;
     for (const int32_t mode : {vekShapeFull | vekMethodDirect, vekShapeValid | vekMethodDirect, vekShapeValid | 0})
       expectExact(convolution, image, kernel, divisor, mode);
+    expectExact(convolution, {32, 98, 0, GuardedMemory::endsAtGuard}, {31, 28, 0, GuardedMemory::endsAtGuard}, divisor,
+                vekShapeValid);
     expectExact(convolution, {1100, 2, 0, GuardedMemory::endsAtGuard}, {9, 2, 0, GuardedMemory::endsAtGuard}, divisor,
                 vekShapeFull | vekMethodDirect);
   });
@@ -317,7 +319,8 @@ void expectNear(const Convolution<T>& convolution, const kit::Shape& shapeA, con
 TEST(Conv, ConvolvesBlocks) {
   const auto ends = GuardedMemory::endsAtGuard, begins = GuardedMemory::beginsAtGuard;
   const std::pair<kit::Shape, kit::Shape> pairs[] = {
-      {{1, 1, 0, ends}, {1, 1, 0, ends}},     {{20, 20, 1, begins}, {3, 3, 0, ends}},
+      {{1, 1, 0, ends}, {1, 1, 0, ends}},     {{2, 2, 0, ends}, {2, 2, 0, ends}},
+      {{20, 20, 1, begins}, {3, 3, 0, ends}},
       {{100, 7, 3, ends}, {2, 5, 0, begins}}, {{10, 60, 0, ends}, {20, 5, 0, ends}},
       {{33, 40, 0, begins}, {30, 17, 5, ends}}};
   forEachConvolution([&](const auto& convolution) {

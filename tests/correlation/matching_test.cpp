@@ -327,6 +327,8 @@ TEST(Matching, TellsSizes) {
     EXPECT_EQ(sizeOf(correlation.query, {1, 1}, {1, 1}, vekShapeFull | method), sizeWith(1, 1, 0));
   }
   EXPECT_EQ(sizeOf(correlation.query, {900, 900}, {33, 1}, vekShapeValid), sizeWith(7, 2, 0));
+  EXPECT_EQ(sizeOf(correlation.query, {1, INT32_MAX}, {1, 1}, vekShapeValid), sizeWith(1, 2, 0));
+  EXPECT_EQ(sizeOf(correlation.query, {INT32_MAX, 1}, {1, 1}, vekShapeValid), sizeWith(2, 1, 0));
 }
 
 TEST(Matching, RefusesWhatItCannotMatch) {
@@ -342,6 +344,8 @@ TEST(Matching, RefusesWhatItCannotMatch) {
       EXPECT_EQ(family->query({3, 3}, {3, 3}, mode, &size), vekStatusUnknownAlgorithmBits);
     EXPECT_EQ(size, -1);
     EXPECT_EQ(family->query({40000, 40000}, {15000, 9000}, 0, &size), vekStatusBufferSizeTooLarge);
+    EXPECT_EQ(family->query({INT32_MAX, 3}, {2, 2}, vekShapeFull, &size), vekStatusTransformOrderTooLarge);
+    EXPECT_EQ(family->query({3, INT32_MAX}, {2, 2}, vekShapeFull, &size), vekStatusTransformOrderTooLarge);
     EXPECT_EQ(family->query({3, 3}, {3, 3}, 0x7F000000, &size), vekStatusOk);
 
     const auto run = [&](const uint8_t* src, VekImageSize size, int32_t stride, VekAlgorithmMode mode, uint8_t* work) {

@@ -190,7 +190,8 @@ TEST(GradientVectorGetBufferSize, TellsTheSize) {
       {{640, 480}, 33, vekElement8u, 1, 4486}, {{640, 480}, 55, vekElement32f, 3, 51488},
       {{3, 2}, 33, vekElement8u, 1, 32},       {{480, 640}, 33, vekElement8u, 1, 3846},
       {{1, 1}, 55, vekElement16s, 1, 58},      {{1, 1}, 33, vekElement8u, 1, 13},
-      {{2, 100}, 33, vekElement16s, 1, 832},
+      {{2, 100}, 33, vekElement16s, 1, 832},   {{7, 100}, 55, vekElement8u, 1, 1172},
+      {{8, 100}, 55, vekElement8u, 1, 656},
   };
   int32_t size = 0;
   for (const auto& c : cases) {
@@ -203,7 +204,7 @@ TEST(GradientVectorGetBufferSize, TellsTheSize) {
   EXPECT_EQ(vekiGradientVectorGetBufferSize({1, 1}, 33, vekElement64f, 0, &size), vekStatusUnsupportedDataType);
   EXPECT_EQ(vekiGradientVectorGetBufferSize({1, 1}, 33, vekElement8u, 4, &size), vekStatusUnsupportedChannelCount);
   EXPECT_EQ(vekiGradientVectorGetBufferSize({INT32_MAX, 7}, 55, vekElement32f, 3, &size), vekStatusBufferSizeTooLarge);
-  EXPECT_EQ(size, 832);
+  EXPECT_EQ(size, 656);
 }
 
 TEST(FilterSobel, GivesTheMagnitude) {

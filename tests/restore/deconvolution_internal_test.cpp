@@ -179,7 +179,7 @@ TEST(DeconvLr, CorrectsWithTheAdjointOfTheBlur) {
 TEST(Deconvolution, TellsSizes) {
   int32_t size = 0;
   const struct { int channels, kernelSize, order, size; } fft[] = {
-      {1, 3, 4, 7712}, {3, 3, 4, 20064}, {1, 5, 6, 104288}, {3, 7, 6, 301376}, {1, 8, 3, 2800}};
+      {1, 3, 4, 7712}, {3, 3, 4, 20064}, {1, 5, 6, 104288}, {3, 7, 6, 301376}, {1, 8, 3, 2800}, {1, 1, 0, 624}};
   for (const auto& c : fft) {
     EXPECT_EQ(vekiDeconvFFTGetSize_32f(c.channels, c.kernelSize, c.order, &size), vekStatusOk);
     EXPECT_EQ(size, c.size);
