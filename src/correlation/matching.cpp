@@ -201,6 +201,7 @@ class Matching {
         for (int32_t i = 0; i < tile.height; ++i)
           writeRow(Plain(), products.row(i), nullptr, nullptr, dst_.row(y + i) + x, tile.width);
       } else {
+        // One strip, but for tiles of half a million columns.
         const VekImageSize strip = {columnsFor(freeMemory(0), INT32_MAX), tile.height};
         forEachTile(tile, strip, [&](int32_t i, int32_t, VekImageSize part) {
           compare(x + i, y, part, freeMemory(0), [&](int32_t j) { return products.row(j) + i; });

@@ -199,6 +199,7 @@ float sumInGroups(const Picture<float>& image, const Picture<float>& kernel, boo
   const int width = kernel.shape().width, height = kernel.shape().height;
   const bool restLast = group == 8, fromBottom = isFull && group == 4;
   Term sum;
+  if (group == 4) sum.value = 0;  // which shows where all products are -0
   for (int pass = 0; pass < (restLast ? 2 : 1); ++pass)
     for (int i = 0; i < height; ++i) {
       const int row = fromBottom ? i : height - 1 - i;
@@ -227,7 +228,8 @@ TEST(Conv, AddsFloatsInOneOrder) {
       for (const int kernelWidth : {1, 2, 3, 4, 5, 6, 7, 8, 9, 15, 19})
         for (const int width : {kernelWidth, kernelWidth + 1, 33}) {
           const kit::Shape shape = {width, 3, 0, GuardedMemory::endsAtGuard};
-          const auto image = Picture<float>::random(shape, convolution.channels, 1);
+          auto image = Picture<float>::random(shape, convolution.channels, 1);
+          image.forEach([](int x, int, int, float& value) { if (x < 2) value = 0; });
           const auto kernel = Picture<float>::random({kernelWidth, 2, 1, GuardedMemory::endsAtGuard},
                                                      convolution.channels, 2);
           const auto dst = convolve(convolution, image, kernel, 1,
@@ -350,6 +352,7 @@ TEST(Conv, TellsSizes) {
                         {{20, 20}, {5, 5}, vekElement32f, 4, vekShapeValid | vekMethodDirect, 64},
                         {{INT32_MAX, 1}, {1, 1}, vekElement32f, 1, vekShapeFull, 64},
                         {{1, INT32_MAX}, {1, 1}, vekElement32f, 1, vekShapeFull, 64},
+                        {{32, 98}, {31, 28}, vekElement32f, 1, vekShapeValid, 91898},
                         {{29, 30}, {20, 20}, vekElement8u, 1, vekShapeValid, 128}}) {
     int32_t size = -1;
     EXPECT_EQ(vekiConvGetBufferSize(c.a, c.b, c.type, c.channels, c.mode, &size), vekStatusOk);

@@ -185,6 +185,8 @@ TEST(Hog, TellsSizes) {
   EXPECT_EQ(spec.memory.size(), 4168u);
   EXPECT_EQ(spec.descriptorLength, 3780);
   int32_t size = 5;
+  EXPECT_EQ(vekiHOGGetBufferSize(spec.get(), {64, 128}, &size), vekStatusOk);
+  EXPECT_EQ(size, 98304);
   EXPECT_EQ(vekiHOGGetBufferSize(spec.get(), {640, 480}, &size), vekStatusOk);
   EXPECT_EQ(size, 3686400);
   EXPECT_EQ(vekiHOGGetBufferSize(spec.get(), {63, 480}, &size), vekStatusInvalidSize);

@@ -55,8 +55,10 @@ Kernel sideBySide(const std::vector<Kernel>& planes) {
 TEST(ExtendedImage, WeighsTheEdgeByTheKernel) {
   kit::Picture<float> pixel({1, 1, 0, atEnd}, 1);
   pixel.set(0, 0, 0, 8);
-  const Grid grid = extend(pixel, 0, Kernel(9, 1.0f), 3, 0);
-  EXPECT_EQ(grid.values, (std::vector<double>{2, 4, 2, 4, 8, 4, 2, 4, 2}));
+  const auto extended = [&](float threshold) { return extend(pixel, 0, Kernel(9, 1.0f), 3, threshold).values; };
+  EXPECT_EQ(extended(0), (std::vector<double>{2, 4, 2, 4, 8, 4, 2, 4, 2}));
+  // Beside the pixel, 2 of the kernel's coefficients reach it, and 4 at its corners: as large as that, they count.
+  EXPECT_EQ(extended(4), (std::vector<double>{2, 8, 2, 8, 8, 8, 2, 8, 2}));
 
   // 1 2 3    Columns of the row above lie mirrored; beyond the upper right corner the part grows outward.
   // 4 5 6
