@@ -143,7 +143,7 @@ TEST(Conv, SumsLargeKernelsDirectly) {
     const int32_t divisor = convolution.type == vekElement32f ? 1 : 1 << 14;
     for (const int32_t mode : {vekShapeFull | vekMethodDirect, vekShapeValid | vekMethodDirect, vekShapeValid | 0})
       expectExact(convolution, image, kernel, divisor, mode);
-    expectExact(convolution, {32, 98, 0, GuardedMemory::endsAtGuard}, {31, 28, 0, GuardedMemory::endsAtGuard}, divisor,
+    expectExact(convolution, {25, 98, 0, GuardedMemory::endsAtGuard}, {24, 28, 0, GuardedMemory::endsAtGuard}, divisor,
                 vekShapeValid);
     expectExact(convolution, {1100, 2, 0, GuardedMemory::endsAtGuard}, {9, 2, 0, GuardedMemory::endsAtGuard}, divisor,
                 vekShapeFull | vekMethodDirect);

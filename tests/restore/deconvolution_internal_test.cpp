@@ -227,6 +227,7 @@ TEST(Deconvolution, RefusesInOrder) {
   EXPECT_EQ(vekiDeconvLR_32f_C3R(src, 12, dst, 12, {1, 1}, 1, lr.as<VekDeconvLrSpec>()), vekStatusSpecMismatch);
   EXPECT_EQ(vekiDeconvLR_32f_C1R(src, 12, dst, 12, {3, 1}, 0, lr.as<VekDeconvLrSpec>()), vekStatusInvalidSize);
   EXPECT_EQ(vekiDeconvLR_32f_C1R(src, 8, dst, 8, {2, 1}, 0, lr.as<VekDeconvLrSpec>()), vekStatusInvalidArgument);
+  EXPECT_EQ(vekiDeconvLR_32f_C1R(src, 8, dst, 8, {2, 1}, 1, lr.as<VekDeconvLrSpec>()), vekStatusOk);
 }
 
 }  // namespace
