@@ -212,16 +212,19 @@ TEST(Matching, GivesBytesAsItGivesFloats) {
 
 // Halves go up where there are few windows, and to the even number elsewhere.
 TEST(Matching, RoundsCoefficients) {
-  const auto stripes = [](int width, uint8_t light) {
-    Picture<uint8_t> picture({width, 1, 0, ends}, 1);
-    picture.forEach([=](int x, int, int, uint8_t& value) { value = x & 2 ? light : 0; });
+  const auto stripes = [](VekImageSize size, uint8_t light) {
+    Picture<uint8_t> picture({size.width, size.height, 0, ends}, 1);
+    picture.forEach([=](int x, int, int, uint8_t& value) { value = x % 2 ? light : 0; });
     return picture;
   };
-  for (const int width : {20, 200}) {
-    const auto dst =
-        matchToBytes(correlation, stripes(width, 100), stripes(4, 200), 1, vekShapeValid | vekCorrZeroMean);
-    EXPECT_EQ(dst(0, 0), width == 20 ? 1 : 0);
-    EXPECT_EQ(dst(2, 0), 0);
+  const struct { int width; VekImageSize tpl; bool areFew; } cases[] = {
+      {65, {2, 2}, true},  {66, {2, 2}, false},  {59, {10, 10}, true}, {61, {12, 3}, false},
+      {44, {12, 3}, true}, {45, {12, 3}, false}, {46, {20, 5}, true},  {47, {20, 5}, false}};
+  for (const auto& c : cases) {
+    const auto dst = matchToBytes(correlation, stripes({c.width, c.tpl.height}, 100), stripes(c.tpl, 200), 1,
+                                  vekShapeValid | vekCorrZeroMean);
+    EXPECT_EQ(dst(0, 0), c.areFew) << c.width << ", " << c.tpl.width;
+    EXPECT_EQ(dst(1, 0), 0);
   }
 }
 
