@@ -68,10 +68,10 @@ void expectLargeSum(int width, int height, int32_t scaleShift) {
   const Picture<T> image(shape, 1), tpl(shape, 1);
   constexpr T smallest = std::numeric_limits<T>::min(), largest = std::numeric_limits<T>::max();
   for (int i = 0; i < width + height - 1; ++i) image.data()[i] = largest, tpl.data()[i] = smallest;
-  int32_t sum = 0;
-  ASSERT_EQ(sumDifferences(image, tpl, &sum, 4, scaleShift), vekStatusOk);
+  const Picture<int32_t> sum({1, 1, 0, GuardedMemory::endsAtGuard}, 1);
+  ASSERT_EQ(sumDifferences(image, tpl, sum.data(), 4, scaleShift), vekStatusOk);
   const double expected = ((double)largest - smallest) * width * height;
-  EXPECT_EQ(sum, std::min(std::rint(std::ldexp(expected, -scaleShift)), (double)INT32_MAX));
+  EXPECT_EQ(sum(0, 0), std::min(std::rint(std::ldexp(expected, -scaleShift)), (double)INT32_MAX));
 }
 
 TEST(AbsoluteDifferences, NeverWraps) {

@@ -358,12 +358,16 @@ TEST(Conv, TellsSizes) {
     EXPECT_EQ(vekiConvGetBufferSize(c.a, c.b, c.type, c.channels, c.mode, &size), vekStatusOk);
     EXPECT_EQ(size, c.size);
   }
-  // Blocks of 16 x 16.
-  int32_t size = 0, spec = 0, init = 0, work = 0;
-  vekiFFTGetSize_R_32f(4, 4, vekScaleInverseByN, 0, &spec, &init, &work);
-  EXPECT_EQ(vekiConvGetBufferSize({100, 100}, {3, 3}, vekElement16s, 3, vekShapeValid | vekMethodFourier, &size),
-            vekStatusOk);
-  EXPECT_EQ(size, spec + init + work + 2 * 3 * 4 * 16 * 16 + 64);
+  // The orders of blocks.
+  const struct { VekImageSize kernel; int32_t x, y; } blocks[] = {
+      {{3, 3}, 4, 4}, {{50, 3}, 8, 4}, {{3, 50}, 4, 8}, {{100, 3}, 8, 4}, {{3, 100}, 4, 8}, {{130, 130}, 9, 9}};
+  for (const auto& [kernel, x, y] : blocks) {
+    int32_t size = 0, spec = 0, init = 0, work = 0;
+    vekiFFTGetSize_R_32f(x, y, vekScaleInverseByN, 0, &spec, &init, &work);
+    EXPECT_EQ(vekiConvGetBufferSize({1000, 1000}, kernel, vekElement16s, 3, vekShapeValid | vekMethodFourier, &size),
+              vekStatusOk);
+    EXPECT_EQ(size, spec + init + work + (2 * 3 * 4 << x << y) + 64);
+  }
 }
 
 TEST(Conv, RefusesWhatItCannotConvolve) {

@@ -321,6 +321,7 @@ TEST(Matching, TellsSizes) {
   };
   EXPECT_EQ(sizeOf(distance.query, {100, 100}, {10, 10}, vekShapeValid), sizeWith(6, 6, 55 * 55));
   EXPECT_EQ(sizeOf(distance.query, {20, 20}, {5, 5}, vekShapeFull), sizeWith(5, 5, 24 * 24));
+  EXPECT_EQ(sizeOf(distance.query, {28, 28}, {5, 5}, vekShapeFull), sizeWith(5, 5, 32 * 32));
   EXPECT_EQ(sizeOf(distance.query, {90, 9}, {90, 9}, vekShapeValid), sizeWith(8, 5, (256 - 89) * (32 - 8)));
   for (const int32_t method : {0, 1, 2}) {
     EXPECT_EQ(sizeOf(correlation.query, {10, 10}, {3, 3}, vekShapeValid | method), sizeWith(3, 3, 0));

@@ -207,6 +207,26 @@ TEST(GradientVectorGetBufferSize, TellsTheSize) {
   EXPECT_EQ(size, 656);
 }
 
+template <class S, class D>
+void expectMagnitudeAlone(auto filter, auto gradientVector) {
+  const kit::Shape shape = {21, 6, 4, GuardedMemory::endsAtGuard};
+  const auto src = kit::Picture<S>::random(shape, 1, 1);
+  const auto dst = kit::Picture<D>::random(shape, 1, 2), expected = dst;
+  const auto work = workBuffer(shape.size(), vekMask5x5, kit::elementType<S>, 1);
+  EXPECT_EQ(filter(src.data(), src.stride(), dst.data(), dst.stride(), shape.size(), vekMask5x5, vekNormKindL2,
+                   vekBorderConstant, 7, work.begin()), vekStatusOk);
+  gradientVector(src.data(), src.stride(), nullptr, 0, nullptr, 0, expected.data(), expected.stride(), nullptr, 0,
+                 shape.size(), vekMask5x5, vekNormKindL2, vekBorderConstant, 7, work.begin());
+  EXPECT_EQ(dst, expected);
+}
+
+TEST(FilterSobel, GivesTheMagnitudeOfGradientVectors) {
+  expectMagnitudeAlone<uint8_t, int16_t>(vekiFilterSobel_8u16s_C1R, vekiGradientVectorSobel_8u16s_C1R);
+  expectMagnitudeAlone<int16_t, float>(vekiFilterSobel_16s32f_C1R, vekiGradientVectorSobel_16s32f_C1R);
+  expectMagnitudeAlone<uint16_t, float>(vekiFilterSobel_16u32f_C1R, vekiGradientVectorSobel_16u32f_C1R);
+  expectMagnitudeAlone<float, float>(vekiFilterSobel_32f_C1R, vekiGradientVectorSobel_32f_C1R);
+}
+
 TEST(FilterSobel, GivesTheMagnitude) {
   const uint8_t src[] = {0, 0, 0, 0, 9, 0, 0, 0, 0};
   int16_t dst[9];
