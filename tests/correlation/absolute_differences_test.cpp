@@ -79,6 +79,9 @@ TEST(AbsoluteDifferences, NeverWraps) {
     expectLargeSum<uint16_t>(300, 230, scaleShift);
     expectLargeSum<int16_t>(300, 230, scaleShift);
   }
+  // Halves above and below an even number.
+  expectLargeSum<uint16_t>(384, 256, 16);
+  expectLargeSum<uint16_t>(640, 256, 16);
   expectLargeSum<uint8_t>(4300, 4000, 16);
 }
 

@@ -360,7 +360,7 @@ TEST(Conv, TellsSizes) {
   }
   // The orders of blocks.
   const struct { VekImageSize kernel; int32_t x, y; } blocks[] = {
-      {{3, 3}, 4, 4}, {{50, 3}, 8, 4}, {{3, 50}, 4, 8}, {{100, 3}, 8, 4}, {{3, 100}, 4, 8}, {{130, 130}, 9, 9}};
+      {{3, 3}, 4, 4}, {{50, 3}, 8, 4}, {{3, 50}, 4, 8}, {{100, 3}, 8, 4}, {{3, 100}, 4, 8}, {{4, 128}, 4, 8}};
   for (const auto& [kernel, x, y] : blocks) {
     int32_t size = 0, spec = 0, init = 0, work = 0;
     vekiFFTGetSize_R_32f(x, y, vekScaleInverseByN, 0, &spec, &init, &work);
