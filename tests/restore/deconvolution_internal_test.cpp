@@ -194,6 +194,17 @@ TEST(Deconvolution, TellsSizes) {
   }
 }
 
+TEST(Deconvolution, LeavesOutWhatIsNoLargerThanTheThreshold) {
+  int32_t size = 0;
+  ASSERT_EQ(vekiDeconvFFTGetSize_32f(1, 1, 2, &size), vekStatusOk);
+  const kit::CallerMemory spec(size);
+  const float kernel = 2, src[] = {2, 4, -2, -6};
+  float dst[4];
+  ASSERT_EQ(vekiDeconvFFTInit_32f_C1R(spec.as<VekDeconvFftSpec>(), &kernel, 1, 2, 1), vekStatusOk);
+  ASSERT_EQ(vekiDeconvFFT_32f_C1R(src, 16, dst, 16, {4, 1}, spec.as<VekDeconvFftSpec>()), vekStatusOk);
+  EXPECT_EQ(std::vector<float>(dst, dst + 4), (std::vector<float>{0, 2, 0, -3}));
+}
+
 TEST(Deconvolution, RefusesInOrder) {
   int32_t size = 7;
   EXPECT_EQ(vekiDeconvFFTGetSize_32f(2, 0, 3, &size), vekStatusInvalidSize);
@@ -206,6 +217,9 @@ TEST(Deconvolution, RefusesInOrder) {
   EXPECT_EQ(vekiDeconvLRGetSize_32f(2, 3, {3, 9}, &size), vekStatusUnsupportedChannelCount);
   EXPECT_EQ(vekiDeconvLRGetSize_32f(1, 3, {1 << 20, 1 << 20}, &size), vekStatusInvalidSize);
   EXPECT_EQ(size, 7);
+
+  for (const VekImageSize maxRoi : {VekImageSize{3, 9}, {9, 3}})
+    EXPECT_EQ(vekiDeconvLRGetSize_32f(1, 3, maxRoi, &size), vekStatusOk);
 
   const float kernel[3] = {2, 2, 2}, src[9] = {1, 2, 3};
   float dst[9] = {};

@@ -149,6 +149,27 @@ TEST(Wiener, EstimatesAllLevelsWhereOneIsMissing) {
   }
 }
 
+// Here all sums are exact, and what is rounded shows: the mean of each row, where there is one channel.
+TEST(Wiener, RoundsMeansOfRows) {
+  const Mask mask = {{2, 2}, {0, 0}};
+  const kit::Shape shape = {7, 5, 0, kit::GuardedMemory::endsAtGuard};
+  for (const auto& form : forms8u) {
+    const auto src = sourceFor<uint8_t>(shape, form.channels, mask);
+    const auto dst = kit::Picture<uint8_t>::random(shape, form.channels, 2);
+    float noise[4] = {};
+    ASSERT_EQ(filter(form, src, dst, mask, noise), vekStatusOk);
+    for (int c = 0; c < form.colours; ++c) {
+      double mean = 0;
+      for (int y = 0; y < shape.height; ++y) {
+        double sum = 0;
+        for (int x = 0; x < shape.width; ++x) sum += statistics(src, x, y, c, mask.size).spread;
+        mean += form.channels == 1 ? (float)(sum / shape.width) : sum * (1.0 / shape.width);
+      }
+      EXPECT_EQ(noise[c], 0.25f * (1 / 65025.0f) * (float)(mean / shape.height)) << c << " of " << form.channels;
+    }
+  }
+}
+
 // All windows of a chessboard vary as much as the estimate says: nothing is left but their mean.
 TEST(Wiener, FiltersWithItsEstimate) {
   const Mask mask = {{2, 2}, {0, 0}};
