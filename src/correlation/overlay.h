@@ -37,6 +37,7 @@ struct ZeroBordered {
   }
 };
 
+// An image with a kernel to lay over it: each position has a window, the pixels under the kernel.
 template <class T>
 struct Overlay {
   ZeroBordered<T> image;
