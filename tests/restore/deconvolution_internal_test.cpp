@@ -228,6 +228,12 @@ TEST(Deconvolution, RefusesInOrder) {
   EXPECT_EQ(vekiDeconvFFTInit_32f_C3R(fft.as<VekDeconvFftSpec>(), kernel, 1, 2, -1), vekStatusInvalidArgument);
   EXPECT_EQ(vekiDeconvFFT_32f_C3R(src, 12, dst, 12, {1, 1}, fft.as<VekDeconvFftSpec>()), vekStatusSpecMismatch);
   ASSERT_EQ(vekiDeconvFFTInit_32f_C3R(fft.as<VekDeconvFftSpec>(), kernel, 1, 2, 0), vekStatusOk);
+  const auto tagOf = [](const kit::CallerMemory& spec) {
+    uint32_t tag;
+    std::memcpy(&tag, spec.begin(), sizeof(tag));
+    return tag;
+  };
+  EXPECT_EQ(tagOf(fft), 0x4B617393);
   EXPECT_EQ(vekiDeconvFFT_32f_C1R(src, 4, dst, 4, {1, 1}, fft.as<VekDeconvFftSpec>()), vekStatusSpecMismatch);
   EXPECT_EQ(vekiDeconvFFT_32f_C3R(src, 0, dst, 12, {5, 1}, fft.as<VekDeconvFftSpec>()), vekStatusInvalidSize);
   EXPECT_EQ(vekiDeconvFFT_32f_C3R(src, 11, dst, 12, {1, 1}, fft.as<VekDeconvFftSpec>()), vekStatusInvalidStep);
@@ -238,6 +244,7 @@ TEST(Deconvolution, RefusesInOrder) {
   ASSERT_EQ(vekiDeconvLRGetSize_32f(1, 1, {2, 2}, &size), vekStatusOk);
   const kit::CallerMemory lr(size);
   ASSERT_EQ(vekiDeconvLRInit_32f_C1R(lr.as<VekDeconvLrSpec>(), kernel, 1, {2, 2}, 0), vekStatusOk);
+  EXPECT_EQ(tagOf(lr), 0x4B6173A1);
   EXPECT_EQ(vekiDeconvLR_32f_C3R(src, 12, dst, 12, {1, 1}, 1, lr.as<VekDeconvLrSpec>()), vekStatusSpecMismatch);
   EXPECT_EQ(vekiDeconvLR_32f_C1R(src, 12, dst, 12, {3, 1}, 0, lr.as<VekDeconvLrSpec>()), vekStatusInvalidSize);
   EXPECT_EQ(vekiDeconvLR_32f_C1R(src, 8, dst, 8, {2, 1}, 0, lr.as<VekDeconvLrSpec>()), vekStatusInvalidArgument);

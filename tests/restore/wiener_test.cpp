@@ -183,6 +183,24 @@ TEST(Wiener, FiltersWithItsEstimate) {
   EXPECT_FLOAT_EQ(noise, 2500 / 65025.0f);
 }
 
+// The noise of a window has a power of 2^-23, or just less: then the image is copied.
+TEST(Wiener, FiltersFromTheLeastPowerOn) {
+  const Mask mask = {{2, 2}, {0, 0}};
+  const kit::Shape shape = {9, 3, 0, kit::GuardedMemory::endsAtGuard};
+  auto src = sourceFor<float>(shape, 1, mask);
+  src.forEach([](int x, int y, int, float& value) { value = (float)((x + y) % 2) * 0x1p-11f; });
+  for (const float level : {0x1p-3f, std::nextafter(0x1p-3f, 0.0f)}) {
+    auto dst = kit::Picture<float>(shape, 1), expected = dst;
+    expected.forEach([&](int x, int y, int, float& value) {
+      const float pixel = src(x + 1, y + 1);
+      value = level == 0x1p-3f ? 0x1p-12f + (pixel - 0x1p-12f) / 2 : pixel;
+    });
+    float noise = level;
+    ASSERT_EQ(filter(forms32f[0], src, dst, mask, &noise), vekStatusOk);
+    EXPECT_EQ(dst, expected) << level;
+  }
+}
+
 TEST(Wiener, FlatImagesStayAsTheyAre) {
   const Mask mask = {{3, 3}, {1, 1}};
   const kit::Shape shape = {13, 4, 0, kit::GuardedMemory::endsAtGuard};
