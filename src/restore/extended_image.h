@@ -24,11 +24,11 @@ class ExtendedImage {
   void make(auto pixel, auto put, float* memory) const {
     float* const reaching = memory;
     float* const within = memory + size_;
-    Parts rows = {};
+    Parts rows = {};  // unlike all that there are
     for (int32_t y = 0; y < height(); ++y) {
       const bool isMargin = y < before() || y >= before() + roi_.height;
       const Parts now = partsOfRow(y);
-      if (y == 0 || now != rows) {
+      if (now != rows) {
         addRows(now.reaching, reaching);
         addRows(now.within, within);
         rows = now;
@@ -44,7 +44,7 @@ class ExtendedImage {
           continue;
         }
         const Parts here = partsOfColumn(x, y);
-        if (x == 0 || here != columns) {
+        if (here != columns) {
           factor = sum(here.reaching, reaching);
           divisor = sum(here.within, within);
           if (threshold_ > std::abs(divisor) || divisor == 0) divisor = 1;
