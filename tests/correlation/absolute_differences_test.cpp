@@ -63,26 +63,28 @@ TEST(AbsoluteDifferences, SumsUnderEveryWindow) {
 
 // More pixels than 2 to the power of 32 has room for. Rows begin one pixel after the other, and share their memory.
 template <class T>
-void expectLargeSum(int width, int height, int32_t scaleShift) {
+void expectLargeSum(int width, int height, int difference, int32_t scaleShift) {
   const kit::Shape shape = {width, height, (1 - width) * (int)sizeof(T), GuardedMemory::endsAtGuard};
   const Picture<T> image(shape, 1), tpl(shape, 1);
-  constexpr T smallest = std::numeric_limits<T>::min(), largest = std::numeric_limits<T>::max();
-  for (int i = 0; i < width + height - 1; ++i) image.data()[i] = largest, tpl.data()[i] = smallest;
+  constexpr T smallest = std::numeric_limits<T>::min();
+  for (int i = 0; i < width + height - 1; ++i)
+    image.data()[i] = (T)(smallest + difference), tpl.data()[i] = smallest;
   const Picture<int32_t> sum({1, 1, 0, GuardedMemory::endsAtGuard}, 1);
   ASSERT_EQ(sumDifferences(image, tpl, sum.data(), 4, scaleShift), vekStatusOk);
-  const double expected = ((double)largest - smallest) * width * height;
+  const double expected = (double)difference * width * height;
   EXPECT_EQ(sum(0, 0), std::min(std::rint(std::ldexp(expected, -scaleShift)), (double)INT32_MAX));
 }
 
 TEST(AbsoluteDifferences, NeverWraps) {
   for (const int32_t scaleShift : {0, 1, 16}) {
-    expectLargeSum<uint16_t>(300, 230, scaleShift);
-    expectLargeSum<int16_t>(300, 230, scaleShift);
+    expectLargeSum<uint16_t>(300, 230, 65535, scaleShift);
+    expectLargeSum<int16_t>(300, 230, 65535, scaleShift);
+    expectLargeSum<uint16_t>(300, 230, 1, scaleShift);
   }
   // Halves above and below an even number.
-  expectLargeSum<uint16_t>(384, 256, 16);
-  expectLargeSum<uint16_t>(640, 256, 16);
-  expectLargeSum<uint8_t>(4300, 4000, 16);
+  expectLargeSum<uint16_t>(384, 256, 65535, 16);
+  expectLargeSum<uint16_t>(640, 256, 65535, 16);
+  expectLargeSum<uint8_t>(4300, 4000, 255, 16);
 }
 
 // A caller may let floating-point exceptions trap: the numbers of an earlier call must not come into the sums.
@@ -122,6 +124,11 @@ TEST(AbsoluteDifferences, RefusesWhatItCannotSum) {
   EXPECT_EQ(run(memory, 8, {2, 2}, memory + 28, 16, vekShapeValid, -1), vekStatusCombinationNotImplemented);
   EXPECT_EQ(run(memory, 8, {2, 2}, memory + 48, 16, vekShapeValid, -1), vekStatusCombinationNotImplemented);
   EXPECT_EQ(run(dst + 40, 8, {1, 1}, memory + 36, 16, vekShapeValid, -1), vekStatusCombinationNotImplemented);
+  // Each corner of four sums alone on a corner of the image.
+  const struct { int start, stride; } corners[] = {{130, 40}, {96, 80}, {10, 120}, {16, 80}};
+  for (const auto& c : corners)
+    EXPECT_EQ(run(memory + 100, 8, {3, 3}, memory + c.start, c.stride, vekShapeValid, 0),
+              vekStatusCombinationNotImplemented) << c.start;
   // A single sum, on the last pixel of a row or behind it.
   for (int row = 0; row < 48; row += 12) {
     EXPECT_EQ(run(memory, 12, {4, 4}, memory + row + 6, 4, vekShapeValid, 0), vekStatusCombinationNotImplemented);

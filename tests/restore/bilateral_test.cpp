@@ -133,6 +133,8 @@ TEST(FilterBilateralBorder, RoundsHalvesUpOnlyAtTheSidesAndInSmallImages) {
           const int value = src(x + 1, y), even = value + value % 2;
           ASSERT_EQ(dst(x + 1, y), atSide ? value + 1 : even) << x << ", " << y << ", mode " << c.mode;
         }
+      // The last row has itself below, and its means are 130.5. It has no sides.
+      for (int x = 1; x <= c.width && !topInMemory; ++x) ASSERT_EQ(dst(x, c.height), 130) << x;
     }
 }
 
