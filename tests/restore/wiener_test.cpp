@@ -28,7 +28,8 @@ struct Mask {
   VekImageSize size;
   VekImagePoint anchor;
 };
-const Mask masks[] = {{{2, 2}, {0, 0}}, {{3, 3}, {1, 1}}, {{5, 2}, {4, 0}}, {{9, 7}, {2, 6}}, {{140, 3}, {70, 1}}};
+const Mask masks[] = {{{2, 2}, {0, 0}}, {{3, 3}, {1, 1}},  {{5, 2}, {4, 0}},
+                      {{9, 7}, {2, 6}}, {{64, 2}, {9, 1}}, {{140, 3}, {70, 1}}};
 
 // The source has just the pixels that windows reach beyond the image. Floats are eighths, so that sums are exact.
 template <class T>
