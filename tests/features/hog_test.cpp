@@ -141,7 +141,7 @@ void expectDescriptors(const Hog<T, channels>& hog, const VekHogConfig& config, 
 TEST(Hog, DescribesWindowsInAnyOrder) {
   const VekHogConfig small = {1, 2, 4, 2, 4, 3, 0.3f, 8, 6}, odd = {0, 3, 6, 6, 5, 2, 0.2f, 12, 18};
   std::vector<VekImagePoint> grid,
-      scattered = {{5, 3}, {-1, 0}, {1, 1}, {100, 0}, {3, 5}, {1, 1}, {INT32_MAX, 0}, {0, 0}};
+      scattered = {{5, 3}, {-1, 0}, {1, 1}, {100, 0}, {3, 5}, {0, 12}, {INT32_MAX, 0}, {0, 0}};
   for (int y = 0; y < 12; y += 2)
     for (int x = -2; x < 14; x += 2) grid.push_back({x, y});
   int i = 0;
