@@ -32,9 +32,9 @@ void addMatching(const std::string& name, VekAlgorithmMode mode, decltype(&vekiC
                  Run run) {
   for (const int32_t side : {8, 16, 32, 128})
     add<T, float>(name + ", template", side, 1,
-                  [=](VekImageSize image, VekImageSize window, int32_t* size) { query(image, window, mode, size); },
-                  [=](const bench::Images<T>& i, VekImageSize window, float* dst, int32_t stride, uint8_t* work) {
-                    run(i.src1, i.stride, bench::size, i.src2, i.stride, window, dst, stride, mode, work);
+                  [=](VekImageSize image, VekImageSize tpl, int32_t* size) { query(image, tpl, mode, size); },
+                  [=](const bench::Images<T>& i, VekImageSize tpl, float* dst, int32_t stride, uint8_t* work) {
+                    run(i.src1, i.stride, bench::size, i.src2, i.stride, tpl, dst, stride, mode, work);
                   });
 }
 
@@ -52,8 +52,8 @@ void addMatching(const std::string& name, VekAlgorithmMode mode, decltype(&vekiC
 #define DIFFERENCES(name, T, D, ...)                                                                                  \
   for (const int32_t side : {8, 32})                                                                                  \
     add<T, D>("absolute differences " #name ", template", side, 1, [](auto...) {},                                    \
-              [](const bench::Images<T>& i, VekImageSize window, D* dst, int32_t stride, uint8_t*) {                  \
-                vekiSAD_##name(i.src1, i.stride, bench::size, i.src2, i.stride, window, dst, stride,                  \
+              [](const bench::Images<T>& i, VekImageSize tpl, D* dst, int32_t stride, uint8_t*) {                  \
+                vekiSAD_##name(i.src1, i.stride, bench::size, i.src2, i.stride, tpl, dst, stride,                  \
                                vekShapeValid __VA_ARGS__, nullptr);                                                   \
               });
 

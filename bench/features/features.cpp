@@ -36,11 +36,11 @@ const bool angle = bench::add("gradient angle 8u C1", 1, [](const bench::Images<
                                     buffer.data());
 }, pixels * 4);
 
-#define LBP(window, types, S, D)                                                                                     \
-  const bool lbp##window##types = bench::add<S>("lbp " #window " " #types, 1, [](const bench::Images<S>& i) {        \
-    vekiLBPImageMode##window##_##types##_C1R(i.src1, i.stride, destination<D>.data(),                                \
-                                             bench::size.width * (int)sizeof(D), bench::size,                        \
-                                             vekLbpFromLeftClockwise, vekBorderReplicate, 0);                        \
+#define LBP(mask, types, S, D)                                                                                       \
+  const bool lbp##mask##types = bench::add<S>("lbp " #mask " " #types, 1, [](const bench::Images<S>& i) {            \
+    vekiLBPImageMode##mask##_##types##_C1R(i.src1, i.stride, destination<D>.data(),                                  \
+                                           bench::size.width * (int)sizeof(D), bench::size,                          \
+                                           vekLbpFromLeftClockwise, vekBorderReplicate, 0);                          \
   }, pixels * sizeof(D));
 LBP(3x3, 8u, uint8_t, uint8_t)
 LBP(3x3, 32f8u, float, uint8_t)

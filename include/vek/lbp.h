@@ -38,8 +38,8 @@ VEKAPI(VekStatus) vekiLBPImageMode5x5_8u_C1R(const uint8_t* src, int32_t srcStri
     uint8_t borderValue);
 
 /* How far two images of codes differ: the number of differing bits in the 5 x 5 pixels around each pixel of src1 and
-   around the one `shift` columns to its right in src2. The rest is as above. A side in memory is read as far as the
-   shift reaches. */
+   around the one `shift` columns to its right in src2; a shift of more than the region's width, to either side, counts
+   as the width. The rest is as above. A side in memory is read as far as the shift reaches. */
 VEKAPI(VekStatus) vekiLBPImageHorizCorr_16u_C1R(const uint16_t* src1, int32_t src1Stride,
     const uint16_t* src2, int32_t src2Stride, uint16_t* dst, int32_t dstStride, VekImageSize roi,
     int32_t shift, VekBorderMode borderMode, uint16_t borderValue);

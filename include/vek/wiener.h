@@ -6,7 +6,7 @@
 #include "types.h"
 
 /* The size of the work buffer, for 1, 3 or 4 channels (AC4 has 4). Refuses a null pointer, empty images, other numbers
-   of channels, windows below 2 x 2 pixels (vekStatusInvalidMask), and sizes that can't be told
+   of channels, masks below 2 x 2 pixels (vekStatusInvalidMask), and sizes that can't be told
    (vekStatusInvalidSize). */
 VEKAPI(VekStatus) vekiFilterWienerGetBufferSize(VekImageSize roi, VekImageSize maskSize,
     int32_t channelCount, int32_t* bufferSize);
@@ -16,7 +16,7 @@ VEKAPI(VekStatus) vekiFilterWienerGetBufferSize(VekImageSize roi, VekImageSize m
    `noise` is the variance of the noise in each colour, over the square of the range of values: 255 for 8u, 65535 for
    16s, for 32f that of the pixels read. If any level is below 2^-23, such as 0, all are estimated from the image, and
    the estimates written there. Where the noise of any colour comes to nothing, the image is copied.
-   Refuses null pointers, empty images, windows below 2 x 2 pixels (vekStatusInvalidMask), anchors outside the window,
+   Refuses null pointers, empty images, masks below 2 x 2 pixels (vekStatusInvalidMask), anchors outside the mask,
    strides below 1, and levels below 0, from 1 up or not a number (vekStatusBadNoiseLevel). */
 VEKAPI(VekStatus) vekiFilterWiener_16s_AC4R(const int16_t* src, int32_t srcStride, int16_t* dst,
     int32_t dstStride, VekImageSize roi, VekImageSize maskSize, VekImagePoint anchor, float* noise,

@@ -2,7 +2,7 @@
 #include <cstring>
 #include <limits>
 
-#include "correlation/windows.h"
+#include "correlation/overlay.h"
 #include "frame/exports.h"
 #include "frame/shift_right.h"
 #include "vek/convolution.h"
@@ -67,29 +67,29 @@ void addDifferences(const float* samples, const float* taps, int32_t count, floa
 template <class T, class Sum>
 class Differences {
  public:
-  Differences(const ZeroBordered<T>& image, const ZeroBordered<T>& window, int32_t x, int32_t y, int32_t n)
-      : image_(image), window_(window), x_(x), y_(y), n_(n) {}
+  Differences(const ZeroBordered<T>& image, const ZeroBordered<T>& tpl, int32_t x, int32_t y, int32_t n)
+      : image_(image), tpl_(tpl), x_(x), y_(y), n_(n) {}
 
   // empty() is called whenever `most` differences have been added, and at the end.
   template <class F>
   void add(Sum* sums, int64_t most, F empty) const {
     int64_t added = 0;
-    for (int32_t r = 0; r < window_.size.height; ++r)
-      for (int32_t c = 0; c < window_.size.width; c += tapsAtOnce) {
-        const int32_t count = std::min(tapsAtOnce, window_.size.width - c);
+    for (int32_t r = 0; r < tpl_.size.height; ++r)
+      for (int32_t c = 0; c < tpl_.size.width; c += tapsAtOnce) {
+        const int32_t count = std::min(tapsAtOnce, tpl_.size.width - c);
         if (added + count > most) empty(), added = 0;
         added += count;
         T samples[elementsAtOnce + tapsAtOnce + 16], taps[tapsAtOnce];
         image_.read((int64_t)x_ + c, y_ + r, n_ + count, samples);
         std::fill_n(samples + n_ + count, 16, T(0));  // for the windows behind the last
-        window_.read(c, r, count, taps);
+        tpl_.read(c, r, count, taps);
         addDifferences(samples, taps, count, sums, n_);
       }
     empty();
   }
 
  private:
-  const ZeroBordered<T>&image_, &window_;
+  const ZeroBordered<T>&image_, &tpl_;
   int32_t x_, y_, n_;
 };
 
@@ -124,14 +124,14 @@ void writeRun(const Differences<T, uint32_t>& differences, int32_t n, int32_t sh
 
 // --- Checks ---------------------------------------------------------------------------------------------------------
 
-// The places of an image's elements. Where a size is less than 1, there are none, but there are corners.
-struct Place {
+// Where the elements of an image lie in memory. Where a size is less than 1, there are none, but there are corners.
+struct Footprint {
   uintptr_t data;
   ptrdiff_t stride, rowLength;  // to the last element of a row
   int32_t height;
 
   template <class T>
-  Place(Image<T> image, int64_t width, int64_t height)
+  Footprint(Image<T> image, int64_t width, int64_t height)
       : data(reinterpret_cast<uintptr_t>(image.data)), stride(image.stride),
         rowLength((ptrdiff_t)((width - 1) * (int64_t)sizeof(T))), height((int32_t)height) {}
 
@@ -142,40 +142,40 @@ struct Place {
     }
     return false;
   }
-  bool holdsCornerOf(const Place& other) const {
+  bool holdsCornerOf(const Footprint& other) const {
     const uintptr_t last = other.data + (uintptr_t)((other.height - 1) * other.stride);
     return holds(other.data) || holds(other.data + other.rowLength) || holds(last) || holds(last + other.rowLength);
   }
 };
 
 template <class T, class D>
-VekStatus sumDifferences(Image<const T> image, VekImageSize imageSize, Image<const T> window, VekImageSize windowSize,
+VekStatus sumDifferences(Image<const T> image, VekImageSize imageSize, Image<const T> tpl, VekImageSize tplSize,
                          Image<D> dst, VekAlgorithmMode mode, int32_t shift) {
   const auto isWhole = [](ptrdiff_t stride, size_t size) { return stride % (ptrdiff_t)size == 0; };
   if (Check check = Check()
-                        .pointers(image.data, window.data, dst.data)
-                        .strides(image.stride, window.stride, dst.stride)
-                        .require(isWhole(image.stride, sizeof(T)) && isWhole(window.stride, sizeof(T)) &&
+                        .pointers(image.data, tpl.data, dst.data)
+                        .strides(image.stride, tpl.stride, dst.stride)
+                        .require(isWhole(image.stride, sizeof(T)) && isWhole(tpl.stride, sizeof(T)) &&
                                      isWhole(dst.stride, sizeof(D)),
                                  vekStatusInvalidStep)
-                        .size(imageSize, windowSize)
+                        .size(imageSize, tplSize)
                         .require(mode == vekShapeValid, vekStatusCombinationNotImplemented))
     return check;
-  const int64_t width = (int64_t)imageSize.width - windowSize.width + 1;
-  const int64_t height = (int64_t)imageSize.height - windowSize.height + 1;
-  const Place ofImage(image, imageSize.width, imageSize.height), ofDst(dst, width, height);
-  const Place ofWindow(window, windowSize.width, windowSize.height);
-  if (ofImage.holdsCornerOf(ofDst) || ofWindow.holdsCornerOf(ofDst) || ofDst.holdsCornerOf(ofWindow))
+  const int64_t width = (int64_t)imageSize.width - tplSize.width + 1;
+  const int64_t height = (int64_t)imageSize.height - tplSize.height + 1;
+  const Footprint ofImage(image, imageSize.width, imageSize.height), ofDst(dst, width, height);
+  const Footprint ofTemplate(tpl, tplSize.width, tplSize.height);
+  if (ofImage.holdsCornerOf(ofDst) || ofTemplate.holdsCornerOf(ofDst) || ofDst.holdsCornerOf(ofTemplate))
     return vekStatusCombinationNotImplemented;
   if (shift < 0) return vekStatusInvalidArgument;
   if (width < 1 || height < 1) return vekStatusOk;
 
   using Sum = std::conditional_t<std::is_same_v<D, float>, float, uint32_t>;
-  const ZeroBordered<T> imageRows = {image, imageSize}, windowRows = {window, windowSize};
+  const ZeroBordered<T> imageRows = {image, imageSize}, tplRows = {tpl, tplSize};
   const VekImageSize size = {(int32_t)width, (int32_t)height}, run = {elementsAtOnce, 1};
   forEachTile(size, run, [&](int32_t x, int32_t y, VekImageSize part) {
-    writeRun(Differences<T, Sum>(imageRows, windowRows, x, y, part.width), part.width, shift % 32,
-             areaOf(windowSize), dst.row(y) + x);
+    writeRun(Differences<T, Sum>(imageRows, tplRows, x, y, part.width), part.width, shift % 32,
+             areaOf(tplSize), dst.row(y) + x);
   });
   return vekStatusOk;
 }

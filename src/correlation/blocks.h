@@ -4,7 +4,7 @@
 
 #include <bit>
 
-#include "correlation/windows.h"
+#include "correlation/overlay.h"
 #include "frame/spec.h"
 #include "transform/fourier.h"
 #include "vek/convolution.h"

@@ -161,50 +161,50 @@ class Convolution {
 
   void convolveDirectly() const {
     const VekImageSize kernel = plan_.kernel;
-    const Windows<T> windows = {image_, kernel_, kernel, true, isFull()};
+    const Overlay<T> overlay = {image_, kernel_, kernel, true, isFull()};
     const int32_t left = isFull() ? kernel.width - 1 : 0, top = isFull() ? kernel.height - 1 : 0;
     if (std::is_same_v<T, float> && channels == 1 && !isFull()) return addFilteredRows();
-    using Sums = SumsOfWindows<float>;
+    using Sums = SumsOfProducts<float>;
     const VekImageSize together = {Sums::elements / channels, std::is_same_v<T, float> ? 1 : Sums::rows};
     forEachTile(plan_.result, together, [&](int32_t x, int32_t y, VekImageSize size) {
-      convolveWindows(windows, x - left, y - top, size, dst_.from(x, y, channels));
+      convolveTile(overlay, x - left, y - top, size, dst_.from(x, y, channels));
     });
   }
 
-  void convolveWindows(const Windows<float>& windows, int32_t x, int32_t y, VekImageSize size, Image<float> dst) const {
+  void convolveTile(const Overlay<float>& overlay, int32_t x, int32_t y, VekImageSize size, Image<float> dst) const {
     if constexpr (channels == 4) {
-      if (isFull()) sumProducts<FullOrderC4>(windows, x, y, size.width, dst.data);
-      else sumProducts<ValidOrderC4>(windows, x, y, size.width, dst.data);
+      if (isFull()) sumProducts<FullOrderC4>(overlay, x, y, size.width, dst.data);
+      else sumProducts<ValidOrderC4>(overlay, x, y, size.width, dst.data);
     } else {
-      if (isFull()) sumProducts<FullOrder>(windows, x, y, size.width, dst.data);
-      else sumProducts<ValidOrderC3>(windows, x, y, size.width, dst.data);
+      if (isFull()) sumProducts<FullOrder>(overlay, x, y, size.width, dst.data);
+      else sumProducts<ValidOrderC3>(overlay, x, y, size.width, dst.data);
     }
   }
 
-  void convolveWindows(const Windows<int16_t>& windows, int32_t x, int32_t y, VekImageSize size,
+  void convolveTile(const Overlay<int16_t>& overlay, int32_t x, int32_t y, VekImageSize size,
                        Image<int16_t> dst) const {
-    SumsOfWindows<float> sums;
-    if (channels == 1 && !isFull()) sumInQuarters(windows, x, y, size, sums);
-    else sumProducts(windows, x, y, size, sums);
+    SumsOfProducts<float> sums;
+    if (channels == 1 && !isFull()) sumInQuarters(overlay, x, y, size, sums);
+    else sumProducts(overlay, x, y, size, sums);
     write(Scaled<int16_t>{factor_}, sums, size, dst);
   }
 
-  void convolveWindows(const Windows<uint8_t>& windows, int32_t x, int32_t y, VekImageSize size,
+  void convolveTile(const Overlay<uint8_t>& overlay, int32_t x, int32_t y, VekImageSize size,
                        Image<uint8_t> dst) const {
-    if (areaOf(plan_.kernel) <= largestWindow8u) convolveWindows<int32_t>(windows, x, y, size, dst);
-    else convolveWindows<double>(windows, x, y, size, dst);
+    if (areaOf(plan_.kernel) <= largestWindow8u) convolveTile<int32_t>(overlay, x, y, size, dst);
+    else convolveTile<double>(overlay, x, y, size, dst);
   }
   template <class Sum>
-  void convolveWindows(const Windows<uint8_t>& windows, int32_t x, int32_t y, VekImageSize size,
+  void convolveTile(const Overlay<uint8_t>& overlay, int32_t x, int32_t y, VekImageSize size,
                        Image<uint8_t> dst) const {
-    SumsOfWindows<Sum> sums;
-    sumProducts(windows, x, y, size, sums);
+    SumsOfProducts<Sum> sums;
+    sumProducts(overlay, x, y, size, sums);
     if (isFull() && plan_.image.width < 4) write(ScaledHalvesUp{factor_}, sums, size, dst);
     else write(Scaled<uint8_t>{factor_}, sums, size, dst);
   }
 
   template <class Op, class Sum>
-  void write(Op op, const SumsOfWindows<Sum>& sums, VekImageSize size, Image<T> dst) const {
+  void write(Op op, const SumsOfProducts<Sum>& sums, VekImageSize size, Image<T> dst) const {
     for (int32_t i = 0; i < size.height; ++i) writeRow(op, sums.row[i], size.width, dst.row(i));
   }
   template <class Op, class Sum>
@@ -221,7 +221,7 @@ class Convolution {
   }
   float scale() const { return std::is_same_v<T, float> ? 1.0f : factor_; }
 
-  // dst = the windows from row y of the image on, under these rows of the kernel.
+  // dst = the sums for windows from row y of the image on, under these rows of the kernel.
   template <class D>
   void filterBy(const float* coefficients, int32_t rows, int32_t y, WorkBuffer buffer, Image<D> dst) const {
     const VekImageSize size = {plan_.kernel.width, rows};

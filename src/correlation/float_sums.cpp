@@ -10,7 +10,7 @@ namespace vek {
 namespace {
 
 // Some columns of a window's row, for a row of windows.
-struct Group {
+struct ColumnGroup {
   const float* row;     // of the image
   int32_t width;        // of the image
   int32_t channels;
@@ -39,7 +39,7 @@ struct Group {
 };
 
 template <class Order, int n>
-[[gnu::noinline]] void addOneByOne(const Group& group, int32_t first, int32_t end, float* sums) {
+[[gnu::noinline]] void addOneByOne(const ColumnGroup& group, int32_t first, int32_t end, float* sums) {
   for (int32_t pixel = first; pixel < end; ++pixel)
     for (int32_t c = 0; c < group.channels; ++c) {
       float products[n], *const sum = sums + (size_t)pixel * group.channels + c;
@@ -50,7 +50,7 @@ template <class Order, int n>
 }
 
 template <class Order, int n>
-[[gnu::noinline]] void addGroup(const Group& group, int32_t pixels, float* sums) {
+[[gnu::noinline]] void addGroup(const ColumnGroup& group, int32_t pixels, float* sums) {
   // All products exist for windows from `first` up to `end`.
   const int64_t lastColumn = (int64_t)group.firstColumn + (n - 1) * (int64_t)group.step;
   const auto first = (int32_t)std::clamp<int64_t>(-std::min<int64_t>(group.firstColumn, lastColumn), 0, pixels);
@@ -69,13 +69,13 @@ template <class Order, int n>
 }
 
 template <class Order>
-class RowOfWindows {
+class RowOfSums {
  public:
-  RowOfWindows(const Windows<float>& windows, int32_t x, int32_t y, int32_t pixels, float* sums)
-      : windows_(windows), x_(x), y_(y), pixels_(pixels), sums_(sums) {}
+  RowOfSums(const Overlay<float>& overlay, int32_t x, int32_t y, int32_t pixels, float* sums)
+      : overlay_(overlay), x_(x), y_(y), pixels_(pixels), sums_(sums) {}
 
   void run() {
-    const int32_t channels = windows_.image.channels, width = windows_.size.width;
+    const int32_t channels = overlay_.image.channels, width = overlay_.kernelSize.width;
     const int32_t inGroups = width / Order::group * Order::group;
     fillValues32(std::bit_cast<uint32_t>(Order::start), sums_, (size_t)pixels_ * channels);
     if constexpr (Order::restLast) {
@@ -88,24 +88,24 @@ class RowOfWindows {
 
  private:
   void forEachRow(auto f) const {
-    const Span rows = windows_.image.rowsFrom(y_, windows_.size.height);
+    const Span rows = overlay_.image.rowsFrom(y_, overlay_.kernelSize.height);
     if constexpr (Order::fromBottom) for (int32_t row = rows.end; row-- > rows.first;) f(row);
     else for (int32_t row = rows.first; row < rows.end; ++row) f(row);
   }
 
   // Columns in the order in which they are added.
   void addColumns(int32_t row, int32_t first, int32_t end) {
-    const int32_t channels = windows_.image.channels;
+    const int32_t channels = overlay_.image.channels;
     for (int32_t place = first; place < end; place += Order::group) {
       const int32_t n = std::min(Order::group, end - place);
-      Group group;
-      group.row = windows_.image.image.row(y_ + row);
-      group.width = windows_.image.size.width;
+      ColumnGroup group;
+      group.row = overlay_.image.image.row(y_ + row);
+      group.width = overlay_.image.size.width;
       group.channels = channels;
-      group.firstColumn = x_ + windows_.column(place);
-      group.step = windows_.fromRight ? -1 : 1;
+      group.firstColumn = x_ + overlay_.column(place);
+      group.step = overlay_.fromRight ? -1 : 1;
       for (int32_t k = 0; k < n; ++k) {
-        const float* const pixel = windows_.coefficients(windows_.column(place + k), row);
+        const float* const pixel = overlay_.coefficients(overlay_.column(place + k), row);
         for (int32_t i = 0; i < 12; i += channels)
           for (int32_t c = 0; c < channels; ++c) group.weights[k][i + c] = loadOne(pixel + c);
       }
@@ -115,7 +115,7 @@ class RowOfWindows {
     }
   }
 
-  const Windows<float>& windows_;
+  const Overlay<float>& overlay_;
   int32_t x_, y_, pixels_;
   float* sums_;
 };
@@ -123,13 +123,13 @@ class RowOfWindows {
 }  // namespace
 
 template <class Order>
-void sumProducts(const Windows<float>& windows, int32_t x, int32_t y, int32_t pixels, float* sums) {
-  RowOfWindows<Order>(windows, x, y, pixels, sums).run();
+void sumProducts(const Overlay<float>& overlay, int32_t x, int32_t y, int32_t pixels, float* sums) {
+  RowOfSums<Order>(overlay, x, y, pixels, sums).run();
 }
-template void sumProducts<FullOrder>(const Windows<float>&, int32_t, int32_t, int32_t, float*);
-template void sumProducts<ValidOrderC3>(const Windows<float>&, int32_t, int32_t, int32_t, float*);
-template void sumProducts<FullOrderC4>(const Windows<float>&, int32_t, int32_t, int32_t, float*);
-template void sumProducts<ValidOrderC4>(const Windows<float>&, int32_t, int32_t, int32_t, float*);
-template void sumProducts<MatchingOrder>(const Windows<float>&, int32_t, int32_t, int32_t, float*);
+template void sumProducts<FullOrder>(const Overlay<float>&, int32_t, int32_t, int32_t, float*);
+template void sumProducts<ValidOrderC3>(const Overlay<float>&, int32_t, int32_t, int32_t, float*);
+template void sumProducts<FullOrderC4>(const Overlay<float>&, int32_t, int32_t, int32_t, float*);
+template void sumProducts<ValidOrderC4>(const Overlay<float>&, int32_t, int32_t, int32_t, float*);
+template void sumProducts<MatchingOrder>(const Overlay<float>&, int32_t, int32_t, int32_t, float*);
 
 }  // namespace vek

@@ -3,7 +3,7 @@
 // products with pixels outside the image are left out.
 #pragma once
 
-#include "correlation/windows.h"
+#include "correlation/overlay.h"
 
 namespace vek {
 
@@ -61,6 +61,6 @@ struct MatchingOrder : GroupsOf<4> {
 // sums[i] = element i of the row of windows whose first one has its top left pixel at (x, y), which may lie outside the
 // image. Nothing else is written.
 template <class Order>
-void sumProducts(const Windows<float>& windows, int32_t x, int32_t y, int32_t pixels, float* sums);
+void sumProducts(const Overlay<float>& overlay, int32_t x, int32_t y, int32_t pixels, float* sums);
 
 }  // namespace vek

@@ -16,16 +16,16 @@ void pairUp(const int16_t* samples, ptrdiff_t step, int32_t* pairs, int32_t n) {
 }
 
 // Two coefficients for each element, which repeat after 12: that is a whole number of pixels in every layout.
-struct PairWeights {
+struct PairFactors {
   alignas(16) int32_t elements[12];
 };
 
 template <class T>
-void setWeights(PairWeights& weights, const T* first, const T* second, int32_t channels) {
+void setFactors(PairFactors& factors, const T* first, const T* second, int32_t channels) {
   for (int32_t c = 0; c < channels; ++c) {
     const uint32_t upper = second ? (uint16_t)loadOne(second + c) : 0;
     const auto pair = (int32_t)((uint16_t)loadOne(first + c) | upper << 16);
-    for (int32_t i = c; i < 12; i += channels) weights.elements[i] = pair;
+    for (int32_t i = c; i < 12; i += channels) factors.elements[i] = pair;
   }
 }
 
@@ -40,9 +40,9 @@ VEK_INLINE Lanes<Sum, 4> sumOfPairs(__m128i samples, __m128i coefficients) {
 }
 
 // sums[i] += the products of `count` pairs, for n elements, a multiple of 12. A register's worth of sums goes with
-// others that have the same weights.
+// others that have the same factors.
 template <class Sum>
-void addPairs(const int32_t* pairs, ptrdiff_t step, const PairWeights* weights, int32_t count, Sum* sums, int32_t n) {
+void addPairs(const int32_t* pairs, ptrdiff_t step, const PairFactors* factors, int32_t count, Sum* sums, int32_t n) {
   const auto add = [=]<int registers>(int32_t i, std::integral_constant<int, registers>) {
     for (int32_t phase = 0; phase < 12; phase += 4) {
       Sum* const to = sums + i + phase;
@@ -50,8 +50,8 @@ void addPairs(const int32_t* pairs, ptrdiff_t step, const PairWeights* weights, 
       Lanes<Sum, 4> sum[registers];
       VEK_UNROLL for (int j = 0; j < registers; ++j) sum[j] = load<4>(to + 12 * j);
       for (int32_t k = 0; k < count; ++k, from += step) {
-        const __m128i weight = readRegister(weights[k].elements + phase);
-        VEK_UNROLL for (int j = 0; j < registers; ++j) sum[j] += sumOfPairs<Sum>(readRegister(from + 12 * j), weight);
+        const __m128i factor = readRegister(factors[k].elements + phase);
+        VEK_UNROLL for (int j = 0; j < registers; ++j) sum[j] += sumOfPairs<Sum>(readRegister(from + 12 * j), factor);
       }
       VEK_UNROLL for (int j = 0; j < registers; ++j) store(to + 12 * j, sum[j]);
     }
@@ -65,14 +65,14 @@ void addPairs(const int32_t* pairs, ptrdiff_t step, const PairWeights* weights, 
 }  // namespace
 
 template <class T, class Sum>
-void sumProducts(const Windows<T>& windows, int32_t x, int32_t y, VekImageSize count, SumsOfWindows<Sum>& sums) {
-  constexpr int32_t elements = SumsOfWindows<Sum>::elements, pairsAtOnce = 128;
+void sumProducts(const Overlay<T>& overlay, int32_t x, int32_t y, VekImageSize count, SumsOfProducts<Sum>& sums) {
+  constexpr int32_t elements = SumsOfProducts<Sum>::elements, pairsAtOnce = 128;
   int16_t samples[elements + (tapsAtOnce + 1) * 4 + 8];
   alignas(16) int32_t pairs[elements + (tapsAtOnce - 1) * 4 + 16];
-  PairWeights weights[pairsAtOnce];
+  PairFactors factors[pairsAtOnce];
 
-  const int32_t channels = windows.image.channels, width = windows.size.width, height = windows.size.height;
-  const int32_t n = (count.width * channels + 11) / 12 * 12, step = windows.fromRight ? -channels : channels;
+  const int32_t channels = overlay.image.channels, width = overlay.kernelSize.width, height = overlay.kernelSize.height;
+  const int32_t n = (count.width * channels + 11) / 12 * 12, step = overlay.fromRight ? -channels : channels;
   for (int32_t i = 0; i < count.height; ++i) std::fill_n(sums.row[i], n, Sum(0));
   // Some rows of the kernel, or some columns of one.
   const int32_t pairsInRow = (std::min(width, tapsAtOnce) + 1) / 2;
@@ -80,45 +80,46 @@ void sumProducts(const Windows<T>& windows, int32_t x, int32_t y, VekImageSize c
   for (int32_t firstRow = 0; firstRow < height; firstRow += rowsAtOnce)
     for (int32_t first = 0; first < width; first += tapsAtOnce) {
       const int32_t rows = std::min(rowsAtOnce, height - firstRow), taps = std::min(tapsAtOnce, width - first);
+      const int32_t top = y + firstRow, left = std::min(overlay.column(first), overlay.column(first + taps - 1));
+      const Span source = overlay.image.rowsFrom(top, count.height + rows - 1);
+      if (source.size() == 0) continue;
       for (int32_t r = 0; r < rows; ++r)
         for (int32_t k = 0; k < taps; k += 2) {
           const auto coefficients = [&](int32_t tap) {
-            return tap < taps ? windows.coefficients(windows.column(first + tap), firstRow + r) : nullptr;
+            return tap < taps ? overlay.coefficients(overlay.column(first + tap), firstRow + r) : nullptr;
           };
-          setWeights(weights[r * pairsInRow + k / 2], coefficients(k), coefficients(k + 1), channels);
+          setFactors(factors[r * pairsInRow + k / 2], coefficients(k), coefficients(k + 1), channels);
         }
 
-      const int32_t top = y + firstRow, left = std::min(windows.column(first), windows.column(first + taps - 1));
-      const Span source = windows.image.rowsFrom(top, count.height + rows - 1);
       for (int32_t s = source.first; s < source.end; ++s) {
         // With a pixel more to either side, for the last column of an odd number.
-        windows.image.read((int64_t)x + left - 1, top + s, count.width + taps + 1, samples);
+        overlay.image.read((int64_t)x + left - 1, top + s, count.width + taps + 1, samples);
         pairUp(samples + channels, step, pairs, (count.width + taps - 1) * channels);
-        const int32_t* const firstPair = pairs + (windows.fromRight ? (taps - 1) * channels : 0);
+        const int32_t* const firstPair = pairs + (overlay.fromRight ? (taps - 1) * channels : 0);
         for (int32_t i = std::max(0, s - rows + 1); i <= std::min(s, count.height - 1); ++i)
-          addPairs(firstPair, 2 * step, weights + (s - i) * pairsInRow, (taps + 1) / 2, sums.row[i], n);
+          addPairs(firstPair, 2 * step, factors + (s - i) * pairsInRow, (taps + 1) / 2, sums.row[i], n);
       }
     }
 }
-template void sumProducts(const Windows<uint8_t>&, int32_t, int32_t, VekImageSize, SumsOfWindows<int32_t>&);
-template void sumProducts(const Windows<uint8_t>&, int32_t, int32_t, VekImageSize, SumsOfWindows<double>&);
-template void sumProducts(const Windows<int16_t>&, int32_t, int32_t, VekImageSize, SumsOfWindows<float>&);
+template void sumProducts(const Overlay<uint8_t>&, int32_t, int32_t, VekImageSize, SumsOfProducts<int32_t>&);
+template void sumProducts(const Overlay<uint8_t>&, int32_t, int32_t, VekImageSize, SumsOfProducts<double>&);
+template void sumProducts(const Overlay<int16_t>&, int32_t, int32_t, VekImageSize, SumsOfProducts<float>&);
 
-void sumInQuarters(const Windows<int16_t>& windows, int32_t x, int32_t y, VekImageSize count,
-                   SumsOfWindows<float>& sums) {
+void sumInQuarters(const Overlay<int16_t>& overlay, int32_t x, int32_t y, VekImageSize count,
+                   SumsOfProducts<float>& sums) {
   const auto lastWordFirst = (Vector<int8_t>)_mm_set_epi8(1, 0, 3, 2, 5, 4, 7, 6, 9, 8, 11, 10, 13, 12, 15, 14);
-  const int32_t width = windows.size.width;
+  const int32_t width = overlay.kernelSize.width;
   const auto sumAt = [&](int32_t left, int32_t top) {
     float sum = 0;
-    for (int32_t r = 0; r < windows.size.height; ++r) {
-      const int16_t* const samples = windows.image.image.row(top + r) + left;
+    for (int32_t r = 0; r < overlay.kernelSize.height; ++r) {
+      const int16_t* const samples = overlay.image.image.row(top + r) + left;
       auto quarters = broadcast<4>(0.0f);
       int32_t column = 0;
       const auto add = [&]<int n>(std::integral_constant<int, n>) {
         // The kernel is turned.
         int16_t pixel[8] = {}, kernel[8] = {};
         std::memcpy(pixel, (const void*)(samples + column), n * sizeof(int16_t));
-        std::memcpy(kernel + 8 - n, (const void*)windows.coefficients(column + n - 1, r), n * sizeof(int16_t));
+        std::memcpy(kernel + 8 - n, (const void*)overlay.coefficients(column + n - 1, r), n * sizeof(int16_t));
         const auto turned = shuffleBytes(load<8>(kernel), lastWordFirst);
         quarters += sumOfPairs<float>(readRegister(pixel), (__m128i)turned.v);
         column += n;

@@ -1,14 +1,14 @@
 // Direct sums of products of integers under windows.
 #pragma once
 
-#include "correlation/windows.h"
+#include "correlation/overlay.h"
 
 namespace vek {
 
 // Rows of windows side by side are summed together. Not more than these, in whole pixels, since they share the nearest
 // cache with what they are made from.
 template <class Sum>
-struct SumsOfWindows {
+struct SumsOfProducts {
   static constexpr int32_t elements = 432, rows = 8;
   alignas(16) Sum row[rows][elements];
 };
@@ -20,13 +20,13 @@ struct SumsOfWindows {
 //   8u to double    exact
 //   16s to float    each rounded
 template <class T, class Sum>
-void sumProducts(const Windows<T>& windows, int32_t x, int32_t y, VekImageSize count, SumsOfWindows<Sum>& sums);
+void sumProducts(const Overlay<T>& overlay, int32_t x, int32_t y, VekImageSize count, SumsOfProducts<Sum>& sums);
 
 inline constexpr int32_t largestWindow8u = INT32_MAX / (255 * 255);
 
 // The same for images of one channel with windows that lie within them, in another order: each row has four partial
 // sums, which take pairs in turn.
-void sumInQuarters(const Windows<int16_t>& windows, int32_t x, int32_t y, VekImageSize count,
-                   SumsOfWindows<float>& sums);
+void sumInQuarters(const Overlay<int16_t>& overlay, int32_t x, int32_t y, VekImageSize count,
+                   SumsOfProducts<float>& sums);
 
 }  // namespace vek

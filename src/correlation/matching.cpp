@@ -1,6 +1,6 @@
 // Templates sought in images: by correlation, or by squared distance. Both need the sums of products of the template
 // and the pixels under it, which come directly or by way of Fourier transforms, and the sums of these pixels and their
-// squares.
+// squares. The template is called `tpl`, as in the public header.
 //
 // Fixed for callers: the sizes they are told, and last bits: the thresholds between the methods, the order of float
 // additions (float_sums.h), and the rounding and the smallest divisors where there are few windows (isSmall).
@@ -11,7 +11,7 @@
 #include "correlation/blocks.h"
 #include "correlation/float_sums.h"
 #include "correlation/integer_sums.h"
-#include "correlation/window_squares.h"
+#include "correlation/sums_and_squares.h"
 #include "filter/general_kernel.h"
 #include "frame/exports.h"
 #include "frame/fp_control.h"
@@ -28,7 +28,7 @@ enum class Measure { correlation, distance };
 struct MatchPlan {
   Measure measure;
   VekAlgorithmMode mode;
-  VekImageSize image, window, result = {};
+  VekImageSize image, tpl, result = {};
   VekImageSize anchor = {};  // the first window lies so far to the left and above the image
   BlockPlan blocks = {};
   int64_t spare = 0;  // memory between that of the transforms and the blocks
@@ -39,24 +39,24 @@ struct MatchPlan {
   // A few windows, whose coefficients are computed directly, with other thresholds and rounding.
   bool isSmall() const {
     return measure == Measure::correlation && normalizationOf(mode) == vekCorrZeroMean &&
-           shapeOf(mode) == vekShapeValid && methodOf(mode) != vekMethodFourier && areaOf(window) < 32512 &&
-           (result.width <= 27 || (result.width <= 64 && (window.width <= 10 || image.width <= 44)));
+           shapeOf(mode) == vekShapeValid && methodOf(mode) != vekMethodFourier && areaOf(tpl) < 32512 &&
+           (result.width <= 27 || (result.width <= 64 && (tpl.width <= 10 || image.width <= 44)));
   }
 };
 
 VekStatus makePlan(MatchPlan& plan) {
-  const VekImageSize image = plan.image, window = plan.window;
+  const VekImageSize image = plan.image, tpl = plan.tpl;
   const int32_t shape = shapeOf(plan.mode);
   int64_t width = image.width, height = image.height;
-  plan.anchor = {window.width / 2, window.height / 2};
+  plan.anchor = {tpl.width / 2, tpl.height / 2};
   if (shape == vekShapeFull) {
-    plan.anchor = {window.width - 1, window.height - 1};
+    plan.anchor = {tpl.width - 1, tpl.height - 1};
     width += plan.anchor.width;
     height += plan.anchor.height;
   } else if (shape == vekShapeValid) {
     plan.anchor = {0, 0};
-    width -= window.width - 1;
-    height -= window.height - 1;
+    width -= tpl.width - 1;
+    height -= tpl.height - 1;
   }
 
   BlockPlan& blocks = plan.blocks;
@@ -66,13 +66,13 @@ VekStatus makePlan(MatchPlan& plan) {
     const int32_t ofImage = orderOf(kernel);
     return ofImage < 7 ? ofImage + 1 : ofImage;
   };
-  blocks.orderX = order(window.width, width);
-  blocks.orderY = order(window.height, height);
+  blocks.orderX = order(tpl.width, width);
+  blocks.orderY = order(tpl.height, height);
   if (const VekStatus status = blocks.findSizes(); status != vekStatusOk) return status;
   const VekImageSize size = blocks.size();
   if (width > INT32_MAX || height > INT32_MAX) return vekStatusTransformOrderTooLarge;
   plan.result = {(int32_t)width, (int32_t)height};
-  blocks.tile = {size.width - window.width + 1, size.height - window.height + 1};
+  blocks.tile = {size.width - tpl.width + 1, size.height - tpl.height + 1};
   if (shape == vekShapeFull && size.width >= width && size.height >= height) blocks.tile = plan.result;
 
   plan.spare = plan.isPlainCorrelation() ? 0 : padded(4 * areaOf(blocks.tile), 64);
@@ -155,11 +155,11 @@ float powerOfTwo(int32_t shift) {
 template <class T, class D>
 class Matching {
  public:
-  Matching(const MatchPlan& plan, Image<const T> image, Image<const T> window, Image<D> dst, int32_t scaleShift,
+  Matching(const MatchPlan& plan, Image<const T> image, Image<const T> tpl, Image<D> dst, int32_t scaleShift,
            void* workBuffer)
-      : plan_(plan), image_{image, plan.image}, template_{window, plan.window}, dst_(dst), scaleShift_(scaleShift),
+      : plan_(plan), image_{image, plan.image}, tpl_{tpl, plan.tpl}, dst_(dst), scaleShift_(scaleShift),
         blocks_(plan.blocks, workBuffer, plan.spare, plan.bufferSize) {
-    WindowSums<T> whole(template_, plan.window, 0, 0, 1, Wanted::both, freeMemory(2));
+    SumsAndSquares<T> whole(tpl_, plan.tpl, 0, 0, 1, Wanted::both, freeMemory(2));
     whole.nextRow([&](int32_t, int32_t, const double* sum, const double* squares) {
       sum_ = *sum;
       squares_ = *squares;
@@ -168,8 +168,8 @@ class Matching {
 
   // Sums of products come directly, from the general filter or from blocks.
   void run() {
-    if (std::is_same_v<T, uint8_t> && (isSmall() || areaOf(plan_.window) <= 256)) return matchBytes();
-    const Span rows = blocks_.fill(blocks_.kernel(), template_, 0, 0, plan_.window);
+    if (std::is_same_v<T, uint8_t> && (isSmall() || areaOf(plan_.tpl) <= 256)) return matchBytes();
+    const Span rows = blocks_.fill(blocks_.kernel(), tpl_, 0, 0, plan_.tpl);
     if (normalizationOf(plan_.mode) == vekCorrZeroMean) takeMean();
     if (std::is_same_v<T, float> && isSmall()) return matchFloats();
     if (!matchByFilter()) matchBlocks(rows);
@@ -183,7 +183,7 @@ class Matching {
 
   // How many windows of a row can be compared at a time, if their sums have this memory.
   int32_t columnsFor(const WorkBuffer& memory, int32_t most) const {
-    return (int32_t)std::min<int64_t>(WindowSums<T>::countFor(memory.size(), plan_.window), most);
+    return (int32_t)std::min<int64_t>(SumsAndSquares<T>::countFor(memory.size(), plan_.tpl), most);
   }
   // What is free between transforms, with so many blocks behind it: the image's, and the template's.
   WorkBuffer freeMemory(int blocks) const {
@@ -201,6 +201,7 @@ class Matching {
         for (int32_t i = 0; i < tile.height; ++i)
           writeRow(Plain(), products.row(i), nullptr, nullptr, dst_.row(y + i) + x, tile.width);
       } else {
+        // One strip, but for tiles of half a million columns.
         const VekImageSize strip = {columnsFor(freeMemory(0), INT32_MAX), tile.height};
         forEachTile(tile, strip, [&](int32_t i, int32_t, VekImageSize part) {
           compare(x + i, y, part, freeMemory(0), [&](int32_t j) { return products.row(j) + i; });
@@ -233,18 +234,19 @@ class Matching {
   // the place of the template's block. False if it can't be used.
   bool matchByFilter() {
     if constexpr (std::is_same_v<T, float>) {
-      const VekImageSize window = plan_.window;
-      if (shapeOf(plan_.mode) != vekShapeValid || areaOf(window) > 100) return false;
-      const int64_t size = generalFilterSize(window, plan_.result, vekElement32f, vekElement32f, 1).spec;
+      const VekImageSize tpl = plan_.tpl;
+      if (shapeOf(plan_.mode) != vekShapeValid || areaOf(tpl) > 100) return false;
+      const int64_t size = generalFilterSize(tpl, plan_.result, vekElement32f, vekElement32f, 1).spec;
       if (size > 4 * plan_.blocks.area()) return false;
       float coefficients[100];
-      for (int32_t y = 0; y < window.height; ++y)
-        std::copy_n(blocks_.kernel().row(y), window.width, coefficients + y * window.width);
+      for (int32_t y = 0; y < tpl.height; ++y)
+        std::copy_n(blocks_.kernel().row(y), tpl.width, coefficients + y * tpl.width);
       GeneralKernel& kernel = *alignUp<GeneralKernel>(blocks_.kernel().data, 64);
-      prepareKernel(kernel, coefficients, window, vekElement32f, 1, vekRoundNearestEven);
-      const Reach reach = reachOf(window);
+      prepareKernel(kernel, coefficients, tpl, vekElement32f, 1, vekRoundNearestEven);
+      const Reach reach = reachOf(tpl);
       const Image<const T> src = image_.image.from(reach.left, reach.top);
-      filterGeneral<C1>(kernel, src, dst_, plan_.result, Border::inMemory(), blocks_.work());
+      // Where no borders are made, the filter needs no memory.
+      filterGeneral<C1>(kernel, src, dst_, plan_.result, Border::inMemory(), nullptr);
       return true;
     }
     return false;
@@ -267,12 +269,12 @@ class Matching {
 
   // Subtracts the mean from the template in its block. What the rounded mean leaves is taken from the results.
   void takeMean() {
-    const double mean = sum_ / (double)areaOf(plan_.window);
+    const double mean = sum_ / (double)areaOf(plan_.tpl);
     const auto rounded = (float)mean;
     mean_ = mean - rounded;
-    for (int32_t y = 0; y < plan_.window.height; ++y) {
+    for (int32_t y = 0; y < plan_.tpl.height; ++y) {
       float* const row = blocks_.kernel().row(y);
-      mapRow<C1, 4>([=](const auto& x) { return x - rounded; }, row, plan_.window.width, RowSource<float>{row});
+      mapRow<C1, 4>([=](const auto& x) { return x - rounded; }, row, plan_.tpl.width, RowSource<float>{row});
     }
   }
 
@@ -280,16 +282,16 @@ class Matching {
 
   void matchBytes() {
     if constexpr (std::is_same_v<T, uint8_t>) {
-      using Sums = SumsOfWindows<int32_t>;
-      mean_ = sum_ / (double)areaOf(plan_.window);
-      const Windows<T> windows = {image_, template_.image, plan_.window, false, false};
+      using Sums = SumsOfProducts<int32_t>;
+      mean_ = sum_ / (double)areaOf(plan_.tpl);
+      const Overlay<T> overlay = {image_, tpl_.image, plan_.tpl, false, false};
       const VekImageSize result = plan_.result;
       forEachTile(result, {columnsFor(freeMemory(2), Sums::elements), result.height},
                   [&](int32_t x, int32_t, VekImageSize part) {
                     Sums sums;
                     compare(x, 0, part, freeMemory(2), [&](int32_t y) {
                       if (y % Sums::rows == 0)
-                        sumProducts(windows, x - plan_.anchor.width, y - plan_.anchor.height,
+                        sumProducts(overlay, x - plan_.anchor.width, y - plan_.anchor.height,
                                     {part.width, std::min(Sums::rows, result.height - y)}, sums);
                       return sums.row[y % Sums::rows];
                     });
@@ -300,12 +302,12 @@ class Matching {
   // The template stays in its block.
   void matchFloats() {
     if constexpr (std::is_same_v<T, float>) {
-      const Windows<T> windows = {image_, blocks_.kernel(), plan_.window, false, false};
+      const Overlay<T> overlay = {image_, blocks_.kernel(), plan_.tpl, false, false};
       float sums[64];
       const VekImageSize strip = {columnsFor(freeMemory(1), 64), plan_.result.height};
       forEachTile(plan_.result, strip, [&](int32_t x, int32_t, VekImageSize part) {
         compare(x, 0, part, freeMemory(1), [&](int32_t y) {
-          sumProducts<MatchingOrder>(windows, x, y, part.width, sums);
+          sumProducts<MatchingOrder>(overlay, x, y, part.width, sums);
           return sums;
         });
       });
@@ -323,11 +325,11 @@ class Matching {
       return;
     }
     const Wanted wanted = normalizationOf(plan_.mode) == vekCorrZeroMean ? Wanted::both : Wanted::squares;
-    WindowSums<T> windows(image_, plan_.window, x - plan_.anchor.width, y - plan_.anchor.height, size.width, wanted,
+    SumsAndSquares<T> ofWindows(image_, plan_.tpl, x - plan_.anchor.width, y - plan_.anchor.height, size.width, wanted,
                           memory);
     for (int32_t i = 0; i < size.height; ++i) {
       const auto* const row = products(i);
-      windows.nextRow([&](int32_t first, int32_t n, const double* sums, const double* squares) {
+      ofWindows.nextRow([&](int32_t first, int32_t n, const double* sums, const double* squares) {
         writeNormalized(row + first, sums, squares, dst_.row(y + i) + x + first, n);
       });
     }
@@ -338,9 +340,9 @@ class Matching {
     const auto run = [=, this](auto operation) { writeRow(operation, products, sums, squares, dst, n); };
     const float factor = std::is_same_v<D, float> ? 1.0f : powerOfTwo(scaleShift_);
     const float norm = factor * (float)std::max(std::sqrt(squares_), 0x1p-23);
-    if (plan_.isPlainCorrelation()) {
-      run(PlainWithGaps());
-    } else if (plan_.measure == Measure::distance) {
+    if constexpr (!isInteger)
+      if (plan_.isPlainCorrelation()) return run(PlainWithGaps());
+    if (plan_.measure == Measure::distance) {
       if (plan_.isPlain()) run(Distance{squares_});
       else run(NormalizedDistance{{squares_}, norm});
     } else if (normalizationOf(plan_.mode) == vekCorrNormalized) {
@@ -351,7 +353,7 @@ class Matching {
   }
 
   Coefficient coefficient(float factor) const {
-    const double perPixel = 1.0 / (double)areaOf(plan_.window);
+    const double perPixel = 1.0 / (double)areaOf(plan_.tpl);
     const auto deviations = (float)std::max(squares_ - sum_ * sum_ * perPixel, 0.0);
     Coefficient result = {mean_, perPixel, 0, isInteger ? 0x1p-50 : 0x1p-46, 0};
     if (isSmall()) {
@@ -391,7 +393,7 @@ class Matching {
   }
 
   const MatchPlan& plan_;
-  ZeroBordered<T> image_, template_;
+  ZeroBordered<T> image_, tpl_;
   Image<D> dst_;
   int32_t scaleShift_;
   Blocks<C1> blocks_;
@@ -408,39 +410,39 @@ bool isKnown(Measure measure, VekAlgorithmMode mode) {
          normalizationOf(mode) <= lastNormalization;
 }
 
-bool fits(VekImageSize window, VekImageSize image) {
-  return window.width <= image.width && window.height <= image.height;
+bool fits(VekImageSize tpl, VekImageSize image) {
+  return tpl.width <= image.width && tpl.height <= image.height;
 }
 
-VekStatus getBufferSize(Measure measure, VekImageSize image, VekImageSize window, VekAlgorithmMode mode,
+VekStatus getBufferSize(Measure measure, VekImageSize image, VekImageSize tpl, VekAlgorithmMode mode,
                         int32_t* size) {
   if (Check check = Check()
                         .pointers(size)
-                        .size(image, window)
-                        .require(fits(window, image), vekStatusInvalidSize)
+                        .size(image, tpl)
+                        .require(fits(tpl, image), vekStatusInvalidSize)
                         .require(isKnown(measure, mode), vekStatusUnknownAlgorithmBits))
     return check;
-  MatchPlan plan = {measure, mode, image, window};
+  MatchPlan plan = {measure, mode, image, tpl};
   const VekStatus status = makePlan(plan);
   *size = (int32_t)plan.bufferSize;  // also where it is too large, or 0 without a plan
   return status;
 }
 
 template <class T, class D>
-VekStatus match(Measure measure, Image<const T> image, VekImageSize imageSize, Image<const T> window,
-                VekImageSize windowSize, Image<D> dst, int32_t scaleShift, VekAlgorithmMode mode, uint8_t* workBuffer) {
+VekStatus match(Measure measure, Image<const T> image, VekImageSize imageSize, Image<const T> tpl,
+                VekImageSize tplSize, Image<D> dst, int32_t scaleShift, VekAlgorithmMode mode, uint8_t* workBuffer) {
   if (Check check = Check()
-                        .pointers(image.data, window.data, dst.data)
-                        .size(imageSize, windowSize)
-                        .require(fits(windowSize, imageSize), vekStatusInvalidSize)
-                        .strides(image.stride, window.stride, dst.stride)
+                        .pointers(image.data, tpl.data, dst.data)
+                        .size(imageSize, tplSize)
+                        .require(fits(tplSize, imageSize), vekStatusInvalidSize)
+                        .strides(image.stride, tpl.stride, dst.stride)
                         .pointers(workBuffer)
                         .require(isKnown(measure, mode), vekStatusUnknownAlgorithmBits))
     return check;
-  MatchPlan plan = {measure, mode, imageSize, windowSize};
+  MatchPlan plan = {measure, mode, imageSize, tplSize};
   if (const VekStatus status = makePlan(plan); status != vekStatusOk) return status;
   const auto run = [&]() __attribute__((noinline)) {
-    Matching<T, D>(plan, image, window, dst, scaleShift, workBuffer).run();
+    Matching<T, D>(plan, image, tpl, dst, scaleShift, workBuffer).run();
   };
   if constexpr (std::is_integral_v<T>) {
     const HiddenExceptions scope;

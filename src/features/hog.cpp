@@ -1,4 +1,5 @@
 // Histograms of oriented gradients. Every pixel votes for two bins once; the blocks of all windows add up these votes.
+// A window is here, as in the public header, what one descriptor describes.
 //
 // Fixed for callers: the sizes they are told, the approximate direction of a gradient (Voter::direction), and the order
 // in which a block's squares are added (Block::squares).
@@ -29,8 +30,9 @@ struct HogHeader {
   int32_t cellsAcross, cellsDown;
   int32_t blockLength, descriptorLength;  // in floats
 };
-constexpr int32_t toldHeaderSize = 72;
-static_assert(sizeof(HogHeader) <= toldHeaderSize);
+
+// The size that callers are told.
+int32_t sizeOfSpec(const VekHogConfig& config) { return 16 * config.blockSide * config.blockSide + 72; }
 
 bool isHogSpec(const VekHogSpec* block) { return loadOne(reinterpret_cast<const uint32_t*>(block)) == hogTag; }
 
@@ -151,7 +153,7 @@ struct Difference {
   VEK_INLINE auto operator()(const auto& before, const auto& after) const { return saturateTo<float>(after - before); }
 };
 
-// The votes take all of the work buffer, so the rows under the window come in pieces.
+// The votes take all of the work buffer, so the rows around each pixel come in pieces.
 template <class Layout, class T>
 void findVotes(Image<const T> src, const Border& border, int32_t binCount, const Votes& votes) {
   constexpr int channels = Layout::channels, piece = 256;
@@ -221,7 +223,7 @@ class Block {
     for (int b = 0; b < binCount_; ++b) {
       float scaled[4];
       store(scaled, cells_[b] * second);
-      for (int cell = 0; cell < 4; ++cell) to[cell * binCount_ + b] = scaled[cell];
+      for (int cell = 0; cell < 4; ++cell) storeOne(to + cell * binCount_ + b, scaled[cell]);
     }
   }
 
@@ -247,29 +249,30 @@ class Block {
   Lanes<float, 4> cells_[maxBins] = {};
 };
 
-// --- Windows ------------------------------------------------------------------------------------------------------
+// --- Descriptors --------------------------------------------------------------------------------------------------
 
-// The windows that lie in the region, in their order, each with its descriptor.
-class Windows {
+// One of the caller's descriptors and its window; next() goes to the next window that lies in the region.
+class Descriptor {
  public:
-  Windows(const VekImagePoint* at, int32_t count, float* descriptor, VekImageSize region, const HogSpec& spec)
+  Descriptor(const VekImagePoint* at, int32_t count, float* descriptor, VekImageSize region, const HogSpec& spec)
       : spec_(&spec), region_(region), at_(at), end_(at + count), descriptor_(descriptor) {
     skip();
   }
 
-  bool hasOne() const { return at_ != end_; }
-  bool isBefore(const Windows& other) const { return at_ < other.at_; }
-  VekImagePoint position() const { return *at_; }
+  bool exists() const { return at_ != end_; }
+  bool isBefore(const Descriptor& other) const { return at_ < other.at_; }
+  VekImagePoint position() const { return loadOne(at_); }
   void next() {
     ++at_;
     descriptor_ += spec_->descriptorLength;
     skip();
   }
 
-  // Where the descriptor has the block at this position of the region; null where it has none.
+  // Where it has the block at this position of the region; null where it has none.
   float* block(int32_t x, int32_t y) const {
     const VekHogConfig& c = spec_->config;
-    const int32_t dx = x - at_->x, dy = y - at_->y;
+    const auto [left, top] = position();
+    const int32_t dx = x - left, dy = y - top;
     if (dx < 0 || dy < 0 || dx > c.windowWidth - c.blockSide || dy > c.windowHeight - c.blockSide ||
         dx % c.blockStep != 0 || dy % c.blockStep != 0)
       return nullptr;
@@ -282,9 +285,10 @@ class Windows {
  private:
   void skip() {
     const VekHogConfig& c = spec_->config;
-    while (at_ != end_ && (at_->x < 0 || at_->y < 0 || at_->x > region_.width - c.windowWidth ||
-                           at_->y > region_.height - c.windowHeight))
-      ++at_;
+    const auto isInRegion = [&](VekImagePoint at) {
+      return at.x >= 0 && at.y >= 0 && at.x <= region_.width - c.windowWidth && at.y <= region_.height - c.windowHeight;
+    };
+    while (exists() && !isInRegion(position())) ++at_;
   }
 
   const HogSpec* spec_;
@@ -295,22 +299,22 @@ class Windows {
 
 // Windows that overlap share blocks. Mostly they come row by row: then all but one block of a window are also in the
 // one before it or in the one above.
-void describe(Windows window, const Votes& votes, const HogSpec& spec) {
+void describe(Descriptor current, const Votes& votes, const HogSpec& spec) {
   const VekHogConfig& c = spec.config;
-  Windows previous = window, above = window, rowStart = window;
-  for (; window.hasOne(); previous = window, window.next()) {
-    const auto [left, top] = window.position();
-    if (previous.isBefore(window) && top == previous.position().y) {
+  Descriptor previous = current, above = current, rowStart = current;
+  for (; current.exists(); previous = current, current.next()) {
+    const auto [left, top] = current.position();
+    if (previous.isBefore(current) && top == previous.position().y) {
       above.next();
     } else {
       above = rowStart;
-      rowStart = window;
+      rowStart = current;
     }
     for (int32_t y = top; y <= top + c.windowHeight - c.blockSide; y += c.blockStep)
       for (int32_t x = left; x <= left + c.windowWidth - c.blockSide; x += c.blockStep) {
-        const float* known = previous.isBefore(window) ? previous.block(x, y) : nullptr;
-        if (known == nullptr && above.isBefore(window)) known = above.block(x, y);
-        float* const to = window.block(x, y);
+        const float* known = previous.isBefore(current) ? previous.block(x, y) : nullptr;
+        if (known == nullptr && above.isBefore(current)) known = above.block(x, y);
+        float* const to = current.block(x, y);
         if (known != nullptr) copyBytes(known, to, spec.blockLength * sizeof(float));
         else Block(votes, (size_t)y * votes.size.width + x, spec).writeNormalised(to, c.clipLimit);
       }
@@ -352,7 +356,7 @@ using namespace vek;
 VEK_EXPORT vekiHOGGetSize(const VekHogConfig* config, int32_t* specSize) {
   if (Check check = Check().pointers(specSize)) return check;
   if (Check check = checkConfig(config)) return check;
-  return report(16 * config->blockSide * config->blockSide + toldHeaderSize, specSize);
+  return report(sizeOfSpec(*config), specSize);
 }
 
 VEK_EXPORT vekiHOGInit(const VekHogConfig* config, VekHogSpec* spec) {
@@ -362,9 +366,9 @@ VEK_EXPORT vekiHOGInit(const VekHogConfig* config, VekHogSpec* spec) {
   const int64_t blocks =
       (int64_t)blocksAlong(config->windowWidth, *config) * blocksAlong(config->windowHeight, *config);
   if (blocks > INT32_MAX / (int)sizeof(float) / blockLength) return vekStatusBufferSizeTooLarge;
-  auto* const header = reinterpret_cast<HogHeader*>(spec);
-  storeOne(header, {hogTag, *config, cells, cells, blockLength, (int32_t)blocks * blockLength});
-  findCellWeights(*config, reinterpret_cast<float*>(header + 1));
+  WorkBuffer parts(spec, sizeOfSpec(*config));
+  storeOne(parts.take<HogHeader>(1, 1), {hogTag, *config, cells, cells, blockLength, (int32_t)blocks * blockLength});
+  findCellWeights(*config, parts.take<float>(4 * areaOf({config->blockSide, config->blockSide}), 1));
   return vekStatusOk;
 }
 

@@ -194,10 +194,10 @@ VekStatus correlate(Image<const T> src1, Image<const T> src2, Image<T> dst, VekI
 
 using namespace vek;
 
-#define LBP_IMAGE(window, Ring, S, D, types)                                                                          \
-  VEK_EXPORT vekiLBPImageMode##window##_##types##_C1R(const S* src, int32_t srcStride, D* dst, int32_t dstStride,     \
-                                                      VekImageSize roi, VekLbpMode mode, VekBorderMode borderMode,    \
-                                                      S) {                                                            \
+#define LBP_IMAGE(mask, Ring, S, D, types)                                                                            \
+  VEK_EXPORT vekiLBPImageMode##mask##_##types##_C1R(const S* src, int32_t srcStride, D* dst, int32_t dstStride,       \
+                                                    VekImageSize roi, VekLbpMode mode, VekBorderMode borderMode,      \
+                                                    S) {                                                              \
     return findPatterns<Ring, S, D>({src, srcStride}, {dst, dstStride}, roi, mode, borderMode);                       \
   }
 LBP_IMAGE(3x3, Ring3x3, uint8_t, uint8_t, 8u)

@@ -78,13 +78,14 @@ void endWeights(float* weights, int32_t count) {
   std::fill(std::find_if(weights, end, [](float weight) { return weight < 1e-10f; }), end, 0.0f);
 }
 
-void fillSpatialWeights(float* to, int32_t radius, float factor, bool byGroups) {
-  const auto add = [&](int32_t x, int32_t y) { *to++ = weightOf((float)(x * x + y * y) * factor); };
+// put(weight) for each entry of the table.
+void makeSpatialWeights(int32_t radius, float factor, bool byGroups, auto put) {
+  const auto add = [&](int32_t x, int32_t y) { put(weightOf((float)(x * x + y * y) * factor)); };
   if (radius <= 2) {
     if (radius == 2) add(2, 0), add(1, 1);
     add(1, 0);
   } else if (byGroups) {
-    for (int32_t x = radius; x > 0; --x) *to++ = weightOf(factor * (float)x * (float)x);
+    for (int32_t x = radius; x > 0; --x) put(weightOf(factor * (float)x * (float)x));
     forEachRowOfDisc(radius, [&](int32_t y, int32_t reach) {
       if (-radius < y && y < 0)
         for (int32_t x = reach; x > 0; --x) add(x, y);
@@ -96,21 +97,24 @@ void fillSpatialWeights(float* to, int32_t radius, float factor, bool byGroups) 
   }
 }
 
-[[gnu::noinline]] void fillSpec(const BilateralHeader& header, VekBilateralSpec* spec) {
-  auto* const to = placeSpec<BilateralHeader>(spec);
-  *to = header;
+[[gnu::noinline]] void fillSpec(const BilateralHeader& header, ToldSize told, VekBilateralSpec* caller) {
+  auto& spec = *placeSpec<BilateralHeader>(caller);
+  spec = header;
   const float byIntensity = -1 / (header.intensityVariance + header.intensityVariance);
   const float bySpace = -1 / (header.spatialVariance + header.spatialVariance);
-  auto* const intensity = reinterpret_cast<float*>(to + 1);
+  Parts parts = partsBehind<BilateralHeader>(told);
+  const auto take = [&](int32_t count) { return parts.take<float>(count).in(spec); };
   const int32_t count = intensityEntries(header.type, header.channels);
-  fillSpatialWeights(intensity + count, header.radius, bySpace, header.type == vekElement32f && header.channels == 3);
+  float* const intensity = take(count);
+  makeSpatialWeights(header.radius, bySpace, header.type == vekElement32f && header.channels == 3,
+                     [&](float weight) { *take(1) = weight; });
   if (header.type == vekElement32f) {
     *intensity = byIntensity;
     return;
   }
   for (int32_t d = 0; d < count; ++d) intensity[d] = weightOf((float)(d * d) * byIntensity);
   endWeights(intensity, count);
-  if (header.radius == 1) {
+  if (header.radius == 1) {  // all neighbours have the same spatial weight, which comes in here
     for (int32_t d = 0; d < count; ++d) intensity[d] *= intensity[count];
     endWeights(intensity, count);
   }
@@ -563,7 +567,10 @@ using PixelFilter = void (*)(const Strip<T>& strip, int32_t y, T* dst, int32_t f
 
 template <Place place, int channels, Weighing weighing, class T>
 PixelFilter<T> filterFor(int32_t radius) {
-  if constexpr (std::is_same_v<T, float> && channels == 3) return filterPixels<0, place, channels, weighing, T>;
+  constexpr bool isFloat = std::is_same_v<T, float>;
+  if constexpr (isFloat && channels == 3) return filterPixels<0, place, channels, weighing, T>;
+  // Small discs of floats have weights of pairs.
+  else if constexpr (isFloat && weighing == Weighing::direct) return filterPixels<3, place, channels, weighing, T>;
   else return radius == 1   ? filterPixels<1, place, channels, weighing, T>
               : radius == 2 ? filterPixels<2, place, channels, weighing, T>
                             : filterPixels<3, place, channels, weighing, T>;
@@ -685,11 +692,12 @@ VEK_EXPORT vekiFilterBilateralBorderInit(VekBilateralKind filterKind, VekImageSi
                                          float intensityVariance, float spatialVariance, VekBilateralSpec* spec) {
   if (Check check = Check().pointers(spec)) return check;
   if (Check check = checkKind(filterKind, roi, radius, elementType, channelCount, distanceMethod)) return check;
-  if (!BilateralSizes(roi, radius, elementType, channelCount).areReportable()) return vekStatusInvalidSize;
+  const BilateralSizes sizes(roi, radius, elementType, channelCount);
+  if (!sizes.areReportable()) return vekStatusInvalidSize;
 
   const HiddenExceptions hidden;
   fillSpec({bilateralTag, filterKind, distanceMethod, elementType, channelCount, radius, intensityVariance,
-            spatialVariance}, spec);
+            spatialVariance}, sizes.spec, spec);
   return vekStatusOk;
 }
 

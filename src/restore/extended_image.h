@@ -11,7 +11,7 @@ namespace vek {
 
 class ExtendedImage {
  public:
-  // `kernel` has size * size coefficients of one channel. Sums of them that are no larger than the threshold count as 1.
+  // `kernel` has size * size coefficients of one channel. Sums of them below the threshold, and 0, count as 1.
   ExtendedImage(VekImageSize roi, const float* kernel, int32_t size, float threshold)
       : roi_(roi), kernel_(kernel), size_(size), threshold_(threshold) {}
 
@@ -24,11 +24,11 @@ class ExtendedImage {
   void make(auto pixel, auto put, float* memory) const {
     float* const reaching = memory;
     float* const within = memory + size_;
-    Parts rows = {};
+    Parts rows = {};  // unlike all that there are
     for (int32_t y = 0; y < height(); ++y) {
       const bool isMargin = y < before() || y >= before() + roi_.height;
       const Parts now = partsOfRow(y);
-      if (y == 0 || now != rows) {
+      if (now != rows) {
         addRows(now.reaching, reaching);
         addRows(now.within, within);
         rows = now;
@@ -44,7 +44,7 @@ class ExtendedImage {
           continue;
         }
         const Parts here = partsOfColumn(x, y);
-        if (x == 0 || here != columns) {
+        if (here != columns) {
           factor = sum(here.reaching, reaching);
           divisor = sum(here.within, within);
           if (threshold_ > std::abs(divisor) || divisor == 0) divisor = 1;

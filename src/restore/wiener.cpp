@@ -136,7 +136,7 @@ void sumWindowsOfBand(Band<Channels>& totals, int rows, size_t n, Image<const fl
         return load<4>(RowSource<float>{windows.row(r) + start}.template first<4>(valid).elements);
       };
       Lanes<double, 4> sums[bandHeight];
-      if (valid >= 4) sumBand<Term>(sums, rows, mask.height, whole);
+      if (Channels == 4 || valid >= 4) sumBand<Term>(sums, rows, mask.height, whole);
       else sumBand<Term>(sums, rows, mask.height, end);
       for (int r = 0; r < rows; ++r) store(columns[r] + i, sums[r]);
     }
@@ -266,15 +266,16 @@ void filter(Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mas
   const float unit = squaredRange<Layout>(windows, roi, mask);
 
   float noise[colours];
-  if (std::all_of(level, level + colours, [](float x) { return x >= leastNoise; })) {
-    for (int c = 0; c < colours; ++c) noise[c] = level[c] * unit * (float)mask.width * (float)mask.height;
+  for (int c = 0; c < colours; ++c) noise[c] = loadOne(level + c);
+  if (std::all_of(noise, noise + colours, [](float x) { return x >= leastNoise; })) {
+    for (float& x : noise) x = x * unit * (float)mask.width * (float)mask.height;
   } else if (unit == 0) {  // a flat image
-    std::fill_n(noise, colours, 0.0f);
-    std::fill_n(level, colours, 0.0f);
+    for (int c = 0; c < colours; ++c) storeOne(level + c, noise[c] = 0);
   } else {
     estimateNoise<Layout, Sum>(windows, roi, mask, inverseArea, workBuffer, noise);
     for (int c = 0; c < colours; ++c)
-      level[c] = std::is_same_v<T, float> ? inverseArea * noise[c] / unit : inverseArea * (1 / unit) * noise[c];
+      storeOne(level + c,
+               std::is_same_v<T, float> ? inverseArea * noise[c] / unit : inverseArea * (1 / unit) * noise[c]);
   }
   if (std::any_of(noise, noise + colours, [](float x) { return x < leastNoise; })) {
     mapImage<Layout>(Unchanged(), roi, dst, src);
@@ -299,7 +300,7 @@ VekStatus filterWiener(Layout, Image<const T> src, Image<T> dst, VekImageSize ro
                vekStatusAnchorOutsideMask)
       .strides(src.stride, dst.stride);
   for (int c = 0; c < Layout::colours && !check; ++c)
-    check.require(level[c] >= 0 && level[c] < 1, vekStatusBadNoiseLevel);
+    check.require(loadOne(level + c) >= 0 && loadOne(level + c) < 1, vekStatusBadNoiseLevel);
   check.require(alignUp<uint8_t>(workBuffer, 16) != nullptr, vekStatusBadWorkBuffer);
   if (check) return check;
 

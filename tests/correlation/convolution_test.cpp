@@ -139,13 +139,24 @@ TEST(Conv, SumsDirectly) {
 
 TEST(Conv, SumsLargeKernelsDirectly) {
   forEachConvolution([](const auto& convolution) {
-    const kit::Shape image = {150, 4, 1, GuardedMemory::endsAtGuard}, kernel = {141, 3, 0, GuardedMemory::endsAtGuard};
+    const kit::Shape image = {150, 4, 1, GuardedMemory::endsAtGuard}, kernel = {143, 3, 0, GuardedMemory::endsAtGuard};
     const int32_t divisor = convolution.type == vekElement32f ? 1 : 1 << 14;
     for (const int32_t mode : {vekShapeFull | vekMethodDirect, vekShapeValid | vekMethodDirect, vekShapeValid | 0})
       expectExact(convolution, image, kernel, divisor, mode);
+    expectExact(convolution, {25, 98, 0, GuardedMemory::endsAtGuard}, {24, 28, 0, GuardedMemory::endsAtGuard}, divisor,
+                vekShapeValid);
     expectExact(convolution, {1100, 2, 0, GuardedMemory::endsAtGuard}, {9, 2, 0, GuardedMemory::endsAtGuard}, divisor,
                 vekShapeFull | vekMethodDirect);
   });
+}
+
+// So many products of bytes that 32 bits might not hold their sum.
+TEST(Conv, SumsVeryLargeKernelsOfBytes) {
+  const auto ends = GuardedMemory::endsAtGuard;
+  for (const auto& convolution : of8u) {
+    expectExact(convolution, {230, 171, 0, ends}, {200, 170, 0, ends}, 1 << 22, vekShapeValid | vekMethodDirect);
+    expectExact(convolution, {3, 2, 0, ends}, {3, 11100, 0, ends}, 1 << 9, vekShapeFull | vekMethodDirect);
+  }
 }
 
 // Sums of bytes beyond 2 to the power of 31, and of words.
@@ -188,6 +199,7 @@ float sumInGroups(const Picture<float>& image, const Picture<float>& kernel, boo
   const int width = kernel.shape().width, height = kernel.shape().height;
   const bool restLast = group == 8, fromBottom = isFull && group == 4;
   Term sum;
+  if (group == 4) sum.value = 0;  // which shows where all products are -0
   for (int pass = 0; pass < (restLast ? 2 : 1); ++pass)
     for (int i = 0; i < height; ++i) {
       const int row = fromBottom ? i : height - 1 - i;
@@ -216,7 +228,8 @@ TEST(Conv, AddsFloatsInOneOrder) {
       for (const int kernelWidth : {1, 2, 3, 4, 5, 6, 7, 8, 9, 15, 19})
         for (const int width : {kernelWidth, kernelWidth + 1, 33}) {
           const kit::Shape shape = {width, 3, 0, GuardedMemory::endsAtGuard};
-          const auto image = Picture<float>::random(shape, convolution.channels, 1);
+          auto image = Picture<float>::random(shape, convolution.channels, 1);
+          image.forEach([](int x, int, int, float& value) { if (x < 2) value = 0; });
           const auto kernel = Picture<float>::random({kernelWidth, 2, 1, GuardedMemory::endsAtGuard},
                                                      convolution.channels, 2);
           const auto dst = convolve(convolution, image, kernel, 1,
@@ -308,7 +321,8 @@ void expectNear(const Convolution<T>& convolution, const kit::Shape& shapeA, con
 TEST(Conv, ConvolvesBlocks) {
   const auto ends = GuardedMemory::endsAtGuard, begins = GuardedMemory::beginsAtGuard;
   const std::pair<kit::Shape, kit::Shape> pairs[] = {
-      {{1, 1, 0, ends}, {1, 1, 0, ends}},     {{20, 20, 1, begins}, {3, 3, 0, ends}},
+      {{1, 1, 0, ends}, {1, 1, 0, ends}},     {{2, 2, 0, ends}, {2, 2, 0, ends}},
+      {{20, 20, 1, begins}, {3, 3, 0, ends}},
       {{100, 7, 3, ends}, {2, 5, 0, begins}}, {{10, 60, 0, ends}, {20, 5, 0, ends}},
       {{33, 40, 0, begins}, {30, 17, 5, ends}}};
   forEachConvolution([&](const auto& convolution) {
@@ -336,17 +350,24 @@ TEST(Conv, TellsSizes) {
                         {{20, 20}, {5, 5}, vekElement8u, 1, vekShapeValid, 528},
                         {{100, 60}, {100, 1}, vekElement16s, 1, vekShapeFull, 896},
                         {{20, 20}, {5, 5}, vekElement32f, 4, vekShapeValid | vekMethodDirect, 64},
+                        {{INT32_MAX, 1}, {1, 1}, vekElement32f, 1, vekShapeFull, 64},
+                        {{1, INT32_MAX}, {1, 1}, vekElement32f, 1, vekShapeFull, 64},
+                        {{32, 98}, {31, 28}, vekElement32f, 1, vekShapeValid, 91898},
                         {{29, 30}, {20, 20}, vekElement8u, 1, vekShapeValid, 128}}) {
     int32_t size = -1;
     EXPECT_EQ(vekiConvGetBufferSize(c.a, c.b, c.type, c.channels, c.mode, &size), vekStatusOk);
     EXPECT_EQ(size, c.size);
   }
-  // Blocks of 16 x 16.
-  int32_t size = 0, spec = 0, init = 0, work = 0;
-  vekiFFTGetSize_R_32f(4, 4, vekScaleInverseByN, 0, &spec, &init, &work);
-  EXPECT_EQ(vekiConvGetBufferSize({100, 100}, {3, 3}, vekElement16s, 3, vekShapeValid | vekMethodFourier, &size),
-            vekStatusOk);
-  EXPECT_EQ(size, spec + init + work + 2 * 3 * 4 * 16 * 16 + 64);
+  // The orders of blocks.
+  const struct { VekImageSize kernel; int32_t x, y; } blocks[] = {
+      {{3, 3}, 4, 4}, {{50, 3}, 8, 4}, {{3, 50}, 4, 8}, {{100, 3}, 8, 4}, {{3, 100}, 4, 8}, {{4, 128}, 4, 8}};
+  for (const auto& [kernel, x, y] : blocks) {
+    int32_t size = 0, spec = 0, init = 0, work = 0;
+    vekiFFTGetSize_R_32f(x, y, vekScaleInverseByN, 0, &spec, &init, &work);
+    EXPECT_EQ(vekiConvGetBufferSize({1000, 1000}, kernel, vekElement16s, 3, vekShapeValid | vekMethodFourier, &size),
+              vekStatusOk);
+    EXPECT_EQ(size, spec + init + work + (2 * 3 * 4 << x << y) + 64);
+  }
 }
 
 TEST(Conv, RefusesWhatItCannotConvolve) {

@@ -37,18 +37,18 @@ Run<uint8_t, float> runOf(const Family& family, uint8_t) { return family.run8u; 
 Run<uint16_t, float> runOf(const Family& family, uint16_t) { return family.run16u; }
 Run<float, float> runOf(const Family& family, float) { return family.run32f; }
 
-VekImageSize resultSize(VekImageSize image, VekImageSize window, VekAlgorithmMode mode) {
+VekImageSize resultSize(VekImageSize image, VekImageSize tpl, VekAlgorithmMode mode) {
   const int more = mode & vekShapeValid ? -1 : mode & vekShapeSame ? 0 : 1;
-  return {image.width + more * (window.width - 1), image.height + more * (window.height - 1)};
+  return {image.width + more * (tpl.width - 1), image.height + more * (tpl.height - 1)};
 }
 
 template <class T, class D, class F>
-Picture<D> match(Query query, const Picture<T>& image, const Picture<T>& window, VekAlgorithmMode mode, F run) {
-  const VekImageSize size = resultSize(image.shape().size(), window.shape().size(), mode);
+Picture<D> match(Query query, const Picture<T>& image, const Picture<T>& tpl, VekAlgorithmMode mode, F run) {
+  const VekImageSize size = resultSize(image.shape().size(), tpl.shape().size(), mode);
   const auto before = Picture<D>::random({size.width, size.height, image.shape().gap, image.shape().edge}, 1, 3);
   auto dst = before, gaps = before;
   int32_t workSize = 0;
-  EXPECT_EQ(query(image.shape().size(), window.shape().size(), mode, &workSize), vekStatusOk);
+  EXPECT_EQ(query(image.shape().size(), tpl.shape().size(), mode, &workSize), vekStatusOk);
   const kit::CallerMemory work(workSize);
   EXPECT_EQ(run(dst.data(), dst.stride(), work.begin()), vekStatusOk);
   gaps.forEach([&](int x, int y, int c, D& value) { value = dst(x, y, c); });
@@ -57,18 +57,18 @@ Picture<D> match(Query query, const Picture<T>& image, const Picture<T>& window,
 }
 
 template <class T>
-Picture<float> match(const Family& family, const Picture<T>& image, const Picture<T>& window, VekAlgorithmMode mode) {
-  return match<T, float>(family.query, image, window, mode, [&](float* dst, int32_t stride, uint8_t* work) {
-    return runOf(family, T())(image.data(), image.stride(), image.shape().size(), window.data(), window.stride(),
-                              window.shape().size(), dst, stride, mode, work);
+Picture<float> match(const Family& family, const Picture<T>& image, const Picture<T>& tpl, VekAlgorithmMode mode) {
+  return match<T, float>(family.query, image, tpl, mode, [&](float* dst, int32_t stride, uint8_t* work) {
+    return runOf(family, T())(image.data(), image.stride(), image.shape().size(), tpl.data(), tpl.stride(),
+                              tpl.shape().size(), dst, stride, mode, work);
   });
 }
 
-Picture<uint8_t> matchToBytes(const Family& family, const Picture<uint8_t>& image, const Picture<uint8_t>& window,
+Picture<uint8_t> matchToBytes(const Family& family, const Picture<uint8_t>& image, const Picture<uint8_t>& tpl,
                               int32_t scaleShift, VekAlgorithmMode mode) {
-  return match<uint8_t, uint8_t>(family.query, image, window, mode, [&](uint8_t* dst, int32_t stride, uint8_t* work) {
-    return family.toBytes(image.data(), image.stride(), image.shape().size(), window.data(), window.stride(),
-                          window.shape().size(), dst, stride, scaleShift, mode, work);
+  return match<uint8_t, uint8_t>(family.query, image, tpl, mode, [&](uint8_t* dst, int32_t stride, uint8_t* work) {
+    return family.toBytes(image.data(), image.stride(), image.shape().size(), tpl.data(), tpl.stride(),
+                          tpl.shape().size(), dst, stride, scaleShift, mode, work);
   });
 }
 
@@ -80,8 +80,8 @@ struct Sums {
 };
 
 template <class T>
-Sums sumsAt(const Picture<T>& image, const Picture<T>& window, VekAlgorithmMode mode, int x, int y) {
-  const int w = window.shape().width, h = window.shape().height;
+Sums sumsAt(const Picture<T>& image, const Picture<T>& tpl, VekAlgorithmMode mode, int x, int y) {
+  const int w = tpl.shape().width, h = tpl.shape().height;
   if (!(mode & vekShapeValid)) x -= mode & vekShapeSame ? w / 2 : w - 1, y -= mode & vekShapeSame ? h / 2 : h - 1;
   const auto at = [&](int i, int j) {
     const bool isInside = x + i >= 0 && x + i < image.shape().width && y + j >= 0 && y + j < image.shape().height;
@@ -89,11 +89,11 @@ Sums sumsAt(const Picture<T>& image, const Picture<T>& window, VekAlgorithmMode 
   };
   double meanOfWindow = 0, meanOfTemplate = 0;
   for (int j = 0; j < h; ++j)
-    for (int i = 0; i < w; ++i) meanOfWindow += at(i, j) / (w * h), meanOfTemplate += (double)window(i, j) / (w * h);
+    for (int i = 0; i < w; ++i) meanOfWindow += at(i, j) / (w * h), meanOfTemplate += (double)tpl(i, j) / (w * h);
   Sums sums;
   for (int j = 0; j < h; ++j)
     for (int i = 0; i < w; ++i) {
-      const double s = at(i, j), t = window(i, j), s0 = s - meanOfWindow, t0 = t - meanOfTemplate;
+      const double s = at(i, j), t = tpl(i, j), s0 = s - meanOfWindow, t0 = t - meanOfTemplate;
       sums.products += s * t;
       sums.window += s * s;
       sums.ofTemplate += t * t;
@@ -117,18 +117,18 @@ double resultOf(const Family& family, const Sums& sums, VekAlgorithmMode mode) {
 }
 
 template <class T>
-void expectMatch(const Family& family, const kit::Shape& imageShape, const kit::Shape& windowShape,
+void expectMatch(const Family& family, const kit::Shape& imageShape, const kit::Shape& tplShape,
                  VekAlgorithmMode mode) {
   SCOPED_TRACE(testing::Message() << (&family == &distance ? "distance" : "correlation") << " of " << sizeof(T)
-                                  << "-byte pixels, " << imageShape << ", with " << windowShape.width << " x "
-                                  << windowShape.height << ", mode " << std::hex << mode);
-  const auto image = Picture<T>::random(imageShape, 1, 1), window = Picture<T>::random(windowShape, 1, 2);
-  const auto dst = match(family, image, window, mode);
+                                  << "-byte pixels, " << imageShape << ", with " << tplShape.width << " x "
+                                  << tplShape.height << ", mode " << std::hex << mode);
+  const auto image = Picture<T>::random(imageShape, 1, 1), tpl = Picture<T>::random(tplShape, 1, 2);
+  const auto dst = match(family, image, tpl, mode);
   std::vector<Sums> all;
   double largest = 0;
   for (int y = 0; y < dst.shape().height; ++y)
     for (int x = 0; x < dst.shape().width; ++x) {
-      all.push_back(sumsAt(image, window, mode, x, y));
+      all.push_back(sumsAt(image, tpl, mode, x, y));
       largest = std::max(largest, std::sqrt(all.back().window * all.back().ofTemplate));
     }
   for (int y = 0; y < dst.shape().height; ++y)
@@ -148,19 +148,19 @@ TEST(Matching, ComparesWithEveryWindow) {
       {{30, 7, 3, ends}, {4, 5, 0, begins}},  {{70, 20, 0, begins}, {16, 16, 0, ends}},
       {{34, 28, 0, ends}, {20, 17, 0, ends}}, {{100, 1, 0, ends}, {70, 1, 0, ends}},
       {{21, 20, 5, ends}, {21, 20, 1, ends}}, {{130, 9, 0, ends}, {2, 3, 0, ends}},
-      {{65, 4, 0, ends}, {2, 2, 0, ends}}};
-  for (const auto& [image, window] : pairs)
+      {{65, 4, 0, ends}, {2, 2, 0, ends}},    {{1200, 1, 0, ends}, {257, 1, 0, ends}}};
+  for (const auto& [image, tpl] : pairs)
     for (const int32_t shape : {vekShapeFull, vekShapeValid, vekShapeSame})
       for (const Family* family : {&correlation, &distance}) {
-        const auto expect = [&, image = image, window = window](int32_t mode) {
-          expectMatch<uint8_t>(*family, image, window, shape | mode);
-          expectMatch<uint16_t>(*family, image, window, shape | mode);
-          expectMatch<float>(*family, image, window, shape | mode);
+        const auto expect = [&, image = image, tpl = tpl](int32_t mode) {
+          expectMatch<uint8_t>(*family, image, tpl, shape | mode);
+          expectMatch<uint16_t>(*family, image, tpl, shape | mode);
+          expectMatch<float>(*family, image, tpl, shape | mode);
         };
         expect(vekCorrPlain);
         expect(vekCorrNormalized);
         // A single pixel has no deviation.
-        if (family == &distance || window.width == 1) continue;
+        if (family == &distance || tpl.width == 1) continue;
         expect(vekCorrZeroMean);
         if (shape == vekShapeValid) expect(vekCorrZeroMean | vekMethodFourier);
       }
@@ -170,36 +170,61 @@ TEST(Matching, ComparesWithEveryWindow) {
 
 TEST(Matching, ScalesBytes) {
   const auto image = Picture<uint8_t>::random({90, 12, 1, ends}, 1, 1);
-  Picture<uint8_t> window({6, 5, 0, ends}, 1);
-  window.forEach([&](int x, int y, int, uint8_t& value) { value = image(x + 7, y + 2); });
+  Picture<uint8_t> tpl({6, 5, 0, ends}, 1);
+  tpl.forEach([&](int x, int y, int, uint8_t& value) { value = image(x + 7, y + 2); });
   // Sums of products and squared differences are whole numbers here.
   for (const Family* family : {&correlation, &distance})
     for (const int32_t scaleShift : {0, 9, 13, 17}) {
-      const auto dst = matchToBytes(*family, image, window, scaleShift, vekShapeValid);
+      const auto dst = matchToBytes(*family, image, tpl, scaleShift, vekShapeValid);
       auto expected = dst;
       expected.forEach([&](int x, int y, int, uint8_t& value) {
-        const double result = resultOf(*family, sumsAt(image, window, vekShapeValid, x, y), 0);
+        const double result = resultOf(*family, sumsAt(image, tpl, vekShapeValid, x, y), 0);
         value = (uint8_t)std::min(std::rint(std::ldexp(result, -scaleShift)), 255.0);
       });
       ASSERT_EQ(dst, expected) << scaleShift;
     }
   for (const int32_t mode : {vekCorrNormalized | 0, vekCorrZeroMean | 0, vekCorrZeroMean | vekMethodFourier})
-    EXPECT_EQ(matchToBytes(correlation, image, window, -7, vekShapeValid | mode)(7, 2), 128) << mode;
-  EXPECT_EQ(matchToBytes(distance, image, window, -7, vekShapeValid | vekCorrNormalized)(7, 2), 0);
+    EXPECT_EQ(matchToBytes(correlation, image, tpl, -7, vekShapeValid | mode)(7, 2), 128) << mode;
+  EXPECT_EQ(matchToBytes(distance, image, tpl, -7, vekShapeValid | vekCorrNormalized)(7, 2), 0);
+}
+
+TEST(Matching, GivesBytesAsItGivesFloats) {
+  const std::pair<kit::Shape, kit::Shape> pairs[] = {{{90, 12, 0, ends}, {6, 5, 0, ends}},
+                                                     {{100, 50, 0, ends}, {20, 17, 0, ends}},
+                                                     {{1200, 1, 0, ends}, {257, 1, 0, ends}}};
+  for (const auto& [imageShape, tplShape] : pairs) {
+    const auto image = Picture<uint8_t>::random(imageShape, 1, 1), tpl = Picture<uint8_t>::random(tplShape, 1, 2);
+    for (const Family* family : {&correlation, &distance})
+      for (const int32_t normalization : {vekCorrPlain, vekCorrNormalized, vekCorrZeroMean}) {
+        if (family == &distance && normalization == vekCorrZeroMean) continue;
+        const VekAlgorithmMode mode = vekShapeValid | normalization;
+        const int32_t scaleShift = normalization == vekCorrPlain ? 15 : -9;
+        const auto floats = match(*family, image, tpl, mode);
+        const auto dst = matchToBytes(*family, image, tpl, scaleShift, mode);
+        auto expected = dst;
+        expected.forEach([&](int x, int y, int, uint8_t& value) {
+          value = (uint8_t)std::clamp(std::rint(std::ldexp(floats(x, y), -scaleShift)), 0.0f, 255.0f);
+        });
+        ASSERT_EQ(dst, expected) << tplShape.width << ", mode " << std::hex << mode;
+      }
+  }
 }
 
 // Halves go up where there are few windows, and to the even number elsewhere.
 TEST(Matching, RoundsCoefficients) {
-  const auto stripes = [](int width, uint8_t light) {
-    Picture<uint8_t> picture({width, 1, 0, ends}, 1);
-    picture.forEach([=](int x, int, int, uint8_t& value) { value = x & 2 ? light : 0; });
+  const auto stripes = [](VekImageSize size, uint8_t light) {
+    Picture<uint8_t> picture({size.width, size.height, 0, ends}, 1);
+    picture.forEach([=](int x, int, int, uint8_t& value) { value = x % 2 ? light : 0; });
     return picture;
   };
-  for (const int width : {20, 200}) {
-    const auto dst =
-        matchToBytes(correlation, stripes(width, 100), stripes(4, 200), 1, vekShapeValid | vekCorrZeroMean);
-    EXPECT_EQ(dst(0, 0), width == 20 ? 1 : 0);
-    EXPECT_EQ(dst(2, 0), 0);
+  const struct { int width; VekImageSize tpl; bool areFew; } cases[] = {
+      {65, {2, 2}, true},  {66, {2, 2}, false},  {59, {10, 10}, true}, {61, {12, 3}, false},
+      {44, {12, 3}, true}, {45, {12, 3}, false}, {46, {20, 5}, true},  {47, {20, 5}, false}};
+  for (const auto& c : cases) {
+    const auto dst = matchToBytes(correlation, stripes({c.width, c.tpl.height}, 100), stripes(c.tpl, 200), 1,
+                                  vekShapeValid | vekCorrZeroMean);
+    EXPECT_EQ(dst(0, 0), c.areFew) << c.width << ", " << c.tpl.width;
+    EXPECT_EQ(dst(1, 0), 0);
   }
 }
 
@@ -212,11 +237,11 @@ void expectNoneOnFlat(double brightness, int32_t method) {
     image.forEach([&](int x, int, int, T& value) {
       value = (T)(x < size * 2 ? brightness * (x % 7) / 7 : brightness);
     });
-    Picture<T> window({size, size, 0, ends}, 1);  // of low contrast
-    window.forEach([&](int x, int y, int, T& value) {
+    Picture<T> tpl({size, size, 0, ends}, 1);  // of low contrast
+    tpl.forEach([&](int x, int y, int, T& value) {
       value = (T)(brightness - ((x + y) % 3 == 0 ? brightness / 80 : 0));
     });
-    const auto dst = match(correlation, image, window, vekShapeValid | vekCorrZeroMean | method);
+    const auto dst = match(correlation, image, tpl, vekShapeValid | vekCorrZeroMean | method);
     for (int x = size * 2; x < size * 4; ++x)
       for (int y = 0; y <= size; ++y) ASSERT_EQ(dst(x, y), 0) << size << ", at " << x << ", " << y << ", " << sizeof(T);
   }
@@ -235,7 +260,7 @@ TEST(Matching, GuardsItsDivisors) {
   Picture<float> zero({9, 9, 0, ends}, 1), one({3, 3, 0, ends}, 1);
   zero.forEach([](int, int, int, float& value) { value = 0; });
   one.forEach([](int, int, int, float& value) { value = 1; });
-  const Picture<float> window({3, 3, 0, ends}, 1);
+  const Picture<float> tpl({3, 3, 0, ends}, 1);
   for (const int32_t shape : {vekShapeFull, vekShapeValid, vekShapeSame}) {
     EXPECT_EQ(match(correlation, zero, one, shape | vekCorrNormalized)(1, 1), 0);
     EXPECT_EQ(match(correlation, zero, one, shape | vekCorrZeroMean)(1, 1), 0);
@@ -261,13 +286,13 @@ TEST(Matching, BadPixelsSpoilOnlyTheirWindows) {
         SCOPED_TRACE(testing::Message() << (family == &distance ? "distance" : "correlation") << ", mode " << std::hex
                                         << mode << ", " << bad << std::dec << " in " << c.width << " x " << c.height);
         auto image = Picture<float>::random({c.width, c.height, 0, ends}, 1, 1);
-        Picture<float> window({c.side, c.side, 0, ends}, 1);
+        Picture<float> tpl({c.side, c.side, 0, ends}, 1);
         const int x0 = c.width / 2, y0 = c.height - c.side;
-        window.forEach([&](int x, int y, int, float& value) { value = image(x0 + x, y0 + y); });
+        tpl.forEach([&](int x, int y, int, float& value) { value = image(x0 + x, y0 + y); });
         image.set(c.bad.x, c.bad.y, 0, 0);
-        const auto expected = match(*family, image, window, mode);
+        const auto expected = match(*family, image, tpl, mode);
         image.set(c.bad.x, c.bad.y, 0, bad);
-        auto dst = match(*family, image, window, mode);
+        auto dst = match(*family, image, tpl, mode);
         dst.forEach([&](int x, int y, int, float& value) {
           const bool isUnder = x <= c.bad.x && x + c.side > c.bad.x && y <= c.bad.y && y + c.side > c.bad.y;
           if (!isUnder && std::abs(x - c.bad.x) >= block) {
@@ -283,9 +308,9 @@ TEST(Matching, BadPixelsSpoilOnlyTheirWindows) {
 // --- Sizes and statuses -------------------------------------------------------------------------------------------
 
 TEST(Matching, TellsSizes) {
-  const auto sizeOf = [](Query query, VekImageSize image, VekImageSize window, VekAlgorithmMode mode) {
+  const auto sizeOf = [](Query query, VekImageSize image, VekImageSize tpl, VekAlgorithmMode mode) {
     int32_t size = 0;
-    EXPECT_EQ(query(image, window, mode, &size), vekStatusOk);
+    EXPECT_EQ(query(image, tpl, mode, &size), vekStatusOk);
     return size;
   };
   // `spare` holds a float for each pixel of a tile.
@@ -296,6 +321,7 @@ TEST(Matching, TellsSizes) {
   };
   EXPECT_EQ(sizeOf(distance.query, {100, 100}, {10, 10}, vekShapeValid), sizeWith(6, 6, 55 * 55));
   EXPECT_EQ(sizeOf(distance.query, {20, 20}, {5, 5}, vekShapeFull), sizeWith(5, 5, 24 * 24));
+  EXPECT_EQ(sizeOf(distance.query, {28, 28}, {5, 5}, vekShapeFull), sizeWith(5, 5, 32 * 32));
   EXPECT_EQ(sizeOf(distance.query, {90, 9}, {90, 9}, vekShapeValid), sizeWith(8, 5, (256 - 89) * (32 - 8)));
   for (const int32_t method : {0, 1, 2}) {
     EXPECT_EQ(sizeOf(correlation.query, {10, 10}, {3, 3}, vekShapeValid | method), sizeWith(3, 3, 0));
@@ -306,6 +332,8 @@ TEST(Matching, TellsSizes) {
     EXPECT_EQ(sizeOf(correlation.query, {1, 1}, {1, 1}, vekShapeFull | method), sizeWith(1, 1, 0));
   }
   EXPECT_EQ(sizeOf(correlation.query, {900, 900}, {33, 1}, vekShapeValid), sizeWith(7, 2, 0));
+  EXPECT_EQ(sizeOf(correlation.query, {1, INT32_MAX}, {1, 1}, vekShapeValid), sizeWith(1, 2, 0));
+  EXPECT_EQ(sizeOf(correlation.query, {INT32_MAX, 1}, {1, 1}, vekShapeValid), sizeWith(2, 1, 0));
 }
 
 TEST(Matching, RefusesWhatItCannotMatch) {
@@ -321,6 +349,8 @@ TEST(Matching, RefusesWhatItCannotMatch) {
       EXPECT_EQ(family->query({3, 3}, {3, 3}, mode, &size), vekStatusUnknownAlgorithmBits);
     EXPECT_EQ(size, -1);
     EXPECT_EQ(family->query({40000, 40000}, {15000, 9000}, 0, &size), vekStatusBufferSizeTooLarge);
+    EXPECT_EQ(family->query({INT32_MAX, 3}, {2, 2}, vekShapeFull, &size), vekStatusTransformOrderTooLarge);
+    EXPECT_EQ(family->query({3, INT32_MAX}, {2, 2}, vekShapeFull, &size), vekStatusTransformOrderTooLarge);
     EXPECT_EQ(family->query({3, 3}, {3, 3}, 0x7F000000, &size), vekStatusOk);
 
     const auto run = [&](const uint8_t* src, VekImageSize size, int32_t stride, VekAlgorithmMode mode, uint8_t* work) {

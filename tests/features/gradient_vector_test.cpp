@@ -190,7 +190,8 @@ TEST(GradientVectorGetBufferSize, TellsTheSize) {
       {{640, 480}, 33, vekElement8u, 1, 4486}, {{640, 480}, 55, vekElement32f, 3, 51488},
       {{3, 2}, 33, vekElement8u, 1, 32},       {{480, 640}, 33, vekElement8u, 1, 3846},
       {{1, 1}, 55, vekElement16s, 1, 58},      {{1, 1}, 33, vekElement8u, 1, 13},
-      {{2, 100}, 33, vekElement16s, 1, 832},
+      {{2, 100}, 33, vekElement16s, 1, 832},   {{7, 100}, 55, vekElement8u, 1, 1172},
+      {{8, 100}, 55, vekElement8u, 1, 656},
   };
   int32_t size = 0;
   for (const auto& c : cases) {
@@ -203,7 +204,27 @@ TEST(GradientVectorGetBufferSize, TellsTheSize) {
   EXPECT_EQ(vekiGradientVectorGetBufferSize({1, 1}, 33, vekElement64f, 0, &size), vekStatusUnsupportedDataType);
   EXPECT_EQ(vekiGradientVectorGetBufferSize({1, 1}, 33, vekElement8u, 4, &size), vekStatusUnsupportedChannelCount);
   EXPECT_EQ(vekiGradientVectorGetBufferSize({INT32_MAX, 7}, 55, vekElement32f, 3, &size), vekStatusBufferSizeTooLarge);
-  EXPECT_EQ(size, 832);
+  EXPECT_EQ(size, 656);
+}
+
+template <class S, class D>
+void expectMagnitudeAlone(auto filter, auto gradientVector) {
+  const kit::Shape shape = {21, 6, 4, GuardedMemory::endsAtGuard};
+  const auto src = kit::Picture<S>::random(shape, 1, 1);
+  const auto dst = kit::Picture<D>::random(shape, 1, 2), expected = dst;
+  const auto work = workBuffer(shape.size(), vekMask5x5, kit::elementType<S>, 1);
+  EXPECT_EQ(filter(src.data(), src.stride(), dst.data(), dst.stride(), shape.size(), vekMask5x5, vekNormKindL2,
+                   vekBorderConstant, 7, work.begin()), vekStatusOk);
+  gradientVector(src.data(), src.stride(), nullptr, 0, nullptr, 0, expected.data(), expected.stride(), nullptr, 0,
+                 shape.size(), vekMask5x5, vekNormKindL2, vekBorderConstant, 7, work.begin());
+  EXPECT_EQ(dst, expected);
+}
+
+TEST(FilterSobel, GivesTheMagnitudeOfGradientVectors) {
+  expectMagnitudeAlone<uint8_t, int16_t>(vekiFilterSobel_8u16s_C1R, vekiGradientVectorSobel_8u16s_C1R);
+  expectMagnitudeAlone<int16_t, float>(vekiFilterSobel_16s32f_C1R, vekiGradientVectorSobel_16s32f_C1R);
+  expectMagnitudeAlone<uint16_t, float>(vekiFilterSobel_16u32f_C1R, vekiGradientVectorSobel_16u32f_C1R);
+  expectMagnitudeAlone<float, float>(vekiFilterSobel_32f_C1R, vekiGradientVectorSobel_32f_C1R);
 }
 
 TEST(FilterSobel, GivesTheMagnitude) {

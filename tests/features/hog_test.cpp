@@ -127,12 +127,12 @@ void expectDescriptors(const Hog<T, channels>& hog, const VekHogConfig& config, 
     const auto descriptor = describe(config, at, gradient);
     expected.insert(expected.end(), descriptor.begin(), descriptor.end());
   }
-  const GuardedMemory dst(expected.size() * sizeof(float), GuardedMemory::endsAtGuard);
-  const float* const result = (const float*)dst.begin();
-  ASSERT_EQ(
-      hog.run(src.data(), src.stride(), shape.size(), locations.data(), (int)locations.size(), (float*)dst.begin(),
-              spec.get(), mode, kit::perChannel<channels>((const T*)src.value), work.begin()),
-      vekStatusOk);
+  const kit::CallerMemory dst(expected.size() * sizeof(float));
+  ASSERT_EQ(hog.run(src.data(), src.stride(), shape.size(), locations.data(), (int)locations.size(), dst.as<float>(),
+                    spec.get(), mode, kit::perChannel<channels>((const T*)src.value), work.begin()),
+            vekStatusOk);
+  std::vector<float> result(expected.size());
+  std::memcpy(result.data(), dst.begin(), dst.size());
   for (size_t i = 0; i < expected.size(); ++i)
     ASSERT_NEAR(result[i], expected[i], 2e-5) << "in descriptor " << i / spec.descriptorLength << ", value "
                                               << i % spec.descriptorLength;
@@ -141,7 +141,7 @@ void expectDescriptors(const Hog<T, channels>& hog, const VekHogConfig& config, 
 TEST(Hog, DescribesWindowsInAnyOrder) {
   const VekHogConfig small = {1, 2, 4, 2, 4, 3, 0.3f, 8, 6}, odd = {0, 3, 6, 6, 5, 2, 0.2f, 12, 18};
   std::vector<VekImagePoint> grid,
-      scattered = {{5, 3}, {-1, 0}, {1, 1}, {100, 0}, {3, 5}, {1, 1}, {INT32_MAX, 0}, {0, 0}};
+      scattered = {{5, 3}, {-1, 0}, {1, 1}, {100, 0}, {3, 5}, {0, 12}, {INT32_MAX, 0}, {0, 0}};
   for (int y = 0; y < 12; y += 2)
     for (int x = -2; x < 14; x += 2) grid.push_back({x, y});
   int i = 0;
@@ -185,6 +185,8 @@ TEST(Hog, TellsSizes) {
   EXPECT_EQ(spec.memory.size(), 4168u);
   EXPECT_EQ(spec.descriptorLength, 3780);
   int32_t size = 5;
+  EXPECT_EQ(vekiHOGGetBufferSize(spec.get(), {64, 128}, &size), vekStatusOk);
+  EXPECT_EQ(size, 98304);
   EXPECT_EQ(vekiHOGGetBufferSize(spec.get(), {640, 480}, &size), vekStatusOk);
   EXPECT_EQ(size, 3686400);
   EXPECT_EQ(vekiHOGGetBufferSize(spec.get(), {63, 480}, &size), vekStatusInvalidSize);
@@ -196,6 +198,23 @@ TEST(Hog, TellsSizes) {
   EXPECT_EQ(vekiHOGGetDescriptorSize((const VekHogSpec*)other, &size), vekStatusSpecMismatch);
   EXPECT_EQ(vekiHOGGetSize(nullptr, nullptr), vekStatusNullPointer);
   EXPECT_EQ(vekiHOGGetSize(nullptr, &size), vekStatusNullPointer);
+}
+
+// As programs that draw often call it: with x87 registers that round to 24 bits.
+void inLowPrecision(auto f) {
+  uint16_t callers, low;
+  __asm__ volatile("fnstcw %0" : "=m"(callers));
+  low = callers & ~0x0300;
+  __asm__ volatile("fldcw %0" : : "m"(low) : "memory");
+  f();
+  __asm__ volatile("fldcw %0" : : "m"(callers) : "memory");
+}
+
+TEST(Hog, WeighsInFullPrecision) {
+  const Spec spec(people);
+  const std::vector<uint8_t> expected(spec.memory.begin(), spec.memory.begin() + spec.memory.size());
+  inLowPrecision([&] { vekiHOGInit(&people, spec.get()); });
+  EXPECT_TRUE(std::equal(expected.begin(), expected.end(), spec.memory.begin()));
 }
 
 TEST(Hog, RefusesConfigurationsAndWritesNothing) {

@@ -133,6 +133,8 @@ TEST(FilterBilateralBorder, RoundsHalvesUpOnlyAtTheSidesAndInSmallImages) {
           const int value = src(x + 1, y), even = value + value % 2;
           ASSERT_EQ(dst(x + 1, y), atSide ? value + 1 : even) << x << ", " << y << ", mode " << c.mode;
         }
+      // The last row has itself below, and its means are 130.5. It has no sides.
+      for (int x = 1; x <= c.width && !topInMemory; ++x) ASSERT_EQ(dst(x, c.height), 130) << x;
     }
 }
 
@@ -149,6 +151,20 @@ TEST(FilterBilateralBorder, LeavesPixelsThatNoOthersResemble) {
                             << variances.spatial;
       }
   });
+}
+
+// A variance below 0 favours what differs. Its weights may be as large as floats go.
+TEST(FilterBilateralBorder, TakesVariancesBelowZero) {
+  for (const auto& filter : filters32f)
+    for (const float exponent : {50.0f, 88.0f}) {
+      const kit::Shape shape = {9, 3, 0, GuardedMemory::endsAtGuard};
+      kit::Picture<float> src(shape, filter.channels), dst = src;
+      src.forEach([](int x, int, int c, float& value) { value = x == 4 && c == 0 ? 1 : 0; });
+      const Prepared prepared(filter, shape.size(), 1, {-0.5f / exponent, 1e9f});
+      prepared.run(filter, src.data(), src.stride(), dst.data(), dst.stride(), shape.size(), vekBorderReplicate);
+      // Beside unlike neighbours, those of like colour count for nothing.
+      for (int x = 0; x < 9; ++x) EXPECT_NEAR(dst(x, 1), x == 3 || x == 5, 1e-6) << x << ", " << exponent;
+    }
 }
 
 TEST(FilterBilateralBorder, KeepsWhiteWhereRoundingGoesUp) {
@@ -220,7 +236,12 @@ TEST(FilterBilateralBorderGetBufferSize, TellsTheSizes) {
   const struct { Query query; int spec, work; } cases[] = {
       {{{100, 50}, 2, vekElement8u, 1}, 1076, 1344}, {{{100, 50}, 1, vekElement32f, 1}, 48, 3360},
       {{{5, 5}, 3, vekElement8u, 1}, 1180, 128},     {{{5, 5}, 3, vekElement32f, 1}, 160, 512},
-      {{{640, 480}, 3, vekElement8u, 3}, 3228, 37632}};
+      {{{640, 480}, 3, vekElement8u, 3}, 3228, 37632},
+      // One pixel less, and the disc is wider or taller than the image.
+      {{{7, 40}, 3, vekElement8u, 3}, 3228, 2144},   {{{6, 40}, 3, vekElement8u, 3}, 3228, 1664},
+      {{{40, 7}, 3, vekElement32f, 1}, 160, 2816},   {{{40, 6}, 3, vekElement32f, 3}, 160, 6624},
+      {{{50, 110}, 2, vekElement32f, 3}, 56, 16416}, {{{57, 100}, 2, vekElement32f, 1}, 56, 5568},
+      {{{33, 70}, 1, vekElement8u, 1}, 1068, 544},   {{{90, 20}, 9, vekElement8u, 1}, 2076, 4992}};
   for (const auto& [q, spec, work] : cases) {
     int32_t specSize = 0, workSize = 0;
     EXPECT_EQ(vekiFilterBilateralBorderGetBufferSize(q.kind, q.roi, q.radius, q.element, q.channels, q.norm, &specSize,
@@ -273,6 +294,28 @@ TEST(FilterBilateralBorderInit, PlacesHeaderAndWeightsByTheAddress) {
     EXPECT_EQ(weights[257], (float)std::exp(-1.0));
     EXPECT_EQ(weights[258], (float)std::exp(-0.5));
   }
+}
+
+// As programs that draw often call it: with x87 registers that round to 24 bits.
+void inLowPrecision(auto f) {
+  uint16_t callers, low;
+  __asm__ volatile("fnstcw %0" : "=m"(callers));
+  low = callers & ~0x0300;
+  __asm__ volatile("fldcw %0" : : "m"(low) : "memory");
+  f();
+  __asm__ volatile("fldcw %0" : : "m"(callers) : "memory");
+}
+
+TEST(FilterBilateralBorderInit, WeighsInFullPrecision) {
+  forEachFilter([](const auto& filter) {
+    const Prepared prepared(filter, {9, 9}, 5, {2500, 9});
+    const std::vector<uint8_t> expected(prepared.spec.begin(), prepared.spec.begin() + prepared.spec.size());
+    inLowPrecision([&] {
+      vekiFilterBilateralBorderInit(vekBilateralGaussian, {9, 9}, 5, filter.element, filter.channels, vekNormKindL1,
+                                    2500, 9, prepared.spec.template as<VekBilateralSpec>());
+    });
+    EXPECT_TRUE(std::equal(expected.begin(), expected.end(), prepared.spec.begin()));
+  });
 }
 
 }  // namespace

@@ -55,8 +55,10 @@ Kernel sideBySide(const std::vector<Kernel>& planes) {
 TEST(ExtendedImage, WeighsTheEdgeByTheKernel) {
   kit::Picture<float> pixel({1, 1, 0, atEnd}, 1);
   pixel.set(0, 0, 0, 8);
-  const Grid grid = extend(pixel, 0, Kernel(9, 1.0f), 3, 0);
-  EXPECT_EQ(grid.values, (std::vector<double>{2, 4, 2, 4, 8, 4, 2, 4, 2}));
+  const auto extended = [&](float threshold) { return extend(pixel, 0, Kernel(9, 1.0f), 3, threshold).values; };
+  EXPECT_EQ(extended(0), (std::vector<double>{2, 4, 2, 4, 8, 4, 2, 4, 2}));
+  // Beside the pixel, 2 of the kernel's coefficients reach it, and 4 at its corners: as large as that, they count.
+  EXPECT_EQ(extended(4), (std::vector<double>{2, 8, 2, 8, 8, 8, 2, 8, 2}));
 
   // 1 2 3    Columns of the row above lie mirrored; beyond the upper right corner the part grows outward.
   // 4 5 6
@@ -176,6 +178,33 @@ TEST(DeconvLr, CorrectsWithTheAdjointOfTheBlur) {
     }
 }
 
+TEST(Deconvolution, TellsSizes) {
+  int32_t size = 0;
+  const struct { int channels, kernelSize, order, size; } fft[] = {
+      {1, 3, 4, 7712}, {3, 3, 4, 20064}, {1, 5, 6, 104288}, {3, 7, 6, 301376}, {1, 8, 3, 2800}, {1, 1, 0, 624}};
+  for (const auto& c : fft) {
+    EXPECT_EQ(vekiDeconvFFTGetSize_32f(c.channels, c.kernelSize, c.order, &size), vekStatusOk);
+    EXPECT_EQ(size, c.size);
+  }
+  const struct { int channels, kernelSize; VekImageSize maxRoi; int size; } lr[] = {
+      {1, 3, {20, 10}, 7541}, {3, 3, {20, 10}, 12801}, {1, 4, {9, 31}, 11917}, {3, 5, {9, 31}, 24161}};
+  for (const auto& c : lr) {
+    EXPECT_EQ(vekiDeconvLRGetSize_32f(c.channels, c.kernelSize, c.maxRoi, &size), vekStatusOk);
+    EXPECT_EQ(size, c.size);
+  }
+}
+
+TEST(Deconvolution, LeavesOutWhatIsNoLargerThanTheThreshold) {
+  int32_t size = 0;
+  ASSERT_EQ(vekiDeconvFFTGetSize_32f(1, 1, 2, &size), vekStatusOk);
+  const kit::CallerMemory spec(size);
+  const float kernel = 2, src[] = {2, 4, -2, -6};
+  float dst[4];
+  ASSERT_EQ(vekiDeconvFFTInit_32f_C1R(spec.as<VekDeconvFftSpec>(), &kernel, 1, 2, 1), vekStatusOk);
+  ASSERT_EQ(vekiDeconvFFT_32f_C1R(src, 16, dst, 16, {4, 1}, spec.as<VekDeconvFftSpec>()), vekStatusOk);
+  EXPECT_EQ(std::vector<float>(dst, dst + 4), (std::vector<float>{0, 2, 0, -3}));
+}
+
 TEST(Deconvolution, RefusesInOrder) {
   int32_t size = 7;
   EXPECT_EQ(vekiDeconvFFTGetSize_32f(2, 0, 3, &size), vekStatusInvalidSize);
@@ -189,6 +218,9 @@ TEST(Deconvolution, RefusesInOrder) {
   EXPECT_EQ(vekiDeconvLRGetSize_32f(1, 3, {1 << 20, 1 << 20}, &size), vekStatusInvalidSize);
   EXPECT_EQ(size, 7);
 
+  for (const VekImageSize maxRoi : {VekImageSize{3, 9}, {9, 3}})
+    EXPECT_EQ(vekiDeconvLRGetSize_32f(1, 3, maxRoi, &size), vekStatusOk);
+
   const float kernel[3] = {2, 2, 2}, src[9] = {1, 2, 3};
   float dst[9] = {};
   ASSERT_EQ(vekiDeconvFFTGetSize_32f(3, 1, 2, &size), vekStatusOk);
@@ -196,6 +228,12 @@ TEST(Deconvolution, RefusesInOrder) {
   EXPECT_EQ(vekiDeconvFFTInit_32f_C3R(fft.as<VekDeconvFftSpec>(), kernel, 1, 2, -1), vekStatusInvalidArgument);
   EXPECT_EQ(vekiDeconvFFT_32f_C3R(src, 12, dst, 12, {1, 1}, fft.as<VekDeconvFftSpec>()), vekStatusSpecMismatch);
   ASSERT_EQ(vekiDeconvFFTInit_32f_C3R(fft.as<VekDeconvFftSpec>(), kernel, 1, 2, 0), vekStatusOk);
+  const auto tagOf = [](const kit::CallerMemory& spec) {
+    uint32_t tag;
+    std::memcpy(&tag, spec.begin(), sizeof(tag));
+    return tag;
+  };
+  EXPECT_EQ(tagOf(fft), 0x4B617393);
   EXPECT_EQ(vekiDeconvFFT_32f_C1R(src, 4, dst, 4, {1, 1}, fft.as<VekDeconvFftSpec>()), vekStatusSpecMismatch);
   EXPECT_EQ(vekiDeconvFFT_32f_C3R(src, 0, dst, 12, {5, 1}, fft.as<VekDeconvFftSpec>()), vekStatusInvalidSize);
   EXPECT_EQ(vekiDeconvFFT_32f_C3R(src, 11, dst, 12, {1, 1}, fft.as<VekDeconvFftSpec>()), vekStatusInvalidStep);
@@ -206,9 +244,11 @@ TEST(Deconvolution, RefusesInOrder) {
   ASSERT_EQ(vekiDeconvLRGetSize_32f(1, 1, {2, 2}, &size), vekStatusOk);
   const kit::CallerMemory lr(size);
   ASSERT_EQ(vekiDeconvLRInit_32f_C1R(lr.as<VekDeconvLrSpec>(), kernel, 1, {2, 2}, 0), vekStatusOk);
+  EXPECT_EQ(tagOf(lr), 0x4B6173A1);
   EXPECT_EQ(vekiDeconvLR_32f_C3R(src, 12, dst, 12, {1, 1}, 1, lr.as<VekDeconvLrSpec>()), vekStatusSpecMismatch);
   EXPECT_EQ(vekiDeconvLR_32f_C1R(src, 12, dst, 12, {3, 1}, 0, lr.as<VekDeconvLrSpec>()), vekStatusInvalidSize);
   EXPECT_EQ(vekiDeconvLR_32f_C1R(src, 8, dst, 8, {2, 1}, 0, lr.as<VekDeconvLrSpec>()), vekStatusInvalidArgument);
+  EXPECT_EQ(vekiDeconvLR_32f_C1R(src, 8, dst, 8, {2, 1}, 1, lr.as<VekDeconvLrSpec>()), vekStatusOk);
 }
 
 }  // namespace

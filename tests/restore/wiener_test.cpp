@@ -24,50 +24,55 @@ const Form<uint8_t> forms8u[] = FORMS(8u);
 const Form<int16_t> forms16s[] = FORMS(16s);
 const Form<float> forms32f[] = FORMS(32f);
 
-struct Window {
+struct Mask {
   VekImageSize size;
   VekImagePoint anchor;
 };
-const Window windows[] = {{{2, 2}, {0, 0}}, {{3, 3}, {1, 1}}, {{5, 2}, {4, 0}}, {{9, 7}, {2, 6}}, {{140, 3}, {70, 1}}};
+const Mask masks[] = {{{2, 2}, {0, 0}}, {{3, 3}, {1, 1}},  {{5, 2}, {4, 0}},
+                      {{9, 7}, {2, 6}}, {{64, 2}, {9, 1}}, {{140, 3}, {70, 1}}};
 
 // The source has just the pixels that windows reach beyond the image. Floats are eighths, so that sums are exact.
 template <class T>
-kit::Picture<T> sourceFor(kit::Shape shape, int channels, const Window& window) {
-  shape.width += window.size.width - 1;
-  shape.height += window.size.height - 1;
+kit::Picture<T> sourceFor(kit::Shape shape, int channels, const Mask& mask) {
+  shape.width += mask.size.width - 1;
+  shape.height += mask.size.height - 1;
   auto src = kit::Picture<T>::random(shape, channels, 1);
   if constexpr (std::is_same_v<T, float>)
     src.forEach([](int, int, int, float& value) { value = std::round(value * 8) / 8; });
   return src;
 }
 template <class T>
-T* firstPixel(const kit::Picture<T>& src, const Window& window) {
-  return src.data(window.size.width - 1 - window.anchor.x, window.size.height - 1 - window.anchor.y);
+T* firstPixel(const kit::Picture<T>& src, const Mask& mask) {
+  return src.data(mask.size.width - 1 - mask.anchor.x, mask.size.height - 1 - mask.anchor.y);
 }
 
 template <class T>
-VekStatus filter(const Form<T>& form, const kit::Picture<T>& src, const kit::Picture<T>& dst, const Window& window,
+VekStatus filter(const Form<T>& form, const kit::Picture<T>& src, const kit::Picture<T>& dst, const Mask& mask,
                  float* noise) {
   int32_t size = 0;
-  vekiFilterWienerGetBufferSize(dst.shape().size(), window.size, form.channels, &size);
-  const kit::CallerMemory work(size);
-  return form.filter(firstPixel(src, window), src.stride(), dst.data(), dst.stride(), dst.shape().size(), window.size,
-                     window.anchor, noise, work.begin());
+  vekiFilterWienerGetBufferSize(dst.shape().size(), mask.size, form.channels, &size);
+  const kit::CallerMemory work(size), levels(form.colours * sizeof(float));
+  std::memcpy(levels.begin(), noise, levels.size());
+  const VekStatus status =
+      form.filter(firstPixel(src, mask), src.stride(), dst.data(), dst.stride(), dst.shape().size(), mask.size,
+                  mask.anchor, levels.as<float>(), work.begin());
+  std::memcpy(noise, levels.begin(), levels.size());
+  return status;
 }
 
 struct Statistics {
   float mean, spread;
 };
 template <class T>
-Statistics statistics(const kit::Picture<T>& src, int x, int y, int c, VekImageSize window) {
+Statistics statistics(const kit::Picture<T>& src, int x, int y, int c, VekImageSize mask) {
   double sum = 0, squares = 0;
-  for (int v = 0; v < window.height; ++v)
-    for (int u = 0; u < window.width; ++u) {
+  for (int v = 0; v < mask.height; ++v)
+    for (int u = 0; u < mask.width; ++u) {
       const double value = src(x + u, y + v, c);
       sum += value;
       squares += value * value;
     }
-  const float inverseArea = 1.0f / (float)(window.width * window.height), s = (float)sum;
+  const float inverseArea = 1.0f / (float)(mask.width * mask.height), s = (float)sum;
   return {s * inverseArea, (float)squares - s * s * inverseArea};
 }
 
@@ -91,24 +96,24 @@ T limited(float value) {
 
 template <class T>
 void expectFiltered(const Form<T>& form) {
-  for (const Window& window : windows)
+  for (const Mask& mask : masks)
     for (size_t i = 0; i < kit::shapes().size(); i += 7) {
       const kit::Shape& shape = kit::shapes()[i];
-      const auto src = sourceFor<T>(shape, form.channels, window);
+      const auto src = sourceFor<T>(shape, form.channels, mask);
       auto dst = kit::Picture<T>::random(shape, form.channels, 2), expected = dst;
       float noise[] = {0.05f, 0.1f, 0.08f, 0.02f};
-      ASSERT_EQ(filter(form, src, dst, window, noise), vekStatusOk);
+      ASSERT_EQ(filter(form, src, dst, mask, noise), vekStatusOk);
       const float unit = squaredRange(src, form.colours);
       expected.forEach([&](int x, int y, int c, T& value) {
         if (c >= form.colours) return;
-        const auto [mean, spread] = statistics(src, x, y, c, window.size);
-        const float power = noise[c] * unit * (float)window.size.width * (float)window.size.height;
+        const auto [mean, spread] = statistics(src, x, y, c, mask.size);
+        const float power = noise[c] * unit * (float)mask.size.width * (float)mask.size.height;
         const float varies = std::max(spread, power);
-        const int left = window.size.width - 1 - window.anchor.x, above = window.size.height - 1 - window.anchor.y;
+        const int left = mask.size.width - 1 - mask.anchor.x, above = mask.size.height - 1 - mask.anchor.y;
         const T here = src(x + left, y + above, c);
         value = limited<T>(mean + (varies - power) / varies * ((float)here - mean));
       });
-      ASSERT_EQ(dst, expected) << shape << ", window " << window.size.width << " x " << window.size.height;
+      ASSERT_EQ(dst, expected) << shape << ", mask " << mask.size.width << " x " << mask.size.height;
       EXPECT_EQ(noise[0], 0.05f);
     }
 }
@@ -120,23 +125,20 @@ TEST(Wiener, MovesPixelsTowardsTheMeanOfTheirWindow) {
 }
 
 template <class T>
-void expectEstimate(const Form<T>& form, int width) {
-  const Window window = {{3, 2}, {1, 0}};
+void expectEstimate(const Form<T>& form, int width, const Mask& mask = {{3, 2}, {1, 0}}) {
   const kit::Shape shape = {width, 2, 0, kit::GuardedMemory::endsAtGuard};
-  const auto src = sourceFor<T>(shape, form.channels, window);
+  const auto src = sourceFor<T>(shape, form.channels, mask);
   const auto dst = kit::Picture<T>::random(shape, form.channels, 2);
   float noise[] = {0.5f, 0.5f, 0.5f, 0.5f};
   noise[form.colours / 2] = 0;
-  ASSERT_EQ(filter(form, src, dst, window, noise), vekStatusOk);
+  ASSERT_EQ(filter(form, src, dst, mask, noise), vekStatusOk);
   for (int c = 0; c < form.colours; ++c) {
     double sum = 0;
     for (int y = 0; y < 2; ++y)
-      for (int x = 0; x < width; ++x) sum += statistics(src, x, y, c, window.size).spread;
-    const double expected = sum / (2 * width) / 6 / squaredRange(src, form.colours);
+      for (int x = 0; x < width; ++x) sum += statistics(src, x, y, c, mask.size).spread;
+    const double expected =
+        sum / (2 * width) / (mask.size.width * mask.size.height) / squaredRange(src, form.colours);
     EXPECT_NEAR(noise[c], expected, expected * 1e-5) << "channel " << c << " of " << width << " pixels";
-  }
-  if (form.colours < form.channels) {
-    EXPECT_EQ(noise[3], 0.5f);
   }
 }
 
@@ -148,28 +150,67 @@ TEST(Wiener, EstimatesAllLevelsWhereOneIsMissing) {
   }
 }
 
+// Here all sums are exact, and what is rounded shows: the mean of each row, where there is one channel.
+TEST(Wiener, RoundsMeansOfRows) {
+  const Mask mask = {{2, 2}, {0, 0}};
+  const kit::Shape shape = {7, 5, 0, kit::GuardedMemory::endsAtGuard};
+  for (const auto& form : forms8u) {
+    const auto src = sourceFor<uint8_t>(shape, form.channels, mask);
+    const auto dst = kit::Picture<uint8_t>::random(shape, form.channels, 2);
+    float noise[4] = {};
+    ASSERT_EQ(filter(form, src, dst, mask, noise), vekStatusOk);
+    for (int c = 0; c < form.colours; ++c) {
+      double mean = 0;
+      for (int y = 0; y < shape.height; ++y) {
+        double sum = 0;
+        for (int x = 0; x < shape.width; ++x) sum += statistics(src, x, y, c, mask.size).spread;
+        mean += form.channels == 1 ? (float)(sum / shape.width) : sum * (1.0 / shape.width);
+      }
+      EXPECT_EQ(noise[c], 0.25f * (1 / 65025.0f) * (float)(mean / shape.height)) << c << " of " << form.channels;
+    }
+  }
+}
+
 // All windows of a chessboard vary as much as the estimate says: nothing is left but their mean.
 TEST(Wiener, FiltersWithItsEstimate) {
-  const Window window = {{2, 2}, {0, 0}};
+  const Mask mask = {{2, 2}, {0, 0}};
   const kit::Shape shape = {20, 5, 0, kit::GuardedMemory::endsAtGuard};
-  auto src = sourceFor<uint8_t>(shape, 1, window), dst = kit::Picture<uint8_t>(shape, 1), expected = dst;
+  auto src = sourceFor<uint8_t>(shape, 1, mask), dst = kit::Picture<uint8_t>(shape, 1), expected = dst;
   src.forEach([](int x, int y, int, uint8_t& value) { value = (x + y) % 2 * 100; });
   expected.forEach([](int, int, int, uint8_t& value) { value = 50; });
   float noise = 0;
-  ASSERT_EQ(filter(forms8u[0], src, dst, window, &noise), vekStatusOk);
+  ASSERT_EQ(filter(forms8u[0], src, dst, mask, &noise), vekStatusOk);
   EXPECT_EQ(dst, expected);
   EXPECT_FLOAT_EQ(noise, 2500 / 65025.0f);
 }
 
+// The noise of a window has a power of 2^-23, or just less: then the image is copied.
+TEST(Wiener, FiltersFromTheLeastPowerOn) {
+  const Mask mask = {{2, 2}, {0, 0}};
+  const kit::Shape shape = {9, 3, 0, kit::GuardedMemory::endsAtGuard};
+  auto src = sourceFor<float>(shape, 1, mask);
+  src.forEach([](int x, int y, int, float& value) { value = (float)((x + y) % 2) * 0x1p-11f; });
+  for (const float level : {0x1p-3f, std::nextafter(0x1p-3f, 0.0f)}) {
+    auto dst = kit::Picture<float>(shape, 1), expected = dst;
+    expected.forEach([&](int x, int y, int, float& value) {
+      const float pixel = src(x + 1, y + 1);
+      value = level == 0x1p-3f ? 0x1p-12f + (pixel - 0x1p-12f) / 2 : pixel;
+    });
+    float noise = level;
+    ASSERT_EQ(filter(forms32f[0], src, dst, mask, &noise), vekStatusOk);
+    EXPECT_EQ(dst, expected) << level;
+  }
+}
+
 TEST(Wiener, FlatImagesStayAsTheyAre) {
-  const Window window = {{3, 3}, {1, 1}};
+  const Mask mask = {{3, 3}, {1, 1}};
   const kit::Shape shape = {13, 4, 0, kit::GuardedMemory::endsAtGuard};
   for (const float level : {0.0f, 0.1f}) {
-    auto src = sourceFor<float>(shape, 3, window), dst = kit::Picture<float>(shape, 3), expected = dst;
+    auto src = sourceFor<float>(shape, 3, mask), dst = kit::Picture<float>(shape, 3), expected = dst;
     src.forEach([](int, int, int, float& value) { value = 0.1f; });
     expected.forEach([](int, int, int, float& value) { value = 0.1f; });
     float noise[] = {level, level, level};
-    ASSERT_EQ(filter(forms32f[1], src, dst, window, noise), vekStatusOk);
+    ASSERT_EQ(filter(forms32f[1], src, dst, mask, noise), vekStatusOk);
     EXPECT_EQ(dst, expected);
     EXPECT_EQ(noise[2], level);
   }
@@ -177,26 +218,30 @@ TEST(Wiener, FlatImagesStayAsTheyAre) {
 
 // Large windows, whose sums of squares pass 32 bits.
 TEST(Wiener, LargeWindows) {
-  const Window window = {{300, 250}, {299, 249}};
+  const Mask mask = {{300, 250}, {299, 249}};
   const kit::Shape shape = {5, 3, 0, kit::GuardedMemory::endsAtGuard};
-  auto src = sourceFor<uint8_t>(shape, 1, window), dst = kit::Picture<uint8_t>(shape, 1), expected = dst;
-  src.forEach([](int, int, int, uint8_t& value) { value = 255; });
-  expected.forEach([](int, int, int, uint8_t& value) { value = 255; });
-  float noise = 0.01f;
-  ASSERT_EQ(filter(forms8u[0], src, dst, window, &noise), vekStatusOk);
-  EXPECT_EQ(dst, expected);
+  for (const auto& form : forms8u) {
+    auto src = sourceFor<uint8_t>(shape, form.channels, mask);
+    auto dst = kit::Picture<uint8_t>(shape, form.channels), expected = dst;
+    src.forEach([](int, int, int c, uint8_t& value) { value = (uint8_t)(255 - 3 * c); });
+    expected.forEach([&](int, int, int c, uint8_t& value) { if (c < form.colours) value = (uint8_t)(255 - 3 * c); });
+    float noise[] = {0.01f, 0.01f, 0.01f, 0.01f};
+    ASSERT_EQ(filter(form, src, dst, mask, noise), vekStatusOk);
+    EXPECT_EQ(dst, expected);
+    expectEstimate(form, 3, mask);
+  }
 }
 
 TEST(Wiener, NaNsStayWithTheirWindows) {
   const kit::MaskedExceptions masked;
-  const Window window = {{3, 3}, {1, 1}};
+  const Mask mask = {{3, 3}, {1, 1}};
   const kit::Shape shape = {40, 9, 0, kit::GuardedMemory::endsAtGuard};
-  auto src = sourceFor<float>(shape, 1, window), dst = kit::Picture<float>(shape, 1), expected = dst;
+  auto src = sourceFor<float>(shape, 1, mask), dst = kit::Picture<float>(shape, 1), expected = dst;
   float noise = 0.01f;
   src.set(8, 3, 0, 0);
-  ASSERT_EQ(filter(forms32f[0], src, expected, window, &noise), vekStatusOk);
+  ASSERT_EQ(filter(forms32f[0], src, expected, mask, &noise), vekStatusOk);
   src.set(8, 3, 0, NAN);
-  ASSERT_EQ(filter(forms32f[0], src, dst, window, &noise), vekStatusOk);
+  ASSERT_EQ(filter(forms32f[0], src, dst, mask, &noise), vekStatusOk);
   expected.forEach([&](int x, int y, int, float& value) {
     if (x >= 6 && x <= 8 && y >= 1 && y <= 3) EXPECT_TRUE(std::isnan(dst(x, y))) << x << ", " << y;
     else EXPECT_EQ(dst(x, y), value) << x << ", " << y;

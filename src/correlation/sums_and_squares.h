@@ -1,7 +1,7 @@
 // Sums of the pixels under windows and of their squares, in doubles.
 #pragma once
 
-#include "correlation/windows.h"
+#include "correlation/overlay.h"
 #include "frame/combined_rows.h"
 #include "frame/spec.h"
 
@@ -13,15 +13,15 @@ enum class Wanted { squares, both };
 // Goes from one row of windows to the next. Integers have a sum for each column of the image that is under the windows,
 // which gains a pixel and loses one: that is exact.
 template <class T>
-class WindowSums {
+class SumsAndSquares {
  public:
   // How many windows a row can have with so much memory.
   static constexpr int64_t countFor(int64_t bytes, VekImageSize size) { return bytes / 64 * 4 - (size.width - 1); }
 
   // The first window of each row has its left edge in column x; the first row's top edge is in row y. All may lie
   // outside the image.
-  WindowSums(const ZeroBordered<T>& image, VekImageSize size, int32_t x, int32_t y, int32_t count, Wanted,
-             WorkBuffer memory)
+  SumsAndSquares(const ZeroBordered<T>& image, VekImageSize size, int32_t x, int32_t y, int32_t count, Wanted,
+                 WorkBuffer memory)
       : image_(image), size_(size), x_(x), y_(y), count_(count), columns_(count + size.width - 1),
         sums_(memory.take<double>(padded(columns_, 4))), squares_(memory.take<double>(padded(columns_, 4))) {
     std::fill_n(sums_, columns_, 0.0);
@@ -84,14 +84,14 @@ class WindowSums {
 // Floats are only added: nothing of a large value, an infinity or a NaN stays behind where a window has left it. They
 // are summed as if a pixel and its square were two channels, or the square the only one.
 template <>
-class WindowSums<float> {
+class SumsAndSquares<float> {
  public:
   static constexpr int64_t countFor(int64_t bytes, VekImageSize size) {
     return (bytes / 16 - (size.width + 1)) / ((int64_t)Rows::placesFor(size.height) + 1);
   }
 
-  WindowSums(const ZeroBordered<float>& image, VekImageSize size, int32_t x, int32_t y, int32_t count, Wanted wanted,
-             WorkBuffer memory)
+  SumsAndSquares(const ZeroBordered<float>& image, VekImageSize size, int32_t x, int32_t y, int32_t count,
+                 Wanted wanted, WorkBuffer memory)
       : image_(image), size_(size), x_(x), y_(y), count_(count), columns_(count + size.width - 1), wanted_(wanted),
         terms_(memory.take<double>(2 * ((size_t)columns_ + 2))), rows_(memory, rowLength(), size.height) {
     for (int32_t row = 0; row < size.height - 1; ++row) enter();
@@ -101,12 +101,8 @@ class WindowSums<float> {
   void nextRow(F f) {
     enter();
     double *const sums = terms_, *const squares = sums + padded(count_, 2);  // the terms are no longer needed
-    const bool both = wanted_ == Wanted::both;
-    std::visit([=, this](const auto& rows) {
-      if (both) separate(rows, count_, sums, squares);
-      else writeRow<C1>(squares, count_, rows, Unchanged());
-    }, rows_.rows());
-    f(0, count_, both ? sums : squares, squares);
+    combine(sums, squares);
+    f(0, count_, wanted_ == Wanted::both ? sums : squares, squares);
   }
 
  private:
@@ -132,6 +128,13 @@ class WindowSums<float> {
     store(terms_ + (both ? 2 : 1) * (size_t)columns_, Lanes<double, 4>{});
     if (both) sumWindows<2>(terms_, sums, 2 * (size_t)count_, size_.width);
     else sumWindows<1>(terms_, sums, count_, size_.width);
+  }
+
+  void combine(double* sums, double* squares) {
+    std::visit([=, this](const auto& rows) {
+      if (wanted_ == Wanted::both) separate(rows, count_, sums, squares);
+      else writeRow<C1>(squares, count_, rows, Unchanged());
+    }, rows_.rows());
   }
 
   // Both return the end of what they wrote.

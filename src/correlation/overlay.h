@@ -37,20 +37,21 @@ struct ZeroBordered {
   }
 };
 
+// An image with a kernel to lay over it: each position has a window, the pixels under the kernel.
 template <class T>
-struct Windows {
+struct Overlay {
   ZeroBordered<T> image;
   Image<const T> kernel;
-  VekImageSize size;  // of the kernel
+  VekImageSize kernelSize;
   bool isTurned;
   bool fromRight;  // the order in which a row's columns are added
 
-  // The coefficients under which the window has its pixel (column, row).
+  // What a window's pixel (column, row) is multiplied by, for each channel.
   const T* coefficients(int32_t column, int32_t row) const {
     if (!isTurned) return kernel.row(row) + (ptrdiff_t)column * image.channels;
-    return kernel.row(size.height - 1 - row) + (ptrdiff_t)(size.width - 1 - column) * image.channels;
+    return kernel.row(kernelSize.height - 1 - row) + (ptrdiff_t)(kernelSize.width - 1 - column) * image.channels;
   }
-  int32_t column(int32_t place) const { return fromRight ? size.width - 1 - place : place; }
+  int32_t column(int32_t place) const { return fromRight ? kernelSize.width - 1 - place : place; }
 };
 
 // f(x, y, size) for each tile of an image.
