@@ -9,9 +9,10 @@ namespace {
 
 void setControlWord(uint16_t word) { __asm__ volatile("fldcw %0" : : "m"(word) : "memory"); }
 
-// The compiler must not know what it calls: it would move a sine past the changes of the control word.
 template <class... X>
-[[gnu::noipa]] double inFullPrecision(double (*f)(X...), X... x) {
+double inFullPrecision(double (*f)(X...), X... x) {
+  // The compiler must not know what it calls: it would move a sine past the changes of the control word.
+  __asm__("" : "+r"(f));
   uint16_t callers;
   __asm__ volatile("fnstcw %0" : "=m"(callers));
   constexpr uint16_t fullPrecision = 0x0300;

@@ -4,6 +4,7 @@
 
 #include "kit/bordered_picture.h"
 #include "kit/exceptions.h"
+#include "kit/low_precision.h"
 
 namespace {
 
@@ -200,20 +201,10 @@ TEST(Hog, TellsSizes) {
   EXPECT_EQ(vekiHOGGetSize(nullptr, &size), vekStatusNullPointer);
 }
 
-// As programs that draw often call it: with x87 registers that round to 24 bits.
-void inLowPrecision(auto f) {
-  uint16_t callers, low;
-  __asm__ volatile("fnstcw %0" : "=m"(callers));
-  low = callers & ~0x0300;
-  __asm__ volatile("fldcw %0" : : "m"(low) : "memory");
-  f();
-  __asm__ volatile("fldcw %0" : : "m"(callers) : "memory");
-}
-
 TEST(Hog, WeighsInFullPrecision) {
   const Spec spec(people);
   const std::vector<uint8_t> expected(spec.memory.begin(), spec.memory.begin() + spec.memory.size());
-  inLowPrecision([&] { vekiHOGInit(&people, spec.get()); });
+  kit::inLowPrecision([&] { vekiHOGInit(&people, spec.get()); });
   EXPECT_TRUE(std::equal(expected.begin(), expected.end(), spec.memory.begin()));
 }
 

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "kit/border_filter.h"
+#include "kit/low_precision.h"
 
 namespace {
 
@@ -296,21 +297,11 @@ TEST(FilterBilateralBorderInit, PlacesHeaderAndWeightsByTheAddress) {
   }
 }
 
-// As programs that draw often call it: with x87 registers that round to 24 bits.
-void inLowPrecision(auto f) {
-  uint16_t callers, low;
-  __asm__ volatile("fnstcw %0" : "=m"(callers));
-  low = callers & ~0x0300;
-  __asm__ volatile("fldcw %0" : : "m"(low) : "memory");
-  f();
-  __asm__ volatile("fldcw %0" : : "m"(callers) : "memory");
-}
-
 TEST(FilterBilateralBorderInit, WeighsInFullPrecision) {
   forEachFilter([](const auto& filter) {
     const Prepared prepared(filter, {9, 9}, 5, {2500, 9});
     const std::vector<uint8_t> expected(prepared.spec.begin(), prepared.spec.begin() + prepared.spec.size());
-    inLowPrecision([&] {
+    kit::inLowPrecision([&] {
       vekiFilterBilateralBorderInit(vekBilateralGaussian, {9, 9}, 5, filter.element, filter.channels, vekNormKindL1,
                                     2500, 9, prepared.spec.template as<VekBilateralSpec>());
     });
