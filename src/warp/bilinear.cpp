@@ -223,7 +223,7 @@ class BlockSampler {
   void operator()(const PointBlock<>& points, int count, uint8_t* dst) const {
     if (sample_) return sample_(src_, points.x, points.y, count, dst);
     PointBlock<float> floats;
-    const Window w = mapping_->region;
+    const Bounds b = mapping_->region;
     const auto convert = [&](const double* from, int32_t low, int32_t high, float* to) {
       for (int i = 0; i < count; i += 4) {
         auto p = toFloat(load<4>(from + i) + shift_);
@@ -231,8 +231,8 @@ class BlockSampler {
         store(to + i, p);
       }
     };
-    convert(points.x, w.x0, w.x1, floats.x);
-    convert(points.y, w.y0, w.y1, floats.y);
+    convert(points.x, b.x0, b.x1, floats.x);
+    convert(points.y, b.y0, b.y1, floats.y);
     const MapSampler<float>& sampler = mapping_->sampler;
     if (isInside_ && !sampler.sampleEdge) sampler.sample(mapping_->src, floats.x, floats.y, count, dst);
     else (*mapping_)(floats.x, floats.y, count, dst);
@@ -262,9 +262,9 @@ struct Warp {
     const int32_t side = std::min(regions.srcSize.width, regions.srcSize.height);
     return asked == vekInterpCubic && side > 1 ? asked : methodFor(side, asked);
   }
-  Window image() const { return {0, 0, regions.srcSize.width - 1, regions.srcSize.height - 1}; }
+  Bounds image() const { return {0, 0, regions.srcSize.width - 1, regions.srcSize.height - 1}; }
   // For cubic methods, which go on beside the image.
-  Window aroundImage() const { return {-1, -1, regions.srcSize.width, regions.srcSize.height}; }
+  Bounds aroundImage() const { return {-1, -1, regions.srcSize.width, regions.srcSize.height}; }
   int pixelSize() const { return samplers.channels * samplers.elementSize; }
 };
 
@@ -314,7 +314,7 @@ void make(const Warp& warp, const Cover& cover, const Points& points, bool isIns
   const Samplers& s = warp.samplers;
   const VekInterpolationMethod method = warp.method();
   const VekImageRect source = warp.regions.source();
-  Window region = {source.x, source.y, source.x + source.width - 1, source.y + source.height - 1};
+  Bounds region = {source.x, source.y, source.x + source.width - 1, source.y + source.height - 1};
   if (isInside) region = method == vekInterpCubicLagrange ? warp.aroundImage() : warp.image();
   const PointMapping<float> mapping(warp.src, warp.regions.srcSize, region,
                                     method == vekInterpNearest  ? s.nearest
