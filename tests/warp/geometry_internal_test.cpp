@@ -6,6 +6,7 @@
 #include <cmath>
 #include <vector>
 
+#include "kit/exceptions.h"
 #include "warp/smooth_edge.h"
 
 namespace {
@@ -47,15 +48,29 @@ TEST(WarpGeometry, FindsTheCoveredPixels) {
                 {{2, 7}, {1, 8}, {0, 9}, {0, 9}, {0, 9}, {0, 9}, {0, 9}, {0, 9}, {1, 8}, {2, 7}});
   expectCovered({{{12, 3}, {16, 3}, {16, 5}, {12, 5}}}, 0, {});
   expectCovered({{{2, 3}, {INFINITY, 3}, {6, 5}, {2, 5}}}, 0, {});
+  // A side that is almost level belongs to the row that it begins on; its slope is infinite.
+  const kit::MaskedExceptions masked;
+  expectCovered({{{4, 0}, {8, 1e-308}, {8, 2}, {2, 2}}}, 0, {{4, 4}, {3, 8}, {2, 8}});
+  // A corner so far away that rounding puts the cut sides on the image's other side: no column, but none beside it.
+  std::vector<std::pair<int, int>> none(10, {0, -1});
+  none[0] = {0, 2};
+  expectCovered({{{2, 0}, {0, 0}, {0, 4e18}, {0x1.80d43de9cc604p+771, 4e18}}}, 0, none);
 }
 
 template <class T>
 T blended(VekElementType type, T changed, T other, double changedShare) {
-  T pixels[] = {other, changed};
-  const WarpedTile tile = {{reinterpret_cast<uint8_t*>(pixels), 0}, {5, 7, 2, 1}, type, 1};
-  blendPixel(tile, {6, 7}, {5, 7}, changedShare, 1 - changedShare);
-  EXPECT_EQ(pixels[0], other);
-  return pixels[1];
+  for (const int channels : {4, 3, 1}) {
+    T pixels[9] = {};
+    std::fill_n(pixels, channels, other);
+    std::fill_n(pixels + channels, channels, changed);
+    const WarpedTile tile = {{reinterpret_cast<uint8_t*>(pixels), 0}, {5, 7, 2, 1}, type, channels};
+    blendPixel(tile, {6, 7}, {5, 7}, changedShare, 1 - changedShare);
+    for (int c = 0; c < channels; ++c) EXPECT_EQ(pixels[c], other);
+    for (int c = 1; c < channels; ++c) EXPECT_EQ(pixels[channels + c], pixels[channels]);
+    EXPECT_EQ(pixels[2 * channels], 0);
+    if (channels == 1) return pixels[1];
+  }
+  return {};
 }
 
 TEST(WarpGeometry, BlendsPixelsOfEveryType) {
