@@ -255,6 +255,7 @@ struct Warp {
   int32_t interpolation;
   uint8_t* workBuffer;
   const Samplers& samplers;
+  uint32_t mxcsr = getMxcsr();  // the caller's
 
   // Catmull-Rom, which has pixels beside the image, stays where others become linear.
   VekInterpolationMethod method() const {
@@ -266,6 +267,11 @@ struct Warp {
   // For cubic methods, which go on beside the image.
   Bounds aroundImage() const { return {-1, -1, regions.srcSize.width, regions.srcSize.height}; }
   int pixelSize() const { return samplers.channels * samplers.elementSize; }
+};
+
+// Warps are planned in the arithmetic that the sizes of their work buffers were told in. Pixels are made in the caller's.
+struct CallersArithmetic : FpScope {
+  explicit CallersArithmetic(const Warp& warp) : FpScope(warp.mxcsr, roundingBits | flushToZero | denormalsAreZero) {}
 };
 
 // The pixels that are made: some rows, and in each the columns.
@@ -283,9 +289,8 @@ Cover coverOf(const Warp& warp, const Outline& outline) {
   return {outline.cover(warp.regions.dstRoi, spans), spans};
 }
 
-// `points` are the source points of the cover's rows.
 template <class Points>
-void make(const Warp& warp, const Cover& cover, Points points, const BlockSampler& sample) {
+[[gnu::noinline]] void makeRows(const Warp& warp, const Cover& cover, Points points, const BlockSampler& sample) {
   struct Row {
     typename Points::Run run;
     uint8_t* to;
@@ -306,6 +311,13 @@ void make(const Warp& warp, const Cover& cover, Points points, const BlockSample
     row.to += count * pixelSize;
     return true;
   });
+}
+
+// `points` are the source points of the cover's rows.
+template <class Points>
+void make(const Warp& warp, const Cover& cover, const Points& points, const BlockSampler& sample) {
+  const CallersArithmetic scope(warp);
+  makeRows(warp, cover, points, sample);
 }
 
 // The same with the method's usual sampler. Where `isInside`, all points lie in the source's region, but for rounding.
@@ -357,12 +369,17 @@ void makeRectangle(const Warp& warp, VekImageRect area, const BilinearMap& toSrc
   }
 }
 
-void smoothEdge(const Warp& warp, const Quad& edge) {
-  if (warp.interpolation >= 0) return;  // without the flag
+[[gnu::noinline]] void blendEdge(const Warp& warp, const Quad& edge) {
   const VekImageRect r = warp.regions.dstRoi;
   const Image<uint8_t> first = warp.dst.from(r.x, r.y, warp.pixelSize());
   smoothEdge({first, r, warp.samplers.elementType, warp.samplers.channels}, edge, [](Pixel2, Pixel2) { return true; },
              true);
+}
+
+void smoothEdge(const Warp& warp, const Quad& edge) {
+  if (warp.interpolation >= 0) return;  // without the flag
+  const CallersArithmetic scope(warp);
+  blendEdge(warp, edge);
 }
 
 // --- Warps ----------------------------------------------------------------------------------------------------
@@ -458,7 +475,7 @@ Warp warpOf(Image<const T> src, Image<T> dst, const Regions& regions, int32_t in
 VekStatus getWarpBufferSize(VekImageSize srcSize, VekImageRect srcRoi, VekImageRect dstRoi,
                             VekTransformDirection direction, const double coeffs[2][4],
                             VekInterpolationMethod interpolation, int32_t* bufferSize) {
-  const HiddenExceptions hidden;
+  const DefaultArithmetic scope;
   return getBufferSize({srcSize, srcRoi, dstRoi}, direction, coeffs, interpolation, bufferSize);
 }
 
@@ -466,8 +483,9 @@ template <class T>
 VekStatus warpBilinear(Image<const T> src, VekImageSize srcSize, VekImageRect srcRoi, Image<T> dst,
                        VekImageRect dstRoi, const double coeffs[2][4], VekInterpolationMethod interpolation,
                        uint8_t* workBuffer) {
-  const HiddenExceptions hidden;
-  return warpForward(warpOf<C1>(src, dst, {srcSize, srcRoi, dstRoi}, interpolation, workBuffer), coeffs);
+  const Warp warp = warpOf<C1>(src, dst, {srcSize, srcRoi, dstRoi}, interpolation, workBuffer);
+  const DefaultArithmetic scope;
+  return warpForward(warp, coeffs);
 }
 #define INSTANCE(T)                                                                                        \
   template VekStatus warpBilinear(Image<const T>, VekImageSize, VekImageRect, Image<T>, VekImageRect,      \
@@ -487,7 +505,7 @@ VEK_EXPORT vekiWarpBilinearGetBufferSize(VekImageSize srcSize, VekImageRect srcR
 VEK_EXPORT vekiWarpBilinearQuadGetBufferSize(VekImageSize srcSize, VekImageRect srcRoi, const double srcQuad[4][2],
                                              VekImageRect dstRoi, const double dstQuad[4][2],
                                              VekInterpolationMethod interpolation, int32_t* bufferSize) {
-  const HiddenExceptions hidden;
+  const DefaultArithmetic scope;
   return getQuadBufferSize({srcSize, srcRoi, dstRoi}, srcQuad, dstQuad, interpolation, bufferSize);
 }
 
@@ -499,8 +517,9 @@ VEK_EXPORT vekiWarpBilinearQuadGetBufferSize(VekImageSize srcSize, VekImageRect 
       const Pixel##type* src, VekImageSize srcSize, int32_t srcStride, VekImageRect srcRoi,                \
       Pixel##type* dst, int32_t dstStride, VekImageRect dstRoi, const double coeffs[2][4],                 \
       VekInterpolationMethod interpolation, uint8_t* workBuffer) {                                         \
-    const HiddenExceptions hidden;                                                                         \
-    return warp(WARP(type, layout), coeffs);                                                               \
+    const Warp w = WARP(type, layout);                                                                     \
+    const DefaultArithmetic scope;                                                                         \
+    return warp(w, coeffs);                                                                                \
   }
 #define FORMS(type, layout)                                                                                \
   BY_COEFFICIENTS(vekiWarpBilinear, warpForward, type, layout)                                             \
@@ -509,8 +528,9 @@ VEK_EXPORT vekiWarpBilinearQuadGetBufferSize(VekImageSize srcSize, VekImageRect 
       const Pixel##type* src, VekImageSize srcSize, int32_t srcStride, VekImageRect srcRoi,                \
       const double srcQuad[4][2], Pixel##type* dst, int32_t dstStride, VekImageRect dstRoi,                \
       const double dstQuad[4][2], VekInterpolationMethod interpolation, uint8_t* workBuffer) {             \
-    const HiddenExceptions hidden;                                                                         \
-    return warpQuad(WARP(type, layout), srcQuad, dstQuad);                                                 \
+    const Warp w = WARP(type, layout);                                                                     \
+    const DefaultArithmetic scope;                                                                         \
+    return warpQuad(w, srcQuad, dstQuad);                                                                  \
   }
 VEK_OPAQUE_LAYOUTS(FORMS, 8u)
 VEK_OPAQUE_LAYOUTS(FORMS, 16u)

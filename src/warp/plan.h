@@ -43,15 +43,17 @@ class TablePlan {
   // rows = cover(spans), where `spans` may be null.
   template <class F>
   void add(SpanTable& table, F cover) {
-    table.spans = {(uint32_t)end_};
-    table.rows = cover(memory_ ? table.spans.in(*memory_) : nullptr);
+    table.rows = cover(nullptr);
     const int64_t count = table.rows.count();
-    end_ += count * sizeof(RowSpan);
     size_ += (count == 0 ? 3 : count + 2) * sizeof(RowSpan);
+    if (!memory_) return;
+    table.spans = Parts(end_, size_, specAlignment).take<RowSpan>(count);
+    end_ += count * sizeof(RowSpan);
+    if (count > 0) cover(table.spans.in(*memory_));
   }
 
   WarpSpec* memory() const { return memory_; }
-  int64_t end() const { return end_; }    // of the tables
+  int64_t end() const { return end_; }    // of the tables; only where there is memory
   int64_t size() const { return size_; }  // as the queries report it
 
  private:

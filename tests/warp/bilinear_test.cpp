@@ -7,6 +7,7 @@
 
 #include "kit/picture.h"
 #include "vek/warpbilinear.h"
+#include "warp/arithmetic.h"
 
 namespace {
 
@@ -251,6 +252,28 @@ TEST(BilinearWarp, TurnsRectanglesByQuarters) {
     }
 }
 
+// Opposite sides that are parallel but for the last digits of their corners. The picture shows its pixels' places.
+TEST(BilinearWarp, FindsPointsBetweenNearlyParallelSides) {
+  const VekImageSize size = {1000, 1000};
+  const VekImageRect rows = {0, 700, 1000, 2};
+  const Corners corners = {{0, 0}, {999, 0}, {999, 999}, {0, 999}};
+  const Corners quads[] = {{{0, 0}, {997, 1.15e-11}, {997.000105, 999}, {0, 999}},
+                           {{0, 0}, {0, 999}, {997.000105, 999}, {997, 1.15e-11}},
+                           {{0, 0}, {998.9, 0}, {998.9, 998.9999999}, {0, 999}},
+                           {{2, 0}, {999, 3e-6}, {999, 999}, {1.9, 999}}};
+  Picture<float> src({1000, 1000, 0, GuardedMemory::endsAtGuard}, 1), dst = src;
+  src.forEach([](int x, int y, int, float& value) { value = (float)(x + 2 * y); });
+  const kit::CallerMemory work(1 << 15);
+  for (const Corners& quad : quads) {
+    ASSERT_EQ(vekiWarpBilinearQuad_32f_C1R(src.data(), size, src.stride(), {0, 0, 1000, 1000}, corners, dst.data(),
+                                           dst.stride(), rows, quad, vekInterpLinear, work.begin()), vekStatusOk);
+    for (int x = 3; x < 997; ++x) {
+      const Point place = placeIn(quad, {(double)x, 701});
+      ASSERT_NEAR(dst(x, 701), 999 * (place.x + 2 * place.y), 0.03) << x << " in " << &quad - quads;
+    }
+  }
+}
+
 // Which pixel is nearest, and how halves round, by the way that points are found.
 TEST(BilinearWarp, RoundsAsEachFormDoes) {
   const VekImageSize size = {16, 16};
@@ -332,18 +355,83 @@ TEST(BilinearWarp, SmoothsSlantedEdges) {
 TEST(BilinearWarp, StaysInItsRegionWhateverTheTransform) {
   const auto src = Picture<uint8_t>::random({10, 10, 0, GuardedMemory::endsAtGuard}, 1, 1);
   const auto before = Picture<uint8_t>::random({20, 20, 0, GuardedMemory::endsAtGuard}, 1, 2);
-  const Coeffs affine = {{0, 0, 4e18, 5}, {0, -1e11, 7e18, 0}}, bent = {{1, 0, 1e17, 6}, {0, -9e17, 5e16, 0}};
-  for (const Coeffs* const coeffs : {&affine, &bent}) {
+  const auto expectInRegion = [&](auto warp) {
     const kit::CallerMemory work(4096);
     const auto dst = before;
-    EXPECT_GE(vekiWarpBilinear_8u_C1R(src.data(), {10, 10}, 10, {0, 0, 10, 10}, dst.data(), dst.stride(),
-                                      {5, 5, 10, 10}, *coeffs, vekInterpNearest, work.begin()), vekStatusOk);
+    EXPECT_GE(warp(dst, work.begin()), vekStatusOk);
     auto expected = before;
     expected.forEach([&](int x, int y, int, uint8_t& value) {
       if (x >= 5 && y >= 5 && x < 15 && y < 15) value = dst(x, y);
     });
     ASSERT_EQ(dst, expected);
+  };
+  const Coeffs affine = {{0, 0, 4e18, 5}, {0, -1e11, 7e18, 0}}, bent = {{1, 0, 1e17, 6}, {0, -9e17, 5e16, 0}};
+  for (const Coeffs* const coeffs : {&affine, &bent})
+    expectInRegion([&](const auto& dst, uint8_t* work) {
+      return vekiWarpBilinear_8u_C1R(src.data(), {10, 10}, 10, {0, 0, 10, 10}, dst.data(), dst.stride(),
+                                     {5, 5, 10, 10}, *coeffs, vekInterpNearest, work);
+    });
+  // Sides that are almost level, and corners so far away that cut sides end beside the region.
+  const Corners from = {{0, 0}, {9, 0}, {9, 9}, {0, 9}};
+  const Corners quads[] = {{{5, 0}, {9, 1e-308}, {5, 9}, {0, 9}}, {{5, 0}, {0, 9}, {5, 9}, {9, 1e-308}},
+                           {{-2081112457.052538, -1.1129122541088441}, {-1.7e18, -7.1e18}, {7.69, 9.45}, {6.89, 11.48}},
+                           {{2.5, -1598823614.094101}, {7.3e18, 7.9e18}, {11.47, 0.81}, {11, 3.9e-267}}};
+  for (const Corners& to : quads)
+    for (const int32_t method : {(int32_t)vekInterpNearest, vekInterpNearest | (int32_t)vekInterpSmoothEdgeFlag})
+      expectInRegion([&](const auto& dst, uint8_t* work) {
+        return vekiWarpBilinearQuad_8u_C1R(src.data(), {10, 10}, 10, {0, 0, 10, 10}, from, dst.data(5, 5),
+                                           dst.stride(), {0, 0, 10, 10}, to, method, work);
+      });
+}
+
+// The size of the work buffer is asked for in one arithmetic, and the picture made in another.
+TEST(BilinearWarp, HasItsPlaceInEveryArithmetic) {
+  const VekImageRect whole = {0, 0, 10, 10}, region = {0, 0, 20, 20};
+  Picture<uint16_t> src({10, 10, 0, GuardedMemory::endsAtGuard}, 1);
+  src.forEach([](int x, int, int, uint16_t& value) { value = (uint16_t)(100 + x); });
+  for (const double shift : {0.1, 0.2, 0.3, 0.6, 0.7}) {
+    const Coeffs bent = {{0.1, 0.5, 0, 0}, {0.1, 0, 0.7, shift}}, affine = {{0, 0.6, 0, 0}, {0, 0, 0.3, shift}};
+    const Coeffs back = {{0, 2, 0, 0}, {0, 0, 1 / shift, -1 / shift}};
+    const Coeffs* const maps[] = {&bent, &affine, &back};
+    for (const Coeffs* const map : maps) {
+      const VekTransformDirection direction = map == &back ? vekMapDstToSrc : vekMapSrcToDst;
+      const auto work = [&] {
+        return Work([&](int32_t* size) {
+          return vekiWarpBilinearGetBufferSize({10, 10}, whole, region, direction, *map, vekInterpLinear, size);
+        });
+      };
+      const auto written = [&](uint8_t* buffer) {
+        Picture<uint16_t> dst({20, 20, 0, GuardedMemory::endsAtGuard}, 1);
+        dst.forEach([](int, int, int, uint16_t& value) { value = 0; });
+        EXPECT_EQ((map == &back ? vekiWarpBilinearBack_16u_C1R : vekiWarpBilinear_16u_C1R)(
+                      src.data(), {10, 10}, src.stride(), whole, dst.data(), dst.stride(), region, *map,
+                      vekInterpLinear, buffer), vekStatusOk);
+        dst.forEach([](int, int, int, uint16_t& value) { value = value != 0; });
+        return dst;
+      };
+      const Work usual = work();
+      ASSERT_EQ(usual.status, vekStatusOk);
+      const auto expected = written(usual.memory.begin());
+      warp::inEachArithmetic([&] {
+        EXPECT_EQ(work().size, usual.size);
+        EXPECT_EQ(written(usual.memory.begin()), expected);
+      });
+    }
   }
+}
+
+TEST(BilinearWarp, RoundsAsTheCallerDoes) {
+  const uint16_t src[2][3] = {{100, 101, 102}, {100, 101, 102}};
+  const Coeffs half = {{0, 1, 0, 0.5}, {0, 0, 1, 0}};
+  const kit::CallerMemory work(4096);
+  std::vector<int> made;
+  warp::inEachArithmetic([&] {
+    uint16_t dst[2] = {};
+    EXPECT_EQ(vekiWarpBilinearBack_16u_C1R(src[0], {3, 2}, 6, {0, 0, 3, 2}, dst, 4, {0, 0, 2, 1}, half, vekInterpLinear,
+                                           work.begin()), vekStatusOk);
+    made.insert(made.end(), dst, dst + 2);
+  });
+  EXPECT_EQ(made, (std::vector<int>{101, 102, 100, 101, 100, 101, 100, 102}));
 }
 
 constexpr VekImageRect image = {0, 0, 100, 100};

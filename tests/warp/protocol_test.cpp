@@ -2,6 +2,7 @@
 #include <climits>
 #include <cmath>
 
+#include "warp/arithmetic.h"
 #include "warp/warper.h"
 
 namespace {
@@ -150,6 +151,41 @@ TEST(WarpInit, ReportsTheSizesThatCallersKnow) {
   EXPECT_EQ(vekiWarpAffineGetSize({5, 1 << 27}, {5, INT_MAX}, vekElement8u, tall, vekInterpLinear, 0, 7, &spec, &init),
             vekStatusInvalidSize);
   EXPECT_EQ(spec, -1);
+}
+
+// Each side of the picture falls on a row, but for what rounding does.
+TEST(WarpInit, IsTheSameInEveryArithmetic) {
+  const auto src = Picture<uint16_t>::random({10, 10, 0, GuardedMemory::endsAtGuard}, 1, 1);
+  const Request r = {linear, {10, 10}, {20, 20}, vekElement16u, 1, vekBorderUnchanged, nullptr, 0, vekMapSrcToDst};
+  const auto expectSame = [&](const auto&... map) {
+    const Spec usual(r, map...);
+    ASSERT_GE(usual.sizeStatus, ok);
+    const auto picture = [&](const Spec& spec) {
+      auto dst = Picture<uint16_t>::random({20, 20, 0, GuardedMemory::endsAtGuard}, 1, 2);
+      run(true, linear, spec, src, dst);
+      return dst;
+    };
+    std::vector<std::unique_ptr<Spec>> others;
+    inEachArithmetic([&] { others.push_back(std::make_unique<Spec>(r, map...)); });
+    for (const auto& spec : others) {
+      ASSERT_EQ(spec->size(), usual.size());
+      ASSERT_EQ(spec->sizeStatus, usual.sizeStatus);
+      ASSERT_EQ(spec->status, usual.status);
+      ASSERT_EQ(picture(*spec), picture(usual));
+    }
+  };
+  for (const double scale : {0.3, 0.6, 0.7, 0.9})
+    for (const double shift : {0.1, 0.3, 0.7, 0.9}) {
+      const Affine affine = {{0.6, 0, 0}, {0, scale, shift}};
+      const Perspective perspective = {{0.6, 0, 0}, {0, scale, shift}, {0, 0, 1}};
+      const Corners from = {{-1, -1}, {9, -1}, {9, 9}, {-1, 9}};
+      const Corners to = {{-1 - shift, 10 * scale}, {9, 10 * shift}, {9, 19}, {-1 - shift, 19}};
+      expectSame(affine);
+      expectSame(perspective);
+      expectSame(from, to, vekWarpKindPerspective);
+    }
+  const Affine tiny = {{2, 1e-310, 0}, {0, 2, 0}};  // which but for that only scales
+  expectSame(tiny);
 }
 
 TEST(WarpInit, ReportsTheWorkBuffer) {
@@ -383,7 +419,8 @@ TEST(WarpOperation, BlendsTheEdgeWithTheBackground) {
 // Whatever the matrix, no pixel beside the images is touched.
 TEST(WarpOperation, StaysInsideItsImages) {
   const auto src = Picture<uint8_t>::random({20, 15, 0, GuardedMemory::beginsAtGuard}, 1, 1);
-  auto dst = Picture<uint8_t>::random({64, 64, 0, GuardedMemory::endsAtGuard}, 1, 2);
+  const auto before = Picture<uint8_t>::random({70, 70, 0, GuardedMemory::endsAtGuard}, 1, 2);
+  auto dst = before, expected = before;
   const double value[] = {9};
   const Affine affine[] = {{{1e-14, 0.5, 0}, {-0.5, 1e-14, 0}}, {{1e15, 0.3, 1e9}, {0.1, 1e15, -1e17}},
                            {{3e9, 1, 7}, {1, 5e-9, 2}}, {{1e-9, 1e-9, 5}, {0, 1e-9, 5}}};
@@ -395,11 +432,16 @@ TEST(WarpOperation, StaysInsideItsImages) {
         const Request r = {method, {20, 15}, {64, 64}, vekElement8u, 1, border, value, border == 7, direction};
         const auto expectSafe = [&](const Spec& spec, bool isPerspective) {
           if (spec.status != ok) return;
-          run(isPerspective, method, spec, src, dst);
+          run<uint8_t>(isPerspective, method, 1, spec, src.data(), src.stride(), dst.data(3, 3), dst.stride(),
+                       {0, 0, 64, 64});
         };
         for (const Affine& m : affine) expectSafe(Spec(r, m), false);
         for (const Perspective& m : perspective) expectSafe(Spec(r, m), true);
       }
+  expected.forEach([&](int x, int y, int, uint8_t& value) {
+    if (x >= 3 && y >= 3 && x < 67 && y < 67) value = dst(x, y);
+  });
+  EXPECT_EQ(dst, expected);
 }
 
 }  // namespace
