@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "kit/picture.h"
+#include "vek/volume.h"
 #include "vek/warpbilinear.h"
 #include "warp/arithmetic.h"
 
@@ -221,6 +222,31 @@ TEST(BilinearWarp, MapsQuadranglesOntoQuadrangles) {
         return {at, std::min({depth(place.x, 0, 1), depth(place.y, 0, 1), depth(at.x, 2, 22), depth(at.y, 3, 16)})};
       });
     });
+}
+
+TEST(BilinearWarp, ServesVolumesOfOnePlane) {
+  const double volume[3][4] = {{1.5, 0.25, 7, 1}, {-0.25, 1.25, 7, 6}, {3, 2, 1, 1}};
+  const Coeffs plane = {{0, 1.5, 0.25, 1}, {0, -0.25, 1.25, 6}};
+  const auto expectSame = [&]<class T>(T, auto warpVolume) {
+    const auto src = source<T>(1);
+    const auto before = Picture<T>::random({41, 37, 3, GuardedMemory::endsAtGuard}, 1, 2);
+    for (const VekInterpolationMethod method : {vekInterpNearest, vekInterpLinear}) {
+      const Work work([&](int32_t* size) {
+        return vekrWarpAffineGetBufSize({23, 19, 1}, {0, 0, 0, 23, 19, 1}, {3, 2, 0, 34, 33, 1}, volume, 1, method, size);
+      });
+      ASSERT_EQ(work.status, vekStatusOk);
+      auto dst = before, expected = before;
+      EXPECT_EQ(forward<T>(1)(src.data(), srcSize, src.stride(), {0, 0, 23, 19}, expected.data(), dst.stride(), dstRoi,
+                              plane, method, work.memory.begin()), vekStatusOk);
+      EXPECT_EQ(warpVolume(src.data(), {23, 19, 1}, src.stride(), 0, {0, 0, 0, 23, 19, 1}, dst.data(), dst.stride(), 0,
+                           {3, 2, 0, 34, 33, 1}, volume, method, work.memory.begin()), vekStatusOk);
+      ASSERT_EQ(dst, expected);
+      ASSERT_NE(dst(20, 20), before(20, 20));
+    }
+  };
+  expectSame(uint8_t(), vekrWarpAffine_8u_C1V);
+  expectSame(uint16_t(), vekrWarpAffine_16u_C1V);
+  expectSame(float(), vekrWarpAffine_32f_C1V);
 }
 
 // Corners from sines and cosines leave sides that are parallel but for rounding.

@@ -145,6 +145,15 @@ TEST(WarpInit, ReportsTheSizesThatCallersKnow) {
   EXPECT_EQ(sizeOf(vekBorderConstant, nearest), 328 + 8 * 239 + 24 + 8 * 239);
   EXPECT_EQ(sizeOf(vekBorderConstant, cubic), 328 + 8 * 238 + 24 + 8 * 239);
   int32_t spec = -1, init = -1;
+  // Whole rows of a transform that only scales are a resize, with its tables.
+  const Affine larger = {{0.5, 0, 0}, {0, 0.4, 0}};
+  EXPECT_EQ(vekiWarpAffineGetSize({50, 40}, {99, 90}, vekElement16u, larger, vekInterpLinear, 1, 7, &spec, &init), ok);
+  EXPECT_EQ(spec, 2992);
+  EXPECT_EQ(init, 64);
+  EXPECT_EQ(vekiWarpAffineGetSize({50, 40}, {99, 90}, vekElement16u, larger, vekInterpCubic, 1, 7, &spec, &init), ok);
+  EXPECT_EQ(spec, 6392);
+  EXPECT_EQ(init, 832);
+  spec = -1;
   EXPECT_EQ(vekiWarpAffineGetSize({5, 1 << 27}, half, vekElement64f, halved, vekInterpLinear, 0, 7, &spec, &init),
             vekStatusInvalidSize);
   const Affine tall = {{1, 0, 0}, {0, 99, 0}};
@@ -190,6 +199,11 @@ TEST(WarpInit, IsTheSameInEveryArithmetic) {
 
 TEST(WarpInit, ReportsTheWorkBuffer) {
   const Spec affine(with([](Request&) {}), halved), perspective(with([](Request& r) { r.dst = {100, 50}; }), tilted);
+  const Affine larger = {{0.5, 0, 0}, {0, 0.5, 0}};
+  const auto scaling = [](Method method) {
+    return Request{method, {50, 40}, {99, 90}, vekElement16u, 3, vekBorderUnchanged, nullptr, 0, vekMapDstToSrc};
+  };
+  const Spec linearScaling(scaling(linear), larger), cubicScaling(scaling(cubic), larger);
   struct Size {
     const Spec& spec;
     VekImageSize tile;
@@ -198,6 +212,7 @@ TEST(WarpInit, ReportsTheWorkBuffer) {
   };
   for (const Size& s : {Size{affine, half, ok, 64}, {affine, {321, 1}, vekStatusRegionClippedWarning, 64},
                         {affine, {0, 5}, vekStatusEmptyRegionWarning, -1}, {affine, {0, -5}, vekStatusInvalidSize, -1},
+                        {linearScaling, {37, 5}, ok, 1152}, {cubicScaling, {37, 5}, ok, 2048},
                         {perspective, {4, 1}, ok, 640}, {perspective, {5, 1}, ok, 1152},
                         {perspective, {200, 10}, vekStatusRegionClippedWarning, 12928}}) {
     int32_t bytes = -1;
@@ -350,19 +365,35 @@ TEST(WarpOperation, WarpsARegionOfTheSource) {
   const auto src = Picture<float>::random({20, 15, 0, GuardedMemory::endsAtGuard}, 1, 1);
   const Perspective identity = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
   const double value[] = {5};
-  for (const Method method : {nearest, linear})
-    for (const VekBorderMode border : {vekBorderConstant, vekBorderReplicate, vekBorderUnchanged}) {
-      Request r = {method, {20, 15}, {20, 15}, vekElement32f, 1, border, value};
-      r.roi = {3, 4, 8, 5};
-      const Spec spec(r, identity);
-      auto dst = Picture<float>::random({20, 15, 0, GuardedMemory::endsAtGuard}, 1, 2), expected = dst;
-      expected.forEach([&](int x, int y, int, float& v) {
-        if (x >= 3 && x < 11 && y >= 4 && y < 9) v = src(x, y);
-      });
-      EXPECT_EQ(run<float>(true, method, 1, spec, src.data(3, 4), src.stride(), dst.data(), dst.stride(),
-                           {0, 0, 20, 15}), ok);
-      expected.forEach([&](int x, int y, int, float& v) { EXPECT_NEAR(dst(x, y), v, 1e-3) << x << ", " << y; });
-    }
+  // The last reaches beyond the source, which only the initialisation tells.
+  for (const VekImageRect roi : {VekImageRect{3, 4, 8, 5}, {12, 4, 50, 50}})
+    for (const Method method : {nearest, linear})
+      for (const VekBorderMode border : {vekBorderConstant, vekBorderReplicate, vekBorderUnchanged}) {
+        Request r = {method, {20, 15}, {20, 15}, vekElement32f, 1, border, value};
+        r.roi = roi;
+        const Spec spec(r, identity);
+        auto dst = Picture<float>::random({20, 15, 0, GuardedMemory::endsAtGuard}, 1, 2), expected = dst;
+        expected.forEach([&](int x, int y, int, float& v) {
+          if (x >= roi.x && x < roi.x + roi.width && y >= roi.y && y < roi.y + roi.height) v = src(x, y);
+        });
+        EXPECT_EQ(run<float>(true, method, 1, spec, src.data(roi.x, roi.y), src.stride(), dst.data(), dst.stride(),
+                             {0, 0, 20, 15}), ok);
+        expected.forEach([&](int x, int y, int, float& v) { EXPECT_NEAR(dst(x, y), v, 1e-3) << x << ", " << y; });
+      }
+}
+
+// A point between two pixels by what its sums have lost: these differ for one channel of doubles.
+TEST(WarpOperation, SumsUpPointsAsTheirTypeDoes) {
+  const auto lastOf = [&]<class T>(T, int channels) {
+    Picture<T> src({8, 2, 0, GuardedMemory::endsAtGuard}, channels), dst({4, 1, 0, GuardedMemory::endsAtGuard}, channels);
+    src.forEach([](int x, int, int, T& value) { value = (T)x; });
+    const Spec spec({nearest, {8, 2}, {4, 1}, kit::elementType<T>, channels}, Affine{{0.7, 0, 0.4}, {0, 1, 0}});
+    EXPECT_EQ(run(false, nearest, spec, src, dst), ok);
+    return (int)dst(3, 0);
+  };
+  EXPECT_EQ(lastOf(double(), 1), 2);
+  EXPECT_EQ(lastOf(double(), 3), 3);
+  EXPECT_EQ(lastOf(float(), 1), 3);
 }
 
 // A point's place shows in a picture whose values are its coordinates.
