@@ -269,7 +269,8 @@ struct Warp {
   int pixelSize() const { return samplers.channels * samplers.elementSize; }
 };
 
-// Warps are planned in the arithmetic that the sizes of their work buffers were told in. Pixels are made in the caller's.
+// Warps are planned in the arithmetic that the sizes of their work buffers were told in; their pixels are made in the
+// caller's.
 struct CallersArithmetic : FpScope {
   explicit CallersArithmetic(const Warp& warp) : FpScope(warp.mxcsr, roundingBits | flushToZero | denormalsAreZero) {}
 };

@@ -125,8 +125,8 @@ struct Polygon {
   bool isFinite() const;
 };
 
-// The rows whose pixels lie in both the polygon and the area, and in each the columns; `spans` may be null. Whatever
-// rounding does to huge polygons, all lie in the area.
+// The rows from the first to the last that a polygon and an area have in common, and the columns of each; some may have
+// none. `spans` has room for each row, or is null. Whatever rounding does to huge polygons, all pixels lie in the area.
 RowRange coveredRows(Polygon polygon, bool clockwise, const Box& area, RowSpan* spans);
 inline RowRange coveredRows(const Quad& quad, const Box& area, RowSpan* spans) {
   return coveredRows(Polygon(quad), isClockwise(quad), area, spans);

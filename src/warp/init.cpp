@@ -232,7 +232,8 @@ VekStatus getPerspectiveSize(const WarpRequest& r, VekImageRect roi, const doubl
   if (Check check = planPerspective(spec, roi, Transform::perspective(coeffs), direction, toDst, plan, status))
     return check;
   if (status == vekStatusRegionClippedWarning) status = vekStatusOk;
-  if (Check check = report({{plan.size(), specSize}, {initSlack, initBufferSize}}, vekStatusInvalidSize)) return check;
+  if (Check check = report({{plan.size(), specSize}, {unusedBuffer, initBufferSize}}, vekStatusInvalidSize))
+    return check;
   return status;
 }
 

@@ -71,6 +71,7 @@ void settleOuter(WarpSpec& spec, VekStatus& status);
 // Writes the finished spec; `edge` is the outline of its region in the destination.
 VekStatus finishSpec(WarpSpec& spec, const Quad& edge, VekStatus status, VekWarpSpec* memory);
 
-inline constexpr int64_t initSlack = 64;
+// What queries tell for the buffer of an initialisation, or more. It is never touched.
+inline constexpr int64_t unusedBuffer = 64;
 
 }  // namespace vek

@@ -87,7 +87,8 @@ VekStatus getQuadSize(const WarpRequest& r, const double srcQuad[4][2], const do
   TablePlan plan;
   VekStatus status = planQuads(spec, src, QuadMap(src, dst, kind), plan);
   if (spec.inner.rows.isEmpty()) status = vekStatusNoDestinationOverlapWarning;
-  if (Check check = report({{plan.size(), specSize}, {initSlack, initBufferSize}}, vekStatusInvalidSize)) return check;
+  if (Check check = report({{plan.size(), specSize}, {unusedBuffer, initBufferSize}}, vekStatusInvalidSize))
+    return check;
   return status;
 }
 

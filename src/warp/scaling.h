@@ -7,7 +7,7 @@
 namespace vek {
 
 struct ScalingSizes {
-  int64_t spec = 0, init = initSlack;
+  int64_t spec = 0, init = unusedBuffer;
 };
 
 // Puts the tables behind those of the plan where the transform is such a one. Returns what a query adds for them.

@@ -232,7 +232,8 @@ TEST(BilinearWarp, ServesVolumesOfOnePlane) {
     const auto before = Picture<T>::random({41, 37, 3, GuardedMemory::endsAtGuard}, 1, 2);
     for (const VekInterpolationMethod method : {vekInterpNearest, vekInterpLinear}) {
       const Work work([&](int32_t* size) {
-        return vekrWarpAffineGetBufSize({23, 19, 1}, {0, 0, 0, 23, 19, 1}, {3, 2, 0, 34, 33, 1}, volume, 1, method, size);
+        return vekrWarpAffineGetBufSize({23, 19, 1}, {0, 0, 0, 23, 19, 1}, {3, 2, 0, 34, 33, 1}, volume, 1, method,
+                                        size);
       });
       ASSERT_EQ(work.status, vekStatusOk);
       auto dst = before, expected = before;

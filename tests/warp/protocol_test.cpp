@@ -385,7 +385,8 @@ TEST(WarpOperation, WarpsARegionOfTheSource) {
 // A point between two pixels by what its sums have lost: these differ for one channel of doubles.
 TEST(WarpOperation, SumsUpPointsAsTheirTypeDoes) {
   const auto lastOf = [&]<class T>(T, int channels) {
-    Picture<T> src({8, 2, 0, GuardedMemory::endsAtGuard}, channels), dst({4, 1, 0, GuardedMemory::endsAtGuard}, channels);
+    const auto edge = GuardedMemory::endsAtGuard;
+    Picture<T> src({8, 2, 0, edge}, channels), dst({4, 1, 0, edge}, channels);
     src.forEach([](int x, int, int, T& value) { value = (T)x; });
     const Spec spec({nearest, {8, 2}, {4, 1}, kit::elementType<T>, channels}, Affine{{0.7, 0, 0.4}, {0, 1, 0}});
     EXPECT_EQ(run(false, nearest, spec, src, dst), ok);
