@@ -57,6 +57,23 @@ TEST(WarpGeometry, FindsTheCoveredPixels) {
   expectCovered({{{2, 0}, {0, 0}, {0, 4e18}, {0x1.80d43de9cc604p+771, 4e18}}}, 0, none);
 }
 
+// Steep edges are blended along rows, all others along columns.
+TEST(WarpGeometry, BlendsAcrossEdges) {
+  const auto count = [](const Quad& quad, bool isAlongRows) {
+    int pairs = 0;
+    const WarpedTile tile = {{nullptr, 0}, {0, 0, size.width, size.height}, vekElement8u, 1};
+    smoothEdge(tile, quad, [&](Pixel2 picture, Pixel2 background) {
+      EXPECT_EQ(picture.y == background.y, isAlongRows) << picture.x << ", " << picture.y;
+      EXPECT_EQ(picture.x == background.x, !isAlongRows);
+      ++pairs;
+      return false;
+    });
+    return pairs;
+  };
+  EXPECT_EQ(count({{{4.5, 1}, {8, 4.5}, {4.5, 8}, {1, 4.5}}}, false), 16);
+  EXPECT_EQ(count({{{4.5, 0}, {6, 4.5}, {4.5, 9}, {3, 4.5}}}, true), 20);
+}
+
 template <class T>
 T blended(VekElementType type, T changed, T other, double changedShare) {
   for (const int channels : {4, 3, 1}) {

@@ -145,6 +145,17 @@ TEST(WarpInit, ReportsTheSizesThatCallersKnow) {
   EXPECT_EQ(sizeOf(vekBorderConstant, nearest), 328 + 8 * 239 + 24 + 8 * 239);
   EXPECT_EQ(sizeOf(vekBorderConstant, cubic), 328 + 8 * 238 + 24 + 8 * 239);
   int32_t spec = -1, init = -1;
+  // A move by whole pixels needs no tables.
+  const Affine moves[] = {{{1, 0, 7}, {0, 1, 0}}, {{1, 0, 0}, {0, 1, -3}}};
+  const Affine shears[] = {{{1, 0.5, 0}, {0, 1, 0}}, {{1, 0, 0}, {0.5, 1, 0}}, {{1, 0, 0.5}, {0, 1, 0}}};
+  for (const Affine& m : moves) {
+    EXPECT_EQ(vekiWarpAffineGetSize(big, half, vekElement8u, m, vekInterpLinear, 0, 7, &spec, &init), ok);
+    EXPECT_EQ(spec, 304);
+  }
+  for (const Affine& m : shears) {
+    EXPECT_EQ(vekiWarpAffineGetSize(big, half, vekElement8u, m, vekInterpLinear, 0, 7, &spec, &init), ok);
+    EXPECT_EQ(spec, 328 + 8 * 239);
+  }
   // Whole rows of a transform that only scales are a resize, with its tables.
   const Affine larger = {{0.5, 0, 0}, {0, 0.4, 0}};
   EXPECT_EQ(vekiWarpAffineGetSize({50, 40}, {99, 90}, vekElement16u, larger, vekInterpLinear, 1, 7, &spec, &init), ok);

@@ -205,6 +205,7 @@ void expectRemaps(VekImageSize size, VekImageRect roi) {
     return [=](int column, int, int, W& value) {
       value = (value + 1000) / 2000 * (extent + 3) - 2;
       if (column % 5 == 0) value = std::round(value);
+      if (column % 11 == 3) value /= 10;  // with bits that are lost beside 1
       if (column == 77) value = (W)1e30;
     };
   };
