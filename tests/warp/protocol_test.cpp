@@ -102,6 +102,9 @@ TEST(WarpInit, ChecksPerspectiveRequestsInOrder) {
   const Perspective horizon = {{1, 0, 0}, {0, 1, 0}, {0.01, 0, -1}};
   const auto replicated = with([](Request& r) { r.border = vekBorderReplicate; });
   expectStatuses(horizon, {{replicated, vekStatusSingularTransform, vekStatusSingularTransform}});
+  // Two rows that are alike but for their shift are no fault where the third is not.
+  const Perspective alike = {{1, 1, 0}, {1, 1, 1}, {0.25, 0.75, 1}};
+  expectStatuses(alike, {{with([](Request& r) { r.src = {9, 9}; r.direction = vekMapSrcToDst; }), ok, ok}});
   const Perspective singular[] = {{{1, 0, 0}, {0, 1, 0}, {0.01, 0, 0}}, {{1, 2, 0}, {1, 2, 0}, {0, 0, 1}},
                                   {{nan, 0, 0}, {0, 1, 0}, {0, 0, 1}}};
   for (const Perspective& bad : singular)
@@ -145,6 +148,21 @@ TEST(WarpInit, ReportsTheSizesThatCallersKnow) {
   EXPECT_EQ(sizeOf(vekBorderConstant, nearest), 328 + 8 * 239 + 24 + 8 * 239);
   EXPECT_EQ(sizeOf(vekBorderConstant, cubic), 328 + 8 * 238 + 24 + 8 * 239);
   int32_t spec = -1, init = -1;
+  EXPECT_EQ(vekiWarpAffineGetSize(big, half, vekElement8u, away, vekInterpLinear, 0, 7, &spec, &init), missed);
+  EXPECT_EQ(spec, 328);
+  // Only cubic warps that leave the rest unchanged have a second table.
+  const Corners from = {{0, 0}, {639, 0}, {639, 479}, {0, 479}}, to = {{1, 2}, {300, 5}, {290, 200}, {10, 210}};
+  const struct {
+    VekInterpolationMethod method;
+    VekBorderMode border;
+    int32_t size;
+  } quads[] = {{vekInterpLinear, 7, 1992}, {vekInterpLinear, 6, 1992}, {vekInterpCubic, 6, 1992},
+               {vekInterpCubic, 7, 3664}};
+  for (const auto& q : quads) {
+    EXPECT_EQ(vekiWarpQuadGetSize(big, from, half, to, vekWarpKindPerspective, vekElement8u, q.method, q.border, &spec,
+                                  &init), ok);
+    EXPECT_EQ(spec, q.size) << "method " << q.method << ", border " << q.border;
+  }
   // A move by whole pixels needs no tables.
   const Affine moves[] = {{{1, 0, 7}, {0, 1, 0}}, {{1, 0, 0}, {0, 1, -3}}};
   const Affine shears[] = {{{1, 0.5, 0}, {0, 1, 0}}, {{1, 0, 0}, {0.5, 1, 0}}, {{1, 0, 0.5}, {0, 1, 0}}};
