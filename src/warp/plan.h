@@ -64,7 +64,8 @@ class TablePlan {
 // The spec but for transform and tables.
 WarpSpec makeSpec(const WarpRequest& request, VekWarpKind kind);
 
-// What the tables mean for the status, each after it was made.
+// What the tables mean for the status, each after it was made. The outer one also takes rows from the inner one that it
+// has not itself.
 void settleInner(const WarpSpec& spec, VekStatus& status);
 void settleOuter(WarpSpec& spec, VekStatus& status);
 

@@ -205,8 +205,12 @@ TEST(BilinearWarp, MapsQuadranglesOntoQuadrangles) {
   const Corners any = {{4.3, 5}, {20, 4}, {17, 15.5}, {3, 12}}, beyond = {{-4, 5}, {20, 1}, {30, 15.5}, {3, 19}};
   const Corners upright = {{3, 4}, {19, 4}, {19, 15}, {3, 15}}, turned = {{19, 4}, {19, 15}, {3, 15}, {3, 4}};
   const Corners view = {{5, 4}, {38, 1}, {33, 34}, {8, 28}}, rectangle = {{4.5, 3}, {40, 3}, {40, 30.3}, {4.5, 30.3}};
+  // Rectangles but for one corner.
+  const Corners left = {{8, 3}, {40, 3}, {40, 30}, {4, 30}}, right = {{4, 3}, {36, 3}, {40, 30}, {4, 30}};
+  const Corners top = {{4, 3}, {40, 7}, {40, 30}, {4, 30}}, bottom = {{4, 3}, {40, 3}, {40, 26}, {4, 30}};
   const std::pair<const Corners*, const Corners*> pairs[] = {
-      {&any, &view}, {&beyond, &view}, {&upright, &view}, {&any, &rectangle}, {&beyond, &rectangle}, {&any, &turned}};
+      {&any, &view}, {&beyond, &view}, {&upright, &view}, {&any, &rectangle}, {&beyond, &rectangle}, {&any, &turned},
+      {&any, &left}, {&any, &right}, {&any, &top}, {&any, &bottom}};
   for (const auto& [from, to] : pairs)
     forEachMethod([&]<class T>(T, int channels, VekInterpolationMethod method) {
       const auto src = source<T>(channels);
