@@ -331,6 +331,24 @@ TEST(BilinearWarp, RoundsAsEachFormDoes) {
   EXPECT_EQ(pixel(vekiWarpBilinearBack_8u_C1R, bent, vekInterpLinear, whole, 1, 0), 16 * 2 + 8 + 2);
 }
 
+TEST(BilinearWarp, IsLinearBetweenFewPixels) {
+  const Corners to = {{1, 2}, {35, 3}, {38, 30}, {4, 33}};
+  const kit::CallerMemory work(4096);
+  for (const VekImageSize size : {VekImageSize{3, 8}, {8, 3}}) {
+    const VekImageRect whole = {0, 0, size.width, size.height};
+    const double right = size.width - 1, bottom = size.height - 1;
+    const Corners from = {{0, 0}, {right, 0}, {right, bottom}, {0, bottom}};
+    const auto src = Picture<uint16_t>::random({size.width, size.height, 0, GuardedMemory::endsAtGuard}, 1, 1);
+    Picture<uint16_t> dst[2] = {Picture<uint16_t>({40, 40, 0, GuardedMemory::endsAtGuard}, 1),
+                                Picture<uint16_t>({40, 40, 0, GuardedMemory::endsAtGuard}, 1)};
+    for (const int i : {0, 1})
+      ASSERT_EQ(vekiWarpBilinearQuad_16u_C1R(src.data(), size, src.stride(), whole, from, dst[i].data(),
+                                             dst[i].stride(), {0, 0, 40, 40}, to,
+                                             i ? vekInterpLinear : vekInterpCubicLagrange, work.begin()), vekStatusOk);
+    EXPECT_EQ(dst[0], dst[1]) << size.width << " x " << size.height;
+  }
+}
+
 TEST(BilinearWarp, HasCatmullRomForAffineMaps) {
   const Coeffs shift = {{0, 1, 0, 0.5}, {0, 0, 1, 0}};
   const auto src = source<float>(1);

@@ -76,18 +76,20 @@ TEST(WarpGeometry, BlendsAcrossEdges) {
 
 template <class T>
 T blended(VekElementType type, T changed, T other, double changedShare) {
-  for (const int channels : {4, 3, 1}) {
-    T pixels[9] = {};
-    std::fill_n(pixels, channels, other);
-    std::fill_n(pixels + channels, channels, changed);
-    const WarpedTile tile = {{reinterpret_cast<uint8_t*>(pixels), 0}, {5, 7, 2, 1}, type, channels};
-    blendPixel(tile, {6, 7}, {5, 7}, changedShare, 1 - changedShare);
-    for (int c = 0; c < channels; ++c) EXPECT_EQ(pixels[c], other);
-    for (int c = 1; c < channels; ++c) EXPECT_EQ(pixels[channels + c], pixels[channels]);
-    EXPECT_EQ(pixels[2 * channels], 0);
-    if (channels == 1) return pixels[1];
+  T result = {};
+  for (const int channels : {1, 3, 4}) {
+    T pixels[2][8] = {}, *const last = pixels[1] + channels;
+    std::fill_n(pixels[0], channels, other);
+    std::fill_n(last, channels, changed);
+    const WarpedTile tile = {{reinterpret_cast<uint8_t*>(pixels), sizeof(pixels[0])}, {5, 7, 2, 2}, type, channels};
+    blendPixel(tile, {6, 8}, {5, 7}, changedShare, 1 - changedShare);
+    if (channels == 1) result = *last;
+    for (int i = 0; i < 8; ++i) {
+      EXPECT_EQ(pixels[0][i], i < channels ? other : 0);
+      EXPECT_EQ(pixels[1][i], i >= channels && i < 2 * channels ? result : 0);
+    }
   }
-  return {};
+  return result;
 }
 
 TEST(WarpGeometry, BlendsPixelsOfEveryType) {

@@ -230,6 +230,16 @@ TEST(WarpScaling, LeavesOutSourcesOfFewPixels) {
   }
 }
 
+// The last point lies on the last pixel.
+TEST(WarpScaling, ReadsNothingBehindTheSource) {
+  const Affine doubled = {{0.5, 0, 0}, {0, 0.5, 0}};
+  const auto src = Picture<uint16_t>::random({61, 53, 0, GuardedMemory::endsAtGuard}, 1, 1);
+  Picture<uint16_t> dst({121, 105, 0, GuardedMemory::endsAtGuard}, 1);
+  const Request request = {linear, {61, 53}, {121, 105}, vekElement16u, 1, vekBorderFromMemory};
+  ASSERT_EQ(run(false, linear, Spec(request, doubled), src, dst), vekStatusOk);
+  EXPECT_EQ(dst(120, 104), src(60, 52));
+}
+
 // The picture is cut on its left; what is left of it still ends at the destination's first and last row.
 TEST(QuadWarp, ShowsRowsOnItsSides) {
   const Corners oblique = {{-2, 1}, {12.75, 3}, {12.5, 15}, {-2.25, 13}};

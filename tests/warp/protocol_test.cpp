@@ -151,15 +151,15 @@ TEST(WarpInit, ReportsTheSizesThatCallersKnow) {
   EXPECT_EQ(vekiWarpAffineGetSize(big, half, vekElement8u, away, vekInterpLinear, 0, 7, &spec, &init), missed);
   EXPECT_EQ(spec, 328);
   // Only cubic warps that leave the rest unchanged have a second table.
-  const Corners from = {{0, 0}, {639, 0}, {639, 479}, {0, 479}}, to = {{1, 2}, {300, 5}, {290, 200}, {10, 210}};
+  const Corners all = {{0, 0}, {639, 0}, {639, 479}, {0, 479}};
   const struct {
     VekInterpolationMethod method;
     VekBorderMode border;
     int32_t size;
-  } quads[] = {{vekInterpLinear, 7, 1992}, {vekInterpLinear, 6, 1992}, {vekInterpCubic, 6, 1992},
-               {vekInterpCubic, 7, 3664}};
+  } quads[] = {{vekInterpLinear, 7, 320 + 8 * 480}, {vekInterpLinear, 6, 320 + 8 * 480},
+               {vekInterpCubic, 6, 320 + 8 * 480}, {vekInterpCubic, 7, 320 + 8 * 478 + 16 + 8 * 480}};
   for (const auto& q : quads) {
-    EXPECT_EQ(vekiWarpQuadGetSize(big, from, half, to, vekWarpKindPerspective, vekElement8u, q.method, q.border, &spec,
+    EXPECT_EQ(vekiWarpQuadGetSize(big, all, big, all, vekWarpKindPerspective, vekElement8u, q.method, q.border, &spec,
                                   &init), ok);
     EXPECT_EQ(spec, q.size) << "method " << q.method << ", border " << q.border;
   }
@@ -174,7 +174,10 @@ TEST(WarpInit, ReportsTheSizesThatCallersKnow) {
     EXPECT_EQ(vekiWarpAffineGetSize(big, half, vekElement8u, m, vekInterpLinear, 0, 7, &spec, &init), ok);
     EXPECT_EQ(spec, 328 + 8 * 239);
   }
-  // Whole rows of a transform that only scales are a resize, with its tables.
+  // Whole rows of a transform that only scales are a resize, with its tables, unless it also shrinks.
+  const Affine wider = {{0.5, 0, 0}, {0, 1.25, 0}};
+  EXPECT_EQ(vekiWarpAffineGetSize({50, 40}, {99, 90}, vekElement16u, wider, vekInterpLinear, 1, 7, &spec, &init), ok);
+  EXPECT_EQ(spec, 320 + 8 * 32);
   const Affine larger = {{0.5, 0, 0}, {0, 0.4, 0}};
   EXPECT_EQ(vekiWarpAffineGetSize({50, 40}, {99, 90}, vekElement16u, larger, vekInterpLinear, 1, 7, &spec, &init), ok);
   EXPECT_EQ(spec, 2992);
@@ -411,6 +414,28 @@ TEST(WarpOperation, WarpsARegionOfTheSource) {
       }
 }
 
+// Weights of points on pixels are those of three pixels in a row; beside the source, its last one stands for others.
+TEST(WarpOperation, ReadsBesideARegionOfTheSource) {
+  const auto src = Picture<float>::random({20, 15, 0, GuardedMemory::endsAtGuard}, 1, 1);
+  const Perspective identity = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+  for (const VekImageRect roi : {VekImageRect{0, 3, 8, 5}, {4, 0, 8, 5}, {12, 3, 8, 5}, {4, 10, 8, 5}, {4, 3, 8, 5}}) {
+    Request r = {cubic, {20, 15}, {20, 15}, vekElement32f};
+    r.roi = roi;
+    auto dst = Picture<float>::random({20, 15, 0, GuardedMemory::endsAtGuard}, 1, 2), expected = dst;
+    expected.forEach([&](int x, int y, int, float& v) {
+      if (x < roi.x || x >= roi.x + roi.width || y < roi.y || y >= roi.y + roi.height) return;
+      v = 0;
+      for (const int i : {-1, 0, 1})
+        for (const int k : {-1, 0, 1})
+          v += src(std::clamp(x + i, 0, 19), std::clamp(y + k, 0, 14)) *
+               (float)((i ? cubicB / 6 : 1 - cubicB / 3) * (k ? cubicB / 6 : 1 - cubicB / 3));
+    });
+    EXPECT_EQ(run<float>(true, cubic, 1, Spec(r, identity), src.data(roi.x, roi.y), src.stride(), dst.data(),
+                         dst.stride(), {0, 0, 20, 15}), ok);
+    expected.forEach([&](int x, int y, int, float& v) { ASSERT_NEAR(dst(x, y), v, 1e-2) << x << ", " << y; });
+  }
+}
+
 // A point between two pixels by what its sums have lost: these differ for one channel of doubles.
 TEST(WarpOperation, SumsUpPointsAsTheirTypeDoes) {
   const auto lastOf = [&]<class T>(T, int channels) {
@@ -424,6 +449,13 @@ TEST(WarpOperation, SumsUpPointsAsTheirTypeDoes) {
   EXPECT_EQ(lastOf(double(), 1), 2);
   EXPECT_EQ(lastOf(double(), 3), 3);
   EXPECT_EQ(lastOf(float(), 1), 3);
+  // Between pixels that are their places, a point shows itself.
+  Picture<double> src({8, 2, 0, GuardedMemory::endsAtGuard}, 1), dst({5, 1, 0, GuardedMemory::endsAtGuard}, 1);
+  src.forEach([](int x, int, int, double& value) { value = x; });
+  const Spec spec({linear, {8, 2}, {5, 1}, vekElement64f}, Affine{{0.7, 0, 0.1}, {0, 1, 0}});
+  EXPECT_EQ(run(false, linear, spec, src, dst), ok);
+  EXPECT_EQ(dst(4, 0), (0.1 + 1.4) + 1.4);
+  EXPECT_NE(dst(4, 0), (((0.1 + 0.7) + 0.7) + 0.7) + 0.7);
 }
 
 // A point's place shows in a picture whose values are its coordinates.

@@ -228,8 +228,11 @@ void expectRemaps(VekImageSize size, VekImageRect roi) {
         const auto src = Picture<T>::random({size.width, size.height, 3, GuardedMemory::endsAtGuard}, channels, 1);
         const auto before = Picture<T>::random({maps.width, maps.height, 7, GuardedMemory::beginsAtGuard}, channels, 2);
         auto dst = before;
-        ASSERT_EQ(operation<T>(layout)(src.data(), size, src.stride(), roi, x.data(), x.stride(), y.data(), y.stride(),
-                                       dst.data(), dst.stride(), maps.size(),
+        VekImageRect asked = roi;  // which may reach beyond the image
+        if (roi.x + roi.width == size.width) asked.width += 5;
+        if (roi.y + roi.height == size.height) asked.height += 5;
+        ASSERT_EQ(operation<T>(layout)(src.data(), size, src.stride(), asked, x.data(), x.stride(), y.data(),
+                                       y.stride(), dst.data(), dst.stride(), maps.size(),
                                        isSmooth ? method | vekInterpSmoothEdgeFlag : method), vekStatusOk);
         const Model<T> model{src, roi, method, isSmooth};
         auto expected = before;
