@@ -71,6 +71,7 @@ TEST(WarpGeometry, BlendsAcrossEdges) {
     return pairs;
   };
   EXPECT_EQ(count({{{4.5, 1}, {8, 4.5}, {4.5, 8}, {1, 4.5}}}, false), 16);
+  EXPECT_EQ(count({{{4.5, 4.5}, {-10, 8}, {-20, 4.5}, {-10, 1}}}, false), 10);  // of which a triangle is seen
   EXPECT_EQ(count({{{4.5, 0}, {6, 4.5}, {4.5, 9}, {3, 4.5}}}, true), 20);
 }
 

@@ -291,6 +291,8 @@ TEST(WarpQuad, ChecksRequests) {
   const auto same = [](Request&) {};
   const Corners skewed = {{5, 1}, {15, 1}, {17, 7}, {5, 7}}, outside = {{50, 1}, {60, 1}, {60, 7}, {50, 7}};
   const Corners line = {{0, 0}, {1, 1}, {2, 2}, {0, 5}};
+  const Corners besideZero = {{0.3, 1}, {10.3, 0.5}, {10, 6.5}, {0, 7}};  // its last corner maps to 5e-17
+  expect(same, part, besideZero, vekWarpKindAffine, ok);
   expect(same, part, skewed, vekWarpKindAffine, vekStatusNotParallelogramWarning);
   expect(same, part, skewed, vekWarpKindPerspective, ok);
   expect(same, part, outside, vekWarpKindAffine, missed);
