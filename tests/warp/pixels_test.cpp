@@ -197,6 +197,12 @@ void expectScales(Method method, int channels, VekBorderMode border, const Affin
     return dst;
   };
   auto expected = warp(true, generalSpec, {{0, 0, 150, 131}});
+  const VekImageRect inner = {30, 20, 80, 70};
+  const auto before = warp(false, spec, {}), one = warp(false, spec, {inner});
+  expected.forEach([&](int x, int y, int c, T&) {
+    const bool isBeside = x < inner.x || y < inner.y || x >= inner.x + inner.width || y >= inner.y + inner.height;
+    if (isBeside) { ASSERT_EQ(one(x, y, c), before(x, y, c)) << x << ", " << y; }
+  });
   const auto inTiles = warp(false, spec, {{0, 0, 80, 131}, {80, 0, 70, 90}, {80, 90, 70, 41}});
   for (const auto& dst : {warp(false, spec, {{0, 0, 150, 131}}), inTiles})
     expected.forEach([&](int x, int y, int c, T& value) {

@@ -393,6 +393,12 @@ TEST(WarpOperation, CopiesWhereTheSourceIsMovedByWholePixels) {
         ASSERT_EQ(dst, expected) << "border " << border << ", moved by " << dx << ", " << dy;
       }
     }
+
+  // Cubic methods that smooth do so here too.
+  Picture<uint8_t> point({9, 6, 0, GuardedMemory::endsAtGuard}, 1), dst = point;
+  point.forEach([](int x, int y, int, uint8_t& value) { value = x == 4 && y == 3 ? 200 : 0; });
+  EXPECT_EQ(run(false, cubic, Spec({cubic, {9, 6}, {9, 6}}, Affine{{1, 0, 1}, {0, 1, -1}}), point, dst), ok);
+  EXPECT_EQ(dst(3, 4), std::lround(200 * std::pow(1 - cubicB / 3, 2)));
 }
 
 TEST(WarpOperation, WarpsARegionOfTheSource) {
