@@ -382,22 +382,23 @@ TEST(BilinearWarp, SmoothsSlantedEdges) {
   };
   const auto white = plain(20, 200);
   const Corners from = {{0, 0}, {19, 0}, {19, 19}, {0, 19}}, to = {{4.25, 2}, {20, 2}, {24, 18}, {8.25, 18}};
-  const VekImageRect whole = {0, 0, 20, 20}, region = {0, 0, 22, 30};
+  const VekImageRect whole = {0, 0, 20, 20};
   const kit::CallerMemory work(4096);
-  for (const int32_t flag : {0, (int32_t)vekInterpSmoothEdgeFlag}) {
-    auto dst = plain(30, 0);
-    ASSERT_EQ(vekiWarpBilinearQuad_8u_C1R(white.data(), {20, 20}, 20, whole, from, dst.data(), dst.stride(), region, to,
-                                          vekInterpLinear | flag, work.begin()), vekStatusOk);
-    dst.forEach([&](int x, int y, int, uint8_t& value) {
-      const double left = 4.25 + (y - 2) * 0.25, right = 20 + (y - 2) * 0.25;
-      int expected = x >= left && x <= right && x < region.width && y >= 2 && y <= 18 ? 200 : 0;
-      if (flag && y >= 2 && y <= 18) {
-        if (x < left && x + 1 > left) expected = (int)std::lround(200 * (x + 1 - left));
-        if (x > right && x - 1 < right && x < region.width) expected = (int)std::lround(200 * (right - x + 1));
-      }
-      ASSERT_EQ(value, expected) << x << ", " << y;
-    });
-  }
+  for (const VekImageRect region : {VekImageRect{0, 0, 22, 30}, {0, 0, 15, 30}})
+    for (const int32_t flag : {0, (int32_t)vekInterpSmoothEdgeFlag}) {
+      auto dst = plain(30, 0);
+      ASSERT_EQ(vekiWarpBilinearQuad_8u_C1R(white.data(), {20, 20}, 20, whole, from, dst.data(), dst.stride(), region,
+                                            to, vekInterpLinear | flag, work.begin()), vekStatusOk);
+      dst.forEach([&](int x, int y, int, uint8_t& value) {
+        const double left = 4.25 + (y - 2) * 0.25, right = 20 + (y - 2) * 0.25;
+        int expected = x >= left && x <= right && x < region.width && y >= 2 && y <= 18 ? 200 : 0;
+        if (flag && y >= 2 && y <= 18) {
+          if (x < left && x + 1 > left) expected = (int)std::lround(200 * (x + 1 - left));
+          if (x > right && x - 1 < right && x < region.width) expected = (int)std::lround(200 * (right - x + 1));
+        }
+        ASSERT_EQ(value, expected) << x << ", " << y;
+      });
+    }
 }
 
 // Cut edges of huge pictures lie beside the region by more than a pixel.

@@ -1,6 +1,8 @@
 // Sizes, statuses, and what tiles, borders and regions may be.
 #include <climits>
 #include <cmath>
+#include <memory>
+#include <vector>
 
 #include "warp/arithmetic.h"
 #include "warp/warper.h"
