@@ -47,6 +47,7 @@ TEST(WarpGeometry, FindsTheCoveredPixels) {
   expectCovered({{{4.5, -2.5}, {11.5, 4.5}, {4.5, 11.5}, {-2.5, 4.5}}}, 0,
                 {{2, 7}, {1, 8}, {0, 9}, {0, 9}, {0, 9}, {0, 9}, {0, 9}, {0, 9}, {1, 8}, {2, 7}});
   expectCovered({{{12, 3}, {16, 3}, {16, 5}, {12, 5}}}, 0, {});
+  expectCovered({{{9, 9}, {12, 9}, {12, 12}, {9, 12}}}, 9, {{9, 9}});  // a corner alone
   expectCovered({{{2, 3}, {INFINITY, 3}, {6, 5}, {2, 5}}}, 0, {});
   // A side that is almost level belongs to the row that it begins on; its slope is infinite.
   const kit::MaskedExceptions masked;

@@ -257,6 +257,20 @@ TEST(Remap, FollowsTheModel) {
   }
 }
 
+// Large pictures are made in parts.
+TEST(Remap, ShowsEveryPixelOfALargePicture) {
+  const kit::Shape shape = {601, 130, 3, GuardedMemory::endsAtGuard};
+  const auto src = Picture<uint8_t>::random(shape, 1, 1);
+  auto dst = Picture<uint8_t>::random(shape, 1, 2), expected = dst;
+  Picture<float> x(shape, 1), y(shape, 1);
+  x.forEach([](int column, int, int, float& value) { value = (float)(600 - column); });
+  y.forEach([](int, int row, int, float& value) { value = (float)row; });
+  ASSERT_EQ(vekiRemap_8u_C1R(src.data(), shape.size(), src.stride(), {0, 0, 601, 130}, x.data(), x.stride(), y.data(),
+                             y.stride(), dst.data(), dst.stride(), shape.size(), vekInterpNearest), vekStatusOk);
+  expected.forEach([&](int column, int row, int, uint8_t& value) { value = src(600 - column, row); });
+  ASSERT_EQ(dst, expected);
+}
+
 TEST(Remap, ChecksInItsOrder) {
   uint8_t src[64] = {}, dst[4] = {};
   const float map[4] = {};
