@@ -339,8 +339,8 @@ TEST(BilinearWarp, IsLinearBetweenFewPixels) {
     const double right = size.width - 1, bottom = size.height - 1;
     const Corners from = {{0, 0}, {right, 0}, {right, bottom}, {0, bottom}};
     const auto src = Picture<uint16_t>::random({size.width, size.height, 0, GuardedMemory::endsAtGuard}, 1, 1);
-    Picture<uint16_t> dst[2] = {Picture<uint16_t>({40, 40, 0, GuardedMemory::endsAtGuard}, 1),
-                                Picture<uint16_t>({40, 40, 0, GuardedMemory::endsAtGuard}, 1)};
+    const auto before = Picture<uint16_t>::random({40, 40, 0, GuardedMemory::endsAtGuard}, 1, 2);
+    Picture<uint16_t> dst[2] = {before, before};
     for (const int i : {0, 1})
       ASSERT_EQ(vekiWarpBilinearQuad_16u_C1R(src.data(), size, src.stride(), whole, from, dst[i].data(),
                                              dst[i].stride(), {0, 0, 40, 40}, to,
