@@ -134,8 +134,7 @@ struct WideAxis {
 
   // `halfWidth` of the filter as it is.
   WideAxis(int32_t src, int32_t dst, int halfWidth)
-      : halfWidth(src > dst ? (int32_t)std::ceil((double)src / dst * halfWidth) : halfWidth),
-        scale(src > dst ? (double)dst / src : 1) {}
+      : halfWidth((int32_t)widened(halfWidth, src, dst)), scale(src > dst ? (double)dst / src : 1) {}
 
   // The weights of the taps, 2 * halfWidth, around a sample. The sums of a linear filter are taken in four lanes.
   template <class F>

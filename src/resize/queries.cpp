@@ -10,8 +10,12 @@ namespace vek {
 
 namespace {
 
+// Neither is inlined: the compiler could move them out of the scopes below.
 [[gnu::noinline]] int32_t scaled(const ResizeAxis& axis, int32_t position) {
   return (int32_t)std::floor(position * ratio(axis));
+}
+[[gnu::noinline]] int64_t stretched(int32_t pixels, int32_t src, int32_t dst) {
+  return (int64_t)std::ceil((double)src / dst * pixels);
 }
 
 }  // namespace
@@ -22,14 +26,17 @@ int32_t srcOffset(const ResizeSpec& spec, const ResizeAxis& axis, int32_t positi
   return scaled(axis, position);
 }
 
+int64_t widened(int32_t pixels, int32_t src, int32_t dst) {
+  if (src <= dst) return pixels;
+  const DefaultArithmetic scope;
+  return stretched(pixels, src, dst);
+}
+
 namespace {
 
 // --- Sizes, as callers are told. They stay, whatever specs and operations take of them. ------------------------
 
 constexpr int64_t slack = 64;  // lets a block be used from the next multiple of 64 bytes
-
-// How many pixels a filter of so many taps covers where the image shrinks.
-int64_t widenedTaps(int taps, double ratio) { return ratio > 1 ? 2 * (int64_t)std::ceil(taps * ratio) : taps; }
 
 int leastSource(VekInterpolationMethod method) {
   return method == vekInterpLinear ? 2 : method == vekInterpCubic || method == vekInterpLanczos ? 4 : 1;
@@ -57,11 +64,13 @@ SpecSizes plainSizes(VekImageSize src, VekImageSize dst, VekInterpolationMethod 
 
 SpecSizes antialiasingSizes(VekImageSize src, VekImageSize dst, VekInterpolationMethod method) {
   const int taps = method == vekInterpLinear ? 2 : method == vekInterpCubic ? 4 : 6;
-  const double ratioX = (double)src.width / dst.width, ratioY = (double)src.height / dst.height;
+  const auto weights = [=](int32_t from, int32_t to) {
+    const int64_t each = from > to ? 2 * widened(taps, from, to) : taps;
+    return padded(4 * each * to, 32);
+  };
   const int64_t positions = padded(dst.width, 32) + padded(dst.height, 32);
-  int64_t spec = 4 * positions + padded(4 * widenedTaps(taps, ratioX) * dst.width, 32) +
-                 padded(4 * widenedTaps(taps, ratioY) * dst.height, 32) + 180 + slack;
-  if (method == vekInterpLinear && ratioX <= 1) spec += padded(4 * (int64_t)dst.width, 32);
+  int64_t spec = 4 * positions + weights(src.width, dst.width) + weights(src.height, dst.height) + 180 + slack;
+  if (method == vekInterpLinear && src.width <= dst.width) spec += padded(4 * (int64_t)dst.width, 32);
   return {spec, 8 * positions + slack};
 }
 

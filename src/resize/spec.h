@@ -53,6 +53,9 @@ SpecSizes plainSizes(VekImageSize src, VekImageSize dst, VekInterpolationMethod 
 SpecSizes antialiasingSizes(VekImageSize src, VekImageSize dst, VekInterpolationMethod method);
 SpecSizes sizes64f(VekImageSize dst);
 
+// How far a filter of so many pixels reaches where it is stretched because the image shrinks.
+int64_t widened(int32_t pixels, int32_t src, int32_t dst);
+
 inline bool isSized(VekImageSize size) { return size.width != 0 && size.height != 0; }
 
 template <class... P>

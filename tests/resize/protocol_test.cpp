@@ -50,6 +50,14 @@ TEST(ResizeSizes, OfSpecsAndTheirBuffers) {
   expectSizes({{big, half, vekInterpLinear, 1, vekStatusOk, 7104, 64}}, vekiResizeGetSize_64f);
 }
 
+TEST(ResizeSizes, AreTheSameInEveryRoundingMode) {
+  for (const uint32_t mode : {_MM_ROUND_NEAREST, _MM_ROUND_DOWN, _MM_ROUND_UP}) {
+    _MM_SET_ROUNDING_MODE(mode);
+    expectSizes({{{1879, 452}, {21, 3}, vekInterpLanczos, 1, vekStatusOk, 112436, 576}}, vekiResizeGetSize_8u);
+    _MM_SET_ROUNDING_MODE(_MM_ROUND_NEAREST);
+  }
+}
+
 TEST(ResizeSizes, AreRefusedInTheOrderOfTheChecks) {
   expectSizes({{{0, -1}, half, 3, 0, vekStatusEmptyRegionWarning},
                {{1, -1}, half, 3, 0, vekStatusInvalidSize},
