@@ -40,6 +40,8 @@ struct OnSums {
 };
 template <class Op, class D>
 struct LimitedTo {
+  static constexpr bool takesAnyAlpha = true;  // the sums have it, too: what sums pixels of AC4 hides exceptions
+
   VEK_INLINE auto operator()(const auto&... sums) const { return saturateTo<D>(Op()(sums...)); }
 };
 

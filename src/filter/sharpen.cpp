@@ -4,6 +4,7 @@
 // (`Order`).
 #include "filter/derivatives.h"
 #include "frame/exports.h"
+#include "frame/fp_control.h"
 #include "frame/spec.h"
 #include "vek/edges.h"
 
@@ -157,6 +158,7 @@ VekStatus sharpen(Layout, Image<const T> src, Image<T> dst, VekImageSize roi, Ve
   using Order = std::conditional_t<std::is_floating_point_v<T>, Layout, C1>;
   const Border border = borderOf<Layout>(mode, value);
   const WorkBuffer memory(workBuffer, workBufferSize(filter, roi, mask, elementType<T>, Layout::channels));
+  const HiddenExceptions hidden;  // alphas take part, and may be any floats
   if constexpr (filter == Filter::sharpen)
     filterByColumns<Layout, 3, Sum, Sharpen3x3<Order>>(src, dst, roi, border, memory);
   else if (mask == vekMask3x3)

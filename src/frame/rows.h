@@ -184,6 +184,10 @@ VEK_INLINE Lanes<T, N> withoutAlpha(const Lanes<T, N>& x) {
   else return eachRegister<T>([](auto v) { return _mm_blend_ps((__m128)v, _mm_set1_ps(1), 0b1000); }, x);
 }
 
+// To put it there takes time. Operations that get an alpha only where exceptions are hidden say takesAnyAlpha.
+template <class Layout, class Op>
+using SourceLayout = std::conditional_t<requires { Op::takesAnyAlpha; }, C1, Layout>;
+
 // A row of such pixels, as operations get it.
 template <class Row>
 struct Colours {
@@ -229,7 +233,8 @@ VEK_INLINE void mapBlocks(auto& op, D* dst, size_t n, const auto&... source) {
 template <class Layout, int N, class Op, class D, class... S>
 [[gnu::flatten, gnu::noinline]] void mapLongRow(void* op, D* dst, size_t n, S... source) {
   Op run = *static_cast<Op*>(op);  // a local one, so that its state stays in registers
-  mapBlocks<Layout, N, (... || repeatsEveryThree<S>)>(run, dst, n, coloursOf<Layout>(source.template held<N>())...);
+  mapBlocks<Layout, N, (... || repeatsEveryThree<S>)>(
+      run, dst, n, coloursOf<SourceLayout<Layout, Op>>(source.template held<N>())...);
   // A closure has no state to hand back.
   if constexpr (std::is_copy_assignable_v<Op>) *static_cast<Op*>(op) = run;
 }

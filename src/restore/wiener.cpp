@@ -6,6 +6,7 @@
 #include <algorithm>
 
 #include "frame/exports.h"
+#include "frame/fp_control.h"
 #include "frame/rows.h"
 #include "frame/spec.h"
 #include "frame/window_sums.h"
@@ -303,6 +304,8 @@ VekStatus filterWiener(Layout, Image<const T> src, Image<T> dst, VekImageSize ro
     check.require(loadOne(level + c) >= 0 && loadOne(level + c) < 1, vekStatusBadNoiseLevel);
   check.require(alignUp<uint8_t>(workBuffer, 16) != nullptr, vekStatusBadWorkBuffer);
   if (check) return check;
+
+  const HiddenExceptions hidden;  // alphas take part, and may be any floats
 
   // The squares of so many bytes have a sum of 32 bits.
   constexpr int64_t maxArea = 33025;

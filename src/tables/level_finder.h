@@ -91,8 +91,8 @@ class LevelFinders {
     int32_t cells[piece];
     for (size_t start = 0; start < n; start += piece) {
       const size_t count = std::min(piece, n - start);
-      mapRow<C1, 4>(LevelFinder::CellOf(), cells, count, RowSource<float>{row + start}, least_.row(0), most_.row(0),
-                    scale_.row(0));
+      mapRow<Layout, 4>(LevelFinder::CellOf(), cells, count, RowSource<float>{row + start}, least_.row(0),
+                        most_.row(0), scale_.row(0));
       for (size_t i = 0; i < count; i += Layout::channels)
         for (int c = 0; c < Layout::colours; ++c) {
           const float x = loadOne(row + start + i + c);

@@ -46,8 +46,14 @@ TEST(Unary, NoPixelDependsOnItsPlace) {
 #define EXPECT_SAME_INTEGER(type)                  \
   EXPECT_SAME_SFS(Sqr, type, C1, 1, 1, 3)          \
   EXPECT_SAME_SFS(Sqr, type, C3, 3, 3, 0)          \
+  EXPECT_SAME_SFS(Sqr, type, C3, 3, 3, 9)          \
+  EXPECT_SAME_SFS(Sqr, type, C3, 3, 3, -1)         \
+  EXPECT_SAME_SFS(Sqr, type, C4, 4, 4, 0)          \
+  EXPECT_SAME_SFS(Sqr, type, C4, 4, 4, 9)          \
   EXPECT_SAME_SFS(Sqr, type, C4, 4, 4, -1)         \
+  EXPECT_SAME_SFS(Sqr, type, AC4, 4, 3, 0)         \
   EXPECT_SAME_SFS(Sqr, type, AC4, 4, 3, 9)         \
+  EXPECT_SAME_SFS(Sqr, type, AC4, 4, 3, -1)        \
   EXPECT_SAME_SFS(Sqrt, type, C1, 1, 1, -2)        \
   EXPECT_SAME_SFS(Sqrt, type, C3, 3, 3, 0)         \
   EXPECT_SAME_SFS(Sqrt, type, C3, 3, 3, -7)        \
