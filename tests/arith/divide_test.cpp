@@ -173,11 +173,12 @@ TEST(DivC, RoundsHalvesAsTypeAndLayoutSay) {
     EXPECT_EQ(function(value, image, 8, {1, 1}, scaleShift), vekStatusOk);
     return image[0];
   };
-  const uint16_t same[] = {14, 14, 14}, different[] = {14, 15, 16}, large[] = {32769, 1, 1};
+  const uint16_t same[] = {14, 14, 14, 14}, different[] = {14, 15, 16}, large[] = {32769, 1, 1};
   const int16_t thousands[] = {1000, 1000, 1000};
   EXPECT_EQ(result(vekiDivC_8u_C1IRSfs, uint8_t(14), uint8_t(91), 0), 6);
   EXPECT_EQ(result(vekiDivC_16u_C1IRSfs, uint16_t(14), uint16_t(91), 0), 7);
   EXPECT_EQ(result(vekiDivC_16u_C3IRSfs, same, uint16_t(91), 0), 7);
+  EXPECT_EQ(result(vekiDivC_16u_C4IRSfs, same, uint16_t(91), 0), 7);
   EXPECT_EQ(result(vekiDivC_16u_AC4IRSfs, same, uint16_t(91), 0), 6);
   EXPECT_EQ(result(vekiDivC_16u_C3IRSfs, different, uint16_t(91), 0), 6);
   EXPECT_EQ(result(vekiDivC_16u_C3IRSfs, large, uint16_t(49153), 0), 2);

@@ -138,10 +138,24 @@ TEST(Scale, TheWidestRange) {
 // 255 over the width of this range is no float.
 TEST(Scale, TheNarrowestRanges) {
   const kit::MaskedExceptions masked;
-  const float src[] = {-1, -0.5e-38f, 0.1e-38f, 0.5e-38f, 1};
-  uint8_t bytes[5];
-  EXPECT_EQ(vekiScale_32f8u_C1R(src, 20, bytes, 5, {5, 1}, -1e-38f, 1e-38f), vekStatusOk);
-  EXPECT_EQ(std::vector(bytes, bytes + 5), (std::vector<uint8_t>{0, 64, 140, 191, 255}));
+  const float values[] = {-1, -0.5e-38f, 0.1e-38f, 0.5e-38f, 1};
+  const uint8_t scaled[] = {0, 64, 140, 191, 255};
+  const auto expectScaled = [&](kit::Layout layout, auto scale) {
+    std::vector<float> src;
+    std::vector<uint8_t> dst(5 * layout.channels, 7), expected;
+    for (int i = 0; i < 5; ++i)
+      for (int c = 0; c < layout.channels; ++c) {
+        src.push_back(values[i]);
+        expected.push_back(c < layout.colours ? scaled[i] : 7);
+      }
+    EXPECT_EQ(scale(src.data(), 20 * layout.channels, dst.data(), 5 * layout.channels, VekImageSize{5, 1}, -1e-38f,
+                    1e-38f), vekStatusOk);
+    EXPECT_EQ(dst, expected) << layout.channels;
+  };
+  expectScaled(kit::C1, vekiScale_32f8u_C1R);
+  expectScaled(kit::C3, vekiScale_32f8u_C3R);
+  expectScaled(kit::C4, vekiScale_32f8u_C4R);
+  expectScaled(kit::AC4, vekiScale_32f8u_AC4R);
 }
 
 }  // namespace
