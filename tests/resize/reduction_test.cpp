@@ -273,6 +273,26 @@ TEST(Reduction, KeepsFlatImagesFlat) {
   expectFlat<uint16_t>(area, {81, 784}, {73, 279}, 65535);
 }
 
+template <class T>
+void expectTheSameAtAnOddAddress(Method method, VekImageSize from, VekImageSize to) {
+  for (const int channels : {1, 3, 4}) {
+    const auto src = Picture<T>::random({from.width, from.height, 0, GuardedMemory::endsAtGuard}, channels, 1);
+    Picture<T> expected({to.width, to.height, 0, GuardedMemory::endsAtGuard}, channels), result = expected;
+    const kit::CallerMemory odd((size_t)src.stride() * from.height);
+    std::memcpy(odd.begin(), (const void*)src.data(), odd.size());
+    const auto reduce = reducer<T>(method, from, to, channels);
+    reduce(src, expected);
+    reduce(odd.as<T>(), src.stride(), result.data(), result.stride(), {0, 0, to.width, to.height});
+    EXPECT_EQ(result, expected) << "method " << method << ", " << channels << " channels of " << sizeof(T) << " bytes";
+  }
+}
+
+TEST(Reduction, TakesImagesAtOddAddresses) {
+  expectTheSameAtAnOddAddress<uint16_t>(area, {3, 4}, {2, 3});
+  expectTheSameAtAnOddAddress<float>(area, {3, 4}, {2, 3});
+  expectTheSameAtAnOddAddress<float>(linear, {43, 11}, {3, 1});
+}
+
 // The order of sums shows in the last bit, which callers know, and what they begin with in the sign of 0.
 TEST(Reduction, KeepsEveryBitOfFloats) {
   struct Case {
