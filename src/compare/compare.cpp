@@ -1,4 +1,5 @@
 #include "frame/exports.h"
+#include "frame/fp_control.h"
 #include "frame/pixels.h"
 #include "vek/compare.h"
 
@@ -97,6 +98,7 @@ VekStatus compare(VekComparison comparison, const Operand<P>& a, const Operand<P
 template <class Layout, class P>
 VekStatus compare(float eps, const Operand<P>& a, const Operand<P>& b, Image<uint8_t> mask, VekImageSize roi) {
   if (eps < 0) return vekStatusNegativeEpsilon;
+  const HiddenExceptions hidden;  // alphas that do not count are subtracted as well
   writeMask<Layout>(Within{eps}, a, b, mask, roi);
   return vekStatusOk;
 }

@@ -4,6 +4,7 @@
 // (`Order`).
 #include "filter/derivatives.h"
 #include "frame/exports.h"
+#include "frame/fp_control.h"
 #include "frame/spec.h"
 #include "vek/edges.h"
 
@@ -154,6 +155,7 @@ VekStatus sharpen(Layout, Image<const T> src, Image<T> dst, VekImageSize roi, Ve
                         .require(!needsValue(mode) || value != nullptr, vekStatusNullPointer))
     return check;
 
+  const HiddenExceptions hidden;  // alphas are filtered, too, until they are left out
   using Order = std::conditional_t<std::is_floating_point_v<T>, Layout, C1>;
   const Border border = borderOf<Layout>(mode, value);
   const WorkBuffer memory(workBuffer, workBufferSize(filter, roi, mask, elementType<T>, Layout::channels));

@@ -6,6 +6,7 @@
 #include <algorithm>
 
 #include "frame/exports.h"
+#include "frame/fp_control.h"
 #include "frame/rows.h"
 #include "frame/spec.h"
 #include "frame/window_sums.h"
@@ -258,7 +259,7 @@ float squaredRange(Image<const T> windows, VekImageSize roi, VekImageSize mask) 
 }
 
 template <class Layout, class Sum, class T>
-void filter(Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mask, VekImagePoint anchor, float* level,
+[[gnu::noinline]] void filter(Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mask, VekImagePoint anchor, float* level,
             uint8_t* workBuffer) {
   constexpr int channels = Layout::channels, colours = Layout::colours;
   const Image<const T> windows = src.from(anchor.x + 1 - mask.width, anchor.y + 1 - mask.height, channels);
@@ -304,6 +305,7 @@ VekStatus filterWiener(Layout, Image<const T> src, Image<T> dst, VekImageSize ro
   check.require(alignUp<uint8_t>(workBuffer, 16) != nullptr, vekStatusBadWorkBuffer);
   if (check) return check;
 
+  const HiddenExceptions hidden;  // alphas are summed as well
   // The squares of so many bytes have a sum of 32 bits.
   constexpr int64_t maxArea = 33025;
   if constexpr (sizeof(T) == 1)

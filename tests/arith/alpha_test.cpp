@@ -3,9 +3,12 @@
 
 #include "kit/picture.h"
 #include "vek/add.h"
+#include "vek/compare.h"
 #include "vek/divide.h"
+#include "vek/edges.h"
 #include "vek/multiply.h"
 #include "vek/unary.h"
+#include "vek/wiener.h"
 
 namespace {
 
@@ -55,6 +58,26 @@ TEST(AlphaOfFloats, RaisesNoException) {
   EXPECT_TWO_IMAGES(Add) EXPECT_TWO_IMAGES(Sub) EXPECT_TWO_IMAGES(Mul) EXPECT_TWO_IMAGES(Div)
   EXPECT_CONSTANTS(AddC) EXPECT_CONSTANTS(SubC) EXPECT_CONSTANTS(MulC) EXPECT_CONSTANTS(DivC)
   EXPECT_ONE_IMAGE(Abs) EXPECT_ONE_IMAGE(Sqr) EXPECT_ONE_IMAGE(Sqrt)
+}
+
+// Alphas differ by more than a float holds.
+TEST(AlphaOfFloats, RaisesNoExceptionWhereItIsFilteredOrCompared) {
+  Picture<float> src(shape, 4), other(shape, 4);
+  src.forEach([](int x, int y, int c, float& value) { value = c < 3 ? (float)(x * y + c) : x % 2 ? 3e38f : -3e38f; });
+  other.forEach([](int x, int y, int c, float& value) { value = c < 3 ? (float)(x * y + c) : x % 2 ? -3e38f : 3e38f; });
+  const auto dst = src;
+  const kit::CallerMemory work(1 << 16);
+  for (const auto filter : {vekiFilterLaplaceBorder_32f_AC4R, vekiFilterHipassBorder_32f_AC4R,
+                            vekiFilterSharpenBorder_32f_AC4R})
+    EXPECT_EQ(filter(src.data(), src.stride(), dst.data(), dst.stride(), shape.size(), vekMask3x3, vekBorderReplicate,
+                     nullptr, work.begin()), vekStatusOk);
+  float noise[] = {0.1f, 0.1f, 0.1f};
+  EXPECT_EQ(vekiFilterWiener_32f_AC4R(src.data(1, 1), src.stride(), dst.data(1, 1), dst.stride(), {shape.width - 1, 1},
+                                      {2, 2}, {0, 0}, noise, work.begin()), vekStatusOk);
+  Picture<uint8_t> mask(shape, 1);
+  EXPECT_EQ(vekiCompareEqualEps_32f_AC4R(src.data(), src.stride(), other.data(), other.stride(), mask.data(),
+                                         mask.stride(), shape.size(), 0), vekStatusOk);
+  mask.forEach([](int, int, int, uint8_t& value) { EXPECT_EQ(value, 255); });
 }
 
 }  // namespace
