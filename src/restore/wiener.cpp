@@ -259,8 +259,8 @@ float squaredRange(Image<const T> windows, VekImageSize roi, VekImageSize mask) 
 }
 
 template <class Layout, class Sum, class T>
-[[gnu::noinline]] void filter(Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mask, VekImagePoint anchor, float* level,
-            uint8_t* workBuffer) {
+[[gnu::noinline]] void filter(Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mask,
+                              VekImagePoint anchor, float* level, uint8_t* workBuffer) {
   constexpr int channels = Layout::channels, colours = Layout::colours;
   const Image<const T> windows = src.from(anchor.x + 1 - mask.width, anchor.y + 1 - mask.height, channels);
   const float inverseArea = 1 / ((float)mask.width * (float)mask.height);
