@@ -79,7 +79,7 @@ auto findExtremes(Image<const T> src, VekImageSize roi) {
   Together<Extreme<Keep, T, Layout::channels>...> extremes;
   constexpr int N = lanesAtOnce<T, Layout::channels>;
   for (int32_t y = 0; y < roi.height; ++y) {
-    scanRow<N, Layout::channels>(extremes, (size_t)roi.width * Layout::channels, RowSource<T>{src.row(y)});
+    scanRow<N, Layout::channels, Layout::colours>(extremes, (size_t)roi.width * Layout::channels, RowSource<T>{src.row(y)});
     (extremes.Extreme<Keep, T, Layout::channels>::endRow(y), ...);
     if ((... && extremes.Extreme<Keep, T, Layout::channels>::isFinal(Layout::colours))) break;
   }

@@ -7,6 +7,7 @@
 #include "vek/divide.h"
 #include "vek/edges.h"
 #include "vek/multiply.h"
+#include "vek/statistics.h"
 #include "vek/unary.h"
 #include "vek/wiener.h"
 
@@ -78,6 +79,16 @@ TEST(AlphaOfFloats, RaisesNoExceptionWhereItIsFilteredOrCompared) {
   EXPECT_EQ(vekiCompareEqualEps_32f_AC4R(src.data(), src.stride(), other.data(), other.stride(), mask.data(),
                                          mask.stride(), shape.size(), 0), vekStatusOk);
   mask.forEach([](int, int, int, uint8_t& value) { EXPECT_EQ(value, 255); });
+}
+
+TEST(AlphaOfFloats, RaisesNoExceptionWhereExtremesAreSought) {
+  Picture<float> src(shape, 4);
+  src.forEach([](int x, int y, int c, float& value) { value = c < 3 ? (float)(x * y + c) : NAN; });
+  float value[3];
+  int32_t column[3], row[3];
+  for (const auto find : {vekiMaxIndx_32f_AC4R, vekiMinIndx_32f_AC4R})
+    EXPECT_EQ(find(src.data(), src.stride(), shape.size(), value, column, row), vekStatusOk);
+  EXPECT_EQ(value[2], 2);
 }
 
 }  // namespace
