@@ -148,8 +148,8 @@ template <bool inPieces, class T>
   } else {
     for (; i < length; ++i)
       out[i] = total([=](int32_t k, int32_t end) __attribute__((always_inline)) {
-        float sum = (float)src.row(index[k])[i] * weights[k] + 0.0f;
-        while (++k < end) sum += (float)src.row(index[k])[i] * weights[k];
+        float sum = (float)loadOne(src.row(index[k]) + i) * weights[k] + 0.0f;
+        while (++k < end) sum += (float)loadOne(src.row(index[k]) + i) * weights[k];
         return sum;
       });
   }

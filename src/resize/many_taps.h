@@ -47,7 +47,7 @@ class TapSum {
       return reduce(lanes(pixels, weights, taps));
     } else if constexpr (Channels == 1) {
       V sum = reduce(s_[0] + s_[1]);
-      for (int k = 0; k < taps; ++k) sum += V{_mm_set_ss(pixels[k] * weights[k])};
+      for (int k = 0; k < taps; ++k) sum += V{_mm_set_ss(loadOne(pixels + k) * weights[k])};
       return sum;
     } else {
       if (taps >= 4) addFour(pixels, weights);

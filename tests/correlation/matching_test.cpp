@@ -268,6 +268,20 @@ TEST(Matching, GuardsItsDivisors) {
   }
 }
 
+// What counts as a pattern depends on the template's contrast.
+TEST(Matching, FindsTheFaintestPatterns) {
+  const auto stripes = [](float height) {
+    Picture<float> picture({2, 2, 0, ends}, 1);
+    picture.forEach([=](int x, int, int, float& value) { value = x % 2 ? height : -height; });
+    return picture;
+  };
+  for (const int32_t method : {vekMethodAuto, vekMethodFourier})
+    for (const float height : {0.5f, 0.4999f}) {
+      const auto dst = match(correlation, stripes(height), stripes(0x1p22f), vekShapeValid | vekCorrZeroMean | method);
+      EXPECT_FLOAT_EQ(dst(0, 0), height == 0.5f) << height << ", method " << method;
+    }
+}
+
 // --- Missing pixels -----------------------------------------------------------------------------------------------
 
 TEST(Matching, BadPixelsSpoilOnlyTheirWindows) {

@@ -152,21 +152,29 @@ TEST(Hog, DescribesWindowsInAnyOrder) {
       expectDescriptors(hog, odd, {24, 30}, mode, i % 2 ? scattered : grid);
     });
   std::reverse(grid.begin(), grid.end());
-  forEachType([&](const auto& hog) { expectDescriptors(hog, small, {600, 16}, vekBorderReplicate, grid); });
+  grid.push_back({592, 0});
+  for (const VekBorderMode mode : {vekBorderReplicate, vekBorderConstant})
+    forEachType([&](const auto& hog) { expectDescriptors(hog, small, {600, 16}, mode, grid); });
 }
 
 TEST(Hog, SkipsWhatBlocksDoNotCover) {
-  const Spec spec({0, 2, 4, 4, 2, 1, 1, 4, 4});
   uint8_t src[7 * 7] = {}, work[12 * 49];
   for (int i = 0; i < 49; ++i) src[i] = (uint8_t)(i * i);
   const VekImagePoint locations[] = {{1, 0}, {0, 0}};
-  float dst[9], alone[8];
-  std::fill_n(dst, 9, -1.0f);
   // Of seven columns, blocks cover four.
-  EXPECT_EQ(vekiHOG_8u32f_C1R(src, 7, {7, 7}, locations, 2, dst, spec.get(), vekBorderReplicate, 0, work), vekStatusOk);
-  EXPECT_EQ(vekiHOG_8u32f_C1R(src, 7, {7, 7}, nullptr, 1, alone, spec.get(), vekBorderReplicate, 0, work), vekStatusOk);
-  EXPECT_TRUE(std::equal(alone, alone + 8, dst));
-  EXPECT_EQ(dst[8], -1);
+  for (const int step : {4, 6}) {
+    const Spec spec({0, 2, 4, step, 2, 1, 1, 4, 4});
+    float dst[9], alone[8];
+    std::fill_n(dst, 9, -1.0f);
+    std::fill_n(alone, 8, -1.0f);
+    EXPECT_EQ(vekiHOG_8u32f_C1R(src, 7, {7, 7}, locations, 2, dst, spec.get(), vekBorderReplicate, 0, work),
+              vekStatusOk);
+    EXPECT_EQ(vekiHOG_8u32f_C1R(src, 7, {7, 7}, nullptr, 1, alone, spec.get(), vekBorderReplicate, 0, work),
+              vekStatusOk);
+    EXPECT_TRUE(std::equal(alone, alone + 8, dst)) << step;
+    EXPECT_NE(dst[0], -1) << step;
+    EXPECT_EQ(dst[8], -1) << step;
+  }
 }
 
 TEST(Hog, VotesForExistingBinsWhateverTheGradient) {

@@ -8,13 +8,13 @@
 namespace {
 
 TEST(Allocate, RowsStartAtMultiplesOf64) {
-  const struct { int width, stride; } cases[] = {{1, 64}, {21, 64}, {22, 128}, {43, 192}};
+  const struct { int width, height, stride; } cases[] = {{1, 5, 64}, {21, 5, 64}, {22, 1, 128}, {43, 5, 192}};
   for (const auto& c : cases) {
     int32_t stride = 0;
-    uint8_t* const image = vekiMalloc_8u_C3({c.width, 5}, &stride);
+    uint8_t* const image = vekiMalloc_8u_C3({c.width, c.height}, &stride);
     ASSERT_NE(image, nullptr);
     EXPECT_EQ(stride, c.stride);
-    std::memset(image, 1, (size_t)stride * 5);
+    std::memset(image, 1, (size_t)stride * c.height);
     vekiFree(image);
   }
   vekiFree(nullptr);

@@ -273,6 +273,33 @@ TEST(Reduction, KeepsFlatImagesFlat) {
   expectFlat<uint16_t>(area, {81, 784}, {73, 279}, 65535);
 }
 
+// The source has so many pixels around it.
+template <class T>
+void expectTheSameAtAnOddAddress(Method method, VekImageSize from, VekImageSize to, int around = 0) {
+  const VekBorderMode mode = around > 0 ? 0xE0 | vekBorderReplicate : vekBorderReplicate;
+  for (const int channels : {1, 3, 4}) {
+    const kit::Shape shape{from.width + 2 * around, from.height + 2 * around, 0, GuardedMemory::endsAtGuard};
+    const auto src = Picture<T>::random(shape, channels, 1);
+    Picture<T> expected({to.width, to.height, 0, GuardedMemory::endsAtGuard}, channels), result = expected;
+    const kit::CallerMemory odd((size_t)src.stride() * shape.height);
+    std::memcpy(odd.begin(), (const void*)src.data(), odd.size());
+    const auto reduce = reducer<T>(method, from, to, channels);
+    const auto run = [&](uint8_t* image, const Picture<T>& dst) {
+      const auto* const first = reinterpret_cast<const T*>(image + around * (src.stride() + channels * sizeof(T)));
+      reduce(first, src.stride(), dst.data(), dst.stride(), {0, 0, to.width, to.height}, mode);
+    };
+    run((uint8_t*)src.data(), expected);
+    run(odd.begin(), result);
+    EXPECT_EQ(result, expected) << "method " << method << ", " << channels << " channels of " << sizeof(T) << " bytes";
+  }
+}
+
+TEST(Reduction, TakesImagesAtOddAddresses) {
+  expectTheSameAtAnOddAddress<uint16_t>(area, {3, 4}, {2, 3});
+  expectTheSameAtAnOddAddress<float>(area, {3, 4}, {2, 3});
+  expectTheSameAtAnOddAddress<float>(linear, {43, 11}, {3, 1}, 15);
+}
+
 // The order of sums shows in the last bit, which callers know, and what they begin with in the sign of 0.
 TEST(Reduction, KeepsEveryBitOfFloats) {
   struct Case {

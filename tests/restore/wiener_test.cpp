@@ -171,6 +171,20 @@ TEST(Wiener, RoundsMeansOfRows) {
   }
 }
 
+// In rows of one channel, which are added as floats, the order shows: in blocks, and what is left of the last.
+TEST(Wiener, AddsWideRowsInTheirOrder) {
+  const Mask mask = {{2, 2}, {0, 0}};
+  const struct { int width; float noise; } cases[] = {{33003, 0x1.00b62ep-4f}, {65541, 0x1.00fbe6p-4f}};
+  for (const auto& c : cases) {
+    const kit::Shape shape = {c.width, 1, 0, kit::GuardedMemory::endsAtGuard};
+    const auto src = sourceFor<uint8_t>(shape, 1, mask);
+    const auto dst = kit::Picture<uint8_t>(shape, 1);
+    float noise = 0;
+    ASSERT_EQ(filter(forms8u[0], src, dst, mask, &noise), vekStatusOk);
+    EXPECT_EQ(noise, c.noise) << c.width;
+  }
+}
+
 // All windows of a chessboard vary as much as the estimate says: nothing is left but their mean.
 TEST(Wiener, FiltersWithItsEstimate) {
   const Mask mask = {{2, 2}, {0, 0}};
