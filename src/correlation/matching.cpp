@@ -5,7 +5,6 @@
 // Fixed for callers: the sizes they are told, and last bits: the thresholds between the methods, the order of float
 // additions (float_sums.h), and the rounding and the smallest divisors where there are few windows (isSmall).
 #include <cmath>
-#include <cstring>
 
 #include "convert/convert.h"
 #include "correlation/blocks.h"

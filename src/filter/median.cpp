@@ -5,7 +5,6 @@
 // Fixed for callers: the sizes they are told (borderBufferSize, anchoredBufferSize), and the order in which minima and
 // maxima of floats are taken under masks of 3 and 5, which shows where there are NaNs. The plan is free.
 #include <algorithm>
-#include <cmath>
 
 #include "filter/median_counts.h"
 #include "filter/median_rows.h"

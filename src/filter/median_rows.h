@@ -2,8 +2,6 @@
 // its first column, and its columns lie `channels` elements apart.
 #pragma once
 
-#include <cstring>
-
 #include "filter/median_networks.h"
 #include "filter/sorted_tile.h"
 #include "frame/image.h"

@@ -1,6 +1,4 @@
 // The initialisations of the resize methods.
-#include <algorithm>
-
 #include "frame/exports.h"
 #include "frame/fp_control.h"
 #include "resize/spec.h"

@@ -6,7 +6,6 @@
 #include "vek/bilateral.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "frame/bordered_rows.h"
 #include "frame/c_math.h"

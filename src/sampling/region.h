@@ -10,6 +10,8 @@
 // Tables of four weights start at multiples of 16 bytes.
 #pragma once
 
+#include <climits>
+
 #include "frame/image.h"
 #include "frame/spec.h"
 #include "sampling/row_filter.h"

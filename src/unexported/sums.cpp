@@ -1,5 +1,7 @@
 #include "unexported/sums.h"
 
+#include <functional>
+
 #include "frame/exports.h"
 #include "stats/extremes.h"
 #include "stats/row_norms.h"

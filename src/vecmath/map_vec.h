@@ -8,8 +8,6 @@
 // mend() works on groups too, so that images full of zeros or overflows stay quick.
 #pragma once
 
-#include <bit>
-
 #include "frame/fp_control.h"
 #include "frame/lanes.h"
 #include "vecmath/vecmath.h"
