@@ -219,7 +219,8 @@ VEK_INLINE void mapBlocks(auto& op, D* dst, size_t n, const auto&... source) {
     if constexpr (together > N)
       for (; i + together - N < end; i += together)
         VEK_UNROLL
-        for (size_t j = i; j < i + together; j += N) storePixels<Layout>(dst + j, op(source.template block<N>(j, 0)...));
+        for (size_t j = i; j < i + together; j += N)
+          storePixels<Layout>(dst + j, op(source.template block<N>(j, 0)...));
     for (; i < end; i += N) storePixels<Layout>(dst + i, op(source.template block<N>(i, 0)...));
   }
   storePixels<Layout>(dst + end, last);

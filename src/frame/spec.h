@@ -32,7 +32,7 @@
 
 namespace vek {
 
-// The first word of every kind of spec, by which operations know theirs. Programs may keep specs: a kind keeps its value.
+// The first word of every kind of spec, by which operations know it. Programs may keep specs: a kind keeps its value.
 #define VEK_SPEC_TAGS(tag)                                                                    \
   tag(complexFft, 25) tag(realFft, 26) tag(complexDft, 27) tag(realDft, 28)                   \
   tag(forwardDct, 31) tag(inverseDct, 32) tag(moment, 33)                                     \
