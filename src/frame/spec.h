@@ -8,7 +8,7 @@
 //
 //   FilterSpec& spec = *alignUp<FilterSpec>(caller, 64);            // initialisation
 //   Parts parts(sizeof(FilterSpec), specSize(count), 64);           // what the size query reports
-//   spec.weights = parts.take<float>(count);
+//   spec = {filterTag, parts.take<float>(count)};
 //   float* weights = spec.weights.in(spec);
 //
 //   if (Check check = Check().pointers(src, dst, caller).size(roi)) return check;                // operation
