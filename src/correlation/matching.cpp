@@ -373,7 +373,7 @@ class Matching {
   void writeRow(Op operation, const Sum* products, const double* sums, const double* squares, D* dst, int32_t n) {
     const auto run = [=](float* to, int32_t first, int32_t count) {
       if constexpr (std::is_same_v<Op, Plain>)
-        mapRow<C1, 4>([](const auto& x) { return toFloat(x); }, to, count, RowSource<Sum>{products + first});
+        mapRow<C1, 4>(ToFloat(), to, count, RowSource<Sum>{products + first});
       else
         mapRow<C1, 4>(operation, to, count, RowSource<Sum>{products + first}, RowSource<double>{sums + first},
                       RowSource<double>{squares + first});

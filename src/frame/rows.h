@@ -387,7 +387,7 @@ void forEachLane(const Lanes<T, N> (&gathered)[phasesOf<Channels>], auto f) {
 
 // The mask of the first `valid` lanes.
 template <class T, int N>
-Mask<T, N> firstLanes(int valid) {
+Mask<T, N> maskOfFirst(int valid) {
   SignedOf<T> bits[N];
   for (int i = 0; i < N; ++i) bits[i] = (SignedOf<T>)-(i < valid);
   return load<N>(bits);
@@ -396,7 +396,7 @@ Mask<T, N> firstLanes(int valid) {
 // x in these lanes, 0 in the others.
 template <class T, int N>
 VEK_INLINE Lanes<T, N> inFirstLanes(int valid, const Lanes<T, N>& x) {
-  return valid == N ? x : x & bitsAs<T>(firstLanes<T, N>(valid));
+  return valid == N ? x : x & bitsAs<T>(maskOfFirst<T, N>(valid));
 }
 
 // For operations that warn: whether a mask was ever set in the lane of a colour. Part of an operation's state, and kept
