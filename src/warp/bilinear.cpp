@@ -223,7 +223,7 @@ class BlockSampler {
   void operator()(const PointBlock<>& points, int count, uint8_t* dst) const {
     if (sample_) return sample_(src_, points.x, points.y, count, dst);
     PointBlock<float> floats;
-    const Window w = mapping_->region;
+    const Bounds b = mapping_->region;
     const auto convert = [&](const double* from, int32_t low, int32_t high, float* to) {
       for (int i = 0; i < count; i += 4) {
         auto p = toFloat(load<4>(from + i) + shift_);
@@ -231,8 +231,8 @@ class BlockSampler {
         store(to + i, p);
       }
     };
-    convert(points.x, w.x0, w.x1, floats.x);
-    convert(points.y, w.y0, w.y1, floats.y);
+    convert(points.x, b.x0, b.x1, floats.x);
+    convert(points.y, b.y0, b.y1, floats.y);
     const MapSampler<float>& sampler = mapping_->sampler;
     if (isInside_ && !sampler.sampleEdge) sampler.sample(mapping_->src, floats.x, floats.y, count, dst);
     else (*mapping_)(floats.x, floats.y, count, dst);
@@ -255,6 +255,7 @@ struct Warp {
   int32_t interpolation;
   uint8_t* workBuffer;
   const Samplers& samplers;
+  uint32_t mxcsr = getMxcsr();  // the caller's
 
   // Catmull-Rom, which has pixels beside the image, stays where others become linear.
   VekInterpolationMethod method() const {
@@ -262,10 +263,16 @@ struct Warp {
     const int32_t side = std::min(regions.srcSize.width, regions.srcSize.height);
     return asked == vekInterpCubic && side > 1 ? asked : methodFor(side, asked);
   }
-  Window image() const { return {0, 0, regions.srcSize.width - 1, regions.srcSize.height - 1}; }
+  Bounds image() const { return {0, 0, regions.srcSize.width - 1, regions.srcSize.height - 1}; }
   // For cubic methods, which go on beside the image.
-  Window aroundImage() const { return {-1, -1, regions.srcSize.width, regions.srcSize.height}; }
+  Bounds aroundImage() const { return {-1, -1, regions.srcSize.width, regions.srcSize.height}; }
   int pixelSize() const { return samplers.channels * samplers.elementSize; }
+};
+
+// Warps are planned in the arithmetic that the sizes of their work buffers were told in; their pixels are made in the
+// caller's.
+struct CallersArithmetic : FpScope {
+  explicit CallersArithmetic(const Warp& warp) : FpScope(warp.mxcsr, roundingBits | flushToZero | denormalsAreZero) {}
 };
 
 // The pixels that are made: some rows, and in each the columns.
@@ -283,9 +290,8 @@ Cover coverOf(const Warp& warp, const Outline& outline) {
   return {outline.cover(warp.regions.dstRoi, spans), spans};
 }
 
-// `points` are the source points of the cover's rows.
 template <class Points>
-void make(const Warp& warp, const Cover& cover, Points points, const BlockSampler& sample) {
+[[gnu::noinline]] void makeRows(const Warp& warp, const Cover& cover, Points points, const BlockSampler& sample) {
   struct Row {
     typename Points::Run run;
     uint8_t* to;
@@ -308,13 +314,20 @@ void make(const Warp& warp, const Cover& cover, Points points, const BlockSample
   });
 }
 
+// `points` are the source points of the cover's rows.
+template <class Points>
+void make(const Warp& warp, const Cover& cover, const Points& points, const BlockSampler& sample) {
+  const CallersArithmetic scope(warp);
+  makeRows(warp, cover, points, sample);
+}
+
 // The same with the method's usual sampler. Where `isInside`, all points lie in the source's region, but for rounding.
 template <class Points>
 void make(const Warp& warp, const Cover& cover, const Points& points, bool isInside) {
   const Samplers& s = warp.samplers;
   const VekInterpolationMethod method = warp.method();
   const VekImageRect source = warp.regions.source();
-  Window region = {source.x, source.y, source.x + source.width - 1, source.y + source.height - 1};
+  Bounds region = {source.x, source.y, source.x + source.width - 1, source.y + source.height - 1};
   if (isInside) region = method == vekInterpCubicLagrange ? warp.aroundImage() : warp.image();
   const PointMapping<float> mapping(warp.src, warp.regions.srcSize, region,
                                     method == vekInterpNearest  ? s.nearest
@@ -357,12 +370,17 @@ void makeRectangle(const Warp& warp, VekImageRect area, const BilinearMap& toSrc
   }
 }
 
-void smoothEdge(const Warp& warp, const Quad& edge) {
-  if (warp.interpolation >= 0) return;  // without the flag
+[[gnu::noinline]] void blendEdge(const Warp& warp, const Quad& edge) {
   const VekImageRect r = warp.regions.dstRoi;
   const Image<uint8_t> first = warp.dst.from(r.x, r.y, warp.pixelSize());
   smoothEdge({first, r, warp.samplers.elementType, warp.samplers.channels}, edge, [](Pixel2, Pixel2) { return true; },
              true);
+}
+
+void smoothEdge(const Warp& warp, const Quad& edge) {
+  if (warp.interpolation >= 0) return;  // without the flag
+  const CallersArithmetic scope(warp);
+  blendEdge(warp, edge);
 }
 
 // --- Warps ----------------------------------------------------------------------------------------------------
@@ -458,7 +476,7 @@ Warp warpOf(Image<const T> src, Image<T> dst, const Regions& regions, int32_t in
 VekStatus getWarpBufferSize(VekImageSize srcSize, VekImageRect srcRoi, VekImageRect dstRoi,
                             VekTransformDirection direction, const double coeffs[2][4],
                             VekInterpolationMethod interpolation, int32_t* bufferSize) {
-  const HiddenExceptions hidden;
+  const DefaultArithmetic scope;
   return getBufferSize({srcSize, srcRoi, dstRoi}, direction, coeffs, interpolation, bufferSize);
 }
 
@@ -466,8 +484,9 @@ template <class T>
 VekStatus warpBilinear(Image<const T> src, VekImageSize srcSize, VekImageRect srcRoi, Image<T> dst,
                        VekImageRect dstRoi, const double coeffs[2][4], VekInterpolationMethod interpolation,
                        uint8_t* workBuffer) {
-  const HiddenExceptions hidden;
-  return warpForward(warpOf<C1>(src, dst, {srcSize, srcRoi, dstRoi}, interpolation, workBuffer), coeffs);
+  const Warp warp = warpOf<C1>(src, dst, {srcSize, srcRoi, dstRoi}, interpolation, workBuffer);
+  const DefaultArithmetic scope;
+  return warpForward(warp, coeffs);
 }
 #define INSTANCE(T)                                                                                        \
   template VekStatus warpBilinear(Image<const T>, VekImageSize, VekImageRect, Image<T>, VekImageRect,      \
@@ -487,7 +506,7 @@ VEK_EXPORT vekiWarpBilinearGetBufferSize(VekImageSize srcSize, VekImageRect srcR
 VEK_EXPORT vekiWarpBilinearQuadGetBufferSize(VekImageSize srcSize, VekImageRect srcRoi, const double srcQuad[4][2],
                                              VekImageRect dstRoi, const double dstQuad[4][2],
                                              VekInterpolationMethod interpolation, int32_t* bufferSize) {
-  const HiddenExceptions hidden;
+  const DefaultArithmetic scope;
   return getQuadBufferSize({srcSize, srcRoi, dstRoi}, srcQuad, dstQuad, interpolation, bufferSize);
 }
 
@@ -499,8 +518,9 @@ VEK_EXPORT vekiWarpBilinearQuadGetBufferSize(VekImageSize srcSize, VekImageRect 
       const Pixel##type* src, VekImageSize srcSize, int32_t srcStride, VekImageRect srcRoi,                \
       Pixel##type* dst, int32_t dstStride, VekImageRect dstRoi, const double coeffs[2][4],                 \
       VekInterpolationMethod interpolation, uint8_t* workBuffer) {                                         \
-    const HiddenExceptions hidden;                                                                         \
-    return warp(WARP(type, layout), coeffs);                                                               \
+    const Warp w = WARP(type, layout);                                                                     \
+    const DefaultArithmetic scope;                                                                         \
+    return warp(w, coeffs);                                                                                \
   }
 #define FORMS(type, layout)                                                                                \
   BY_COEFFICIENTS(vekiWarpBilinear, warpForward, type, layout)                                             \
@@ -509,8 +529,9 @@ VEK_EXPORT vekiWarpBilinearQuadGetBufferSize(VekImageSize srcSize, VekImageRect 
       const Pixel##type* src, VekImageSize srcSize, int32_t srcStride, VekImageRect srcRoi,                \
       const double srcQuad[4][2], Pixel##type* dst, int32_t dstStride, VekImageRect dstRoi,                \
       const double dstQuad[4][2], VekInterpolationMethod interpolation, uint8_t* workBuffer) {             \
-    const HiddenExceptions hidden;                                                                         \
-    return warpQuad(WARP(type, layout), srcQuad, dstQuad);                                                 \
+    const Warp w = WARP(type, layout);                                                                     \
+    const DefaultArithmetic scope;                                                                         \
+    return warpQuad(w, srcQuad, dstQuad);                                                                  \
   }
 VEK_OPAQUE_LAYOUTS(FORMS, 8u)
 VEK_OPAQUE_LAYOUTS(FORMS, 16u)

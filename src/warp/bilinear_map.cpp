@@ -7,19 +7,6 @@ namespace vek {
 
 namespace {
 
-// The sides of a quadrangle, on the way round it.
-struct Sides {
-  Point top, right, bottom, left;
-
-  explicit Sides(const Quad& q) {
-    const auto side = [&](int from, int to) { return Point{q[to].x - q[from].x, q[to].y - q[from].y}; };
-    top = side(0, 1);
-    right = side(1, 2);
-    bottom = side(2, 3);
-    left = side(3, 0);
-  }
-};
-
 double cross(Point a, Point b) { return a.x * b.y - a.y * b.x; }
 
 // The same, but 0 where only rounding tells it from that.
@@ -55,11 +42,15 @@ InverseBilinear::InverseBilinear(const Quad& quad, const Box& box) {
   const double width = box.x1 - box.x0, height = box.y1 - box.y0;
   double rows = crossOfSides(s.bottom, s.top), columns = crossOfSides(s.right, s.left);
   const double area = cross(s.left, s.top);
-  // Corners from sines and cosines leave a little of sides that are parallel.
-  constexpr double tolerance = 1e-7;
-  if (std::max(std::abs(rows), std::abs(columns)) <= tolerance * std::abs(area)) rows = columns = 0;
-  else if (std::abs(rows) <= tolerance * std::abs(columns)) rows = 0;
-  else if (std::abs(columns) <= tolerance * std::abs(rows)) columns = 0;
+  // Corners from sines and cosines leave a little of sides that are parallel. It counts as nothing, too, where points
+  // lose less without it than they would to the rounding of the square root.
+  constexpr double tolerance = 1e-7, rounding = 1e-16;
+  const double greater = std::max(std::abs(rows), std::abs(columns));
+  double& smaller = std::abs(rows) < std::abs(columns) ? rows : columns;
+  if (greater <= tolerance * std::abs(area))
+    rows = columns = 0;
+  else if (std::abs(smaller) <= tolerance * greater || smaller * smaller <= rounding * greater * std::abs(area))
+    smaller = 0;
   parallel_ = Parallel((rows == 0) + 2 * (columns == 0));
   takesGreaterRoot_ = isClockwise(quad) ? rows > 0 : rows < 0;
 

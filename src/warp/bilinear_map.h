@@ -75,6 +75,7 @@ class InverseRows {
   double q_, r_;
 };
 
+// The same for the points that a map itself leads to.
 class MappedRows {
  public:
   MappedRows(const BilinearMap& map, int32_t row, Steps steps, double offset = 0);

@@ -124,9 +124,9 @@ struct CubicPlaces {
 template <class T, int channels>
 void sampleCubicInner(const SampledImage& src, const double* x, const double* y, int count, void* dst) {
   constexpr int pixelSize = channels * sizeof(T);
-  const Window w = src.window;
+  const Bounds b = src.bounds;
   const auto& weights = *static_cast<const CubicWeights<float>*>(src.weights);
-  const CubicPlaces columns(weights, x, count, w.x0, w.x1), rows(weights, y, count, w.y0, w.y1);
+  const CubicPlaces columns(weights, x, count, b.x0, b.x1), rows(weights, y, count, b.y0, b.y1);
   const Image<const uint8_t> pixels = src.pixels;
   sampleFours<pixelSize>(count, dst, [&](int i, uint8_t* to) __attribute__((always_inline)) {
     const auto pixel = [&](int k) __attribute__((always_inline)) {
@@ -153,14 +153,14 @@ void sampleCubicInner(const SampledImage& src, const double* x, const double* y,
   });
 }
 
-// Where a point lies that has taps beyond the window.
+// Where a point lies that has taps beyond the bounds.
 template <bool hasBorder>
 struct CubicEdge {
-  int32_t columns[4], rows[4];  // limited to the window
+  int32_t columns[4], rows[4];  // limited to the bounds
   bool isBeyond[2][4];          // whether they were
   double fx, fy;
 
-  CubicEdge(double x, double y, const Window& w, bool takesFloor) {
+  CubicEdge(double x, double y, const Bounds& b, bool takesFloor) {
     constexpr double farthest = 2147483640;
     const auto at = limited(Lanes<double, 2>{(Vector<double>)_mm_setr_pd(x, y)}, -farthest, farthest);
     const auto floor = toWhole<_MM_FROUND_TO_NEG_INF>(at);
@@ -170,8 +170,8 @@ struct CubicEdge {
     fy = fraction.v[1];
     for (int k = 0; k < 4; ++k) {
       const int32_t column = before.v[0] + k - 1, row = before.v[1] + k - 1;
-      columns[k] = std::clamp(column, w.x0, w.x1);
-      rows[k] = std::clamp(row, w.y0, w.y1);
+      columns[k] = std::clamp(column, b.x0, b.x1);
+      rows[k] = std::clamp(row, b.y0, b.y1);
       isBeyond[0][k] = hasBorder && columns[k] != column;
       isBeyond[1][k] = hasBorder && rows[k] != row;
     }
@@ -184,7 +184,7 @@ void sampleCubicEdge(const SampledImage& src, const double* x, const double* y, 
   const auto& weights = *static_cast<const CubicWeights<float>*>(src.weights);
   uint8_t* to = static_cast<uint8_t*>(dst);
   for (int i = 0; i < count; ++i, to += pixelSize) {
-    const CubicEdge<hasBorder> edge(x[i], y[i], src.window, hasBorder);
+    const CubicEdge<hasBorder> edge(x[i], y[i], src.bounds, hasBorder);
     const TapWeights taps = {weights.at((float)edge.fx), weights.at((float)edge.fy)};
     const auto pixel = [&](int column, int row) -> const void* {
       if (hasBorder && (edge.isBeyond[0][column] || edge.isBeyond[1][row])) return src.border;
@@ -237,14 +237,14 @@ VEK_INLINE void cubicPixel64f(const Lanes<double, 4>& wx, const Lanes<double, 4>
 
 template <int channels>
 void sampleCubicInner64f(const SampledImage& src, const double* x, const double* y, int count, void* dst) {
-  const Window w = src.window;
+  const Bounds b = src.bounds;
   const auto& weights = *static_cast<const CubicWeights<double>*>(src.weights);
   double* to = static_cast<double*>(dst);
   for (int i = 0; i < count; ++i, to += channels) {
     const auto at = Lanes<double, 2>{(Vector<double>)_mm_setr_pd(x[i], y[i])};
     const auto before = truncateToInt(at);
-    const int32_t column = std::clamp(before.v[0], w.x0 + 1, w.x1 - 2);
-    const int32_t row = std::clamp(before.v[1], w.y0 + 1, w.y1 - 2);
+    const int32_t column = std::clamp(before.v[0], b.x0 + 1, b.x1 - 2);
+    const int32_t row = std::clamp(before.v[1], b.y0 + 1, b.y1 - 2);
     cubicPixel64f<channels>(weights.at(x[i] - column), weights.at(y[i] - row), [&](int c, int r) {
       return src.pixels.row(row + r - 1) + (ptrdiff_t)(column + c - 1) * channels * (ptrdiff_t)sizeof(double);
     }, to);
@@ -256,7 +256,7 @@ void sampleCubicEdge64f(const SampledImage& src, const double* x, const double* 
   const auto& weights = *static_cast<const CubicWeights<double>*>(src.weights);
   double* to = static_cast<double*>(dst);
   for (int i = 0; i < count; ++i, to += channels) {
-    const CubicEdge<hasBorder> edge(x[i], y[i], src.window, false);
+    const CubicEdge<hasBorder> edge(x[i], y[i], src.bounds, false);
     cubicPixel64f<channels>(weights.at(edge.fx), weights.at(edge.fy), [&](int c, int r) {
       if (hasBorder && (edge.isBeyond[0][c] || edge.isBeyond[1][r])) return static_cast<const uint8_t*>(src.border);
       return src.pixels.row(edge.rows[r]) + (ptrdiff_t)edge.columns[c] * channels * (ptrdiff_t)sizeof(double);

@@ -237,7 +237,8 @@ class Side {
 
   int end() const { return end_; }
   double endY() const { return polygon_.points[end_].y; }
-  double xAt(int32_t row) const { return (row - start_.y) * slope_ + start_.x; }
+  // The slope of an edge that is almost level may be infinite. Then only the row that it begins on is one of its own.
+  double xAt(int32_t row) const { return row == start_.y ? start_.x : (row - start_.y) * slope_ + start_.x; }
 
   // Goes on to the next edge that is not level; false where the other side has ended there.
   bool advance(int other) {
@@ -262,7 +263,7 @@ class Side {
 
 void fillSpans(const Polygon& polygon, bool clockwise, const Box& area, RowRange rows, RowSpan* spans) {
   const auto span = [&](double first, double last) {
-    return RowSpan{toInt(std::max(first, area.x0)), toInt(std::min(last, area.x1))};
+    return RowSpan{toInt(std::clamp(first, area.x0, area.x1 + 1)), toInt(std::clamp(last, area.x0 - 1, area.x1))};
   };
   const auto higher = [](Point a, Point b) { return a.y < b.y; };
   const int top = (int)(std::min_element(polygon.points, polygon.points + polygon.count, higher) - polygon.points);

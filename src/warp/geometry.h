@@ -24,6 +24,19 @@ inline Quad asQuad(const double quad[4][2]) {
   return {{{quad[0][0], quad[0][1]}, {quad[1][0], quad[1][1]}, {quad[2][0], quad[2][1]}, {quad[3][0], quad[3][1]}}};
 }
 
+// The sides of a quadrangle, on the way round it.
+struct Sides {
+  Point top, right, bottom, left;
+
+  explicit Sides(const Quad& q) {
+    const auto side = [&](int from, int to) { return Point{q[to].x - q[from].x, q[to].y - q[from].y}; };
+    top = side(0, 1);
+    right = side(1, 2);
+    bottom = side(2, 3);
+    left = side(3, 0);
+  }
+};
+
 // Both ends belong to a box.
 struct Box {
   double x0, y0, x1, y1;
@@ -112,8 +125,8 @@ struct Polygon {
   bool isFinite() const;
 };
 
-// The rows whose pixels lie in both the polygon and the area, and in each the columns; `spans` may be null. Whatever
-// rounding does to huge polygons, all lie in the area.
+// The rows from the first to the last that a polygon and an area have in common, and the columns of each; some may have
+// none. `spans` has room for each row, or is null. Whatever rounding does to huge polygons, all pixels lie in the area.
 RowRange coveredRows(Polygon polygon, bool clockwise, const Box& area, RowSpan* spans);
 inline RowRange coveredRows(const Quad& quad, const Box& area, RowSpan* spans) {
   return coveredRows(Polygon(quad), isClockwise(quad), area, spans);

@@ -232,7 +232,8 @@ VekStatus getPerspectiveSize(const WarpRequest& r, VekImageRect roi, const doubl
   if (Check check = planPerspective(spec, roi, Transform::perspective(coeffs), direction, toDst, plan, status))
     return check;
   if (status == vekStatusRegionClippedWarning) status = vekStatusOk;
-  if (Check check = report({{plan.size(), specSize}, {initSlack, initBufferSize}}, vekStatusInvalidSize)) return check;
+  if (Check check = report({{plan.size(), specSize}, {unusedBuffer, initBufferSize}}, vekStatusInvalidSize))
+    return check;
   return status;
 }
 
@@ -289,7 +290,7 @@ VEK_EXPORT vekiWarpAffineGetSize(VekImageSize srcSize, VekImageSize dstSize, Vek
                                  const double coeffs[2][3], VekInterpolationMethod interpolation,
                                  VekTransformDirection direction, VekBorderMode borderMode, int32_t* specSize,
                                  int32_t* initBufferSize) {
-  const HiddenExceptions hidden;
+  const DefaultArithmetic scope;
   return getAffineSize({interpolation, srcSize, dstSize, elementType, borderMode}, coeffs, direction, specSize,
                        initBufferSize);
 }
@@ -298,7 +299,7 @@ VEK_EXPORT vekiWarpPerspectiveGetSize(VekImageSize srcSize, VekImageRect srcRoi,
                                       VekElementType elementType, const double coeffs[3][3],
                                       VekInterpolationMethod interpolation, VekTransformDirection direction,
                                       VekBorderMode borderMode, int32_t* specSize, int32_t* initBufferSize) {
-  const HiddenExceptions hidden;
+  const DefaultArithmetic scope;
   return getPerspectiveSize({interpolation, srcSize, dstSize, elementType, borderMode}, srcRoi, coeffs, direction,
                             specSize, initBufferSize);
 }
@@ -309,7 +310,7 @@ VEK_EXPORT vekiWarpPerspectiveGetSize(VekImageSize srcSize, VekImageRect srcRoi,
                                           const double coeffs[2][3], VekTransformDirection direction,                 \
                                           int32_t channelCount, VekBorderMode borderMode, const double* borderValue,  \
                                           int32_t smoothEdge, VekWarpSpec* spec) {                                    \
-    const HiddenExceptions hidden;                                                                                    \
+    const DefaultArithmetic scope;                                                                                    \
     return initAffine({vekInterp##Method, srcSize, dstSize, elementType, borderMode, channelCount, borderValue,       \
                        smoothEdge},                                                                                   \
                       coeffs, direction, spec, spec);                                                                 \
@@ -318,7 +319,7 @@ VEK_EXPORT vekiWarpPerspectiveGetSize(VekImageSize srcSize, VekImageRect srcRoi,
       VekImageSize srcSize, VekImageRect srcRoi, VekImageSize dstSize, VekElementType elementType,                    \
       const double coeffs[3][3], VekTransformDirection direction, int32_t channelCount, VekBorderMode borderMode,     \
       const double* borderValue, int32_t smoothEdge, VekWarpSpec* spec) {                                             \
-    const HiddenExceptions hidden;                                                                                    \
+    const DefaultArithmetic scope;                                                                                    \
     return initPerspective({vekInterp##Method, srcSize, dstSize, elementType, borderMode, channelCount, borderValue,  \
                             smoothEdge},                                                                              \
                            srcRoi, coeffs, direction, spec, spec);                                                    \
@@ -330,7 +331,7 @@ VEK_EXPORT vekiWarpAffineCubicInit(VekImageSize srcSize, VekImageSize dstSize, V
                                    const double coeffs[2][3], VekTransformDirection direction, int32_t channelCount,
                                    double valueB, double valueC, VekBorderMode borderMode, const double* borderValue,
                                    int32_t smoothEdge, VekWarpSpec* spec, uint8_t* initBuffer) {
-  const HiddenExceptions hidden;
+  const DefaultArithmetic scope;
   return initAffine({vekInterpCubic, srcSize, dstSize, elementType, borderMode, channelCount, borderValue, smoothEdge,
                      valueB, valueC},
                     coeffs, direction, spec, initBuffer);
@@ -341,7 +342,7 @@ VEK_EXPORT vekiWarpPerspectiveCubicInit(VekImageSize srcSize, VekImageRect srcRo
                                         VekTransformDirection direction, int32_t channelCount, double valueB,
                                         double valueC, VekBorderMode borderMode, const double* borderValue,
                                         int32_t smoothEdge, VekWarpSpec* spec, uint8_t* initBuffer) {
-  const HiddenExceptions hidden;
+  const DefaultArithmetic scope;
   return initPerspective({vekInterpCubic, srcSize, dstSize, elementType, borderMode, channelCount, borderValue,
                           smoothEdge, valueB, valueC},
                          srcRoi, coeffs, direction, spec, initBuffer);

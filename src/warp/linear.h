@@ -65,17 +65,17 @@ struct Neighbours<T, 1> {
 // behind the last were read from memory that holds anything; their places are limited all the same.
 template <int pixelSize, class F>
 struct Cells {
-  const uint8_t *top, *bottom;  // two rows, or one where the window has no other
+  const uint8_t *top, *bottom;  // two rows, or one where the bounds hold no other
   int32_t offset[pointBlock];
   F fx[pointBlock], fy[pointBlock];
 
   // read(p) gives four points, of which `p` is the first.
   template <class P, class R>
   VEK_INLINE Cells(const SampledImage& src, const P* x, const P* y, int count, R read) {
-    const Window w = src.window;
+    const Bounds b = src.bounds;
     const auto stride = (int32_t)src.pixels.stride;
     top = src.pixels.data;
-    bottom = w.y0 < w.y1 ? top + stride : top;
+    bottom = b.y0 < b.y1 ? top + stride : top;
     const auto place = [=](const P* p, int32_t low, int32_t high, F* fraction) __attribute__((always_inline)) {
       const auto at = read(p);
       const auto index = max(min(truncateToInt(at), high - 1), low);
@@ -85,7 +85,7 @@ struct Cells {
       return index;
     };
     for (int i = 0; i < count; i += 4) {
-      const auto column = place(x + i, w.x0, w.x1, fx + i), row = place(y + i, w.y0, w.y1, fy + i);
+      const auto column = place(x + i, b.x0, b.x1, fx + i), row = place(y + i, b.y0, b.y1, fy + i);
       store(offset + i, row * stride + column * pixelSize);
     }
   }
@@ -94,13 +94,13 @@ struct Cells {
 // Points as they are.
 inline constexpr auto readPoints = [](const auto* p) { return load<4>(p); };
 
-// The pixels on both sides of a point, which may lie beyond the window.
+// The pixels on both sides of a point, which may lie beyond the bounds.
 struct EdgePlace {
   Lanes<int32_t, 4> before, after;
   Lanes<double, 4> fraction;
 };
 
-// Pixels beyond are the nearest of the window.
+// Pixels beyond are the nearest within the bounds.
 VEK_INLINE EdgePlace clampedPlace(const double* p, int32_t low, int32_t high) {
   const auto at = limited(load<4>(p), low - 1, high);
   const auto index = truncateToInt(at);
@@ -161,19 +161,19 @@ void sampleLinearInner(const SampledImage& src, const double* x, const double* y
   linearPixels<T, channels, Order>(cells, count, dst, [](auto&, auto) {});
 }
 
-// Pixels beyond the window are its outermost. They are read like inner ones, and where both are the same one it stands
-// for the other.
+// Pixels beyond the bounds are the outermost within. They are read like inner ones, and where both are the same one it
+// stands for the other.
 template <class T, int channels>
 void sampleLinearClamped(const SampledImage& src, const double* x, const double* y, int count, void* dst) {
   constexpr int pixelSize = channels * sizeof(T);
-  const Window w = src.window;
+  const Bounds b = src.bounds;
   const auto stride = broadcast<4>((int32_t)src.pixels.stride);
   int32_t offset[2][pointBlock];
   float fx[pointBlock], fy[pointBlock];
   int32_t isBehind[pointBlock], isBefore[pointBlock];
   for (int i = 0; i < count; i += 4) {
-    const EdgePlace column = clampedPlace(x + i, w.x0, w.x1), row = clampedPlace(y + i, w.y0, w.y1);
-    const auto base = min(column.before, w.x1 - 1), inRow = base * pixelSize;
+    const EdgePlace column = clampedPlace(x + i, b.x0, b.x1), row = clampedPlace(y + i, b.y0, b.y1);
+    const auto base = min(column.before, b.x1 - 1), inRow = base * pixelSize;
     store(offset[0] + i, row.before * stride + inRow);
     store(offset[1] + i, row.after * stride + inRow);
     store(fx + i, toFloat(column.fraction));
@@ -198,11 +198,11 @@ void sampleLinearClamped(const SampledImage& src, const double* x, const double*
 template <class T, int channels, bool hasBorder>
 void sampleLinearEdge(const SampledImage& src, const double* x, const double* y, int count, void* dst) {
   constexpr int pixelSize = channels * sizeof(T);
-  const Window w = src.window;
+  const Bounds b = src.bounds;
   const auto place = hasBorder ? borderedPlace : clampedPlace;
   uint8_t* to = static_cast<uint8_t*>(dst);
   for (int i = 0; i < count; i += 4) {
-    const EdgePlace column = place(x + i, w.x0, w.x1), row = place(y + i, w.y0, w.y1);
+    const EdgePlace column = place(x + i, b.x0, b.x1), row = place(y + i, b.y0, b.y1);
     int32_t columns[2][4], rows[2][4];
     double fx[4], fy[4];
     store(columns[0], column.before);
@@ -214,7 +214,7 @@ void sampleLinearEdge(const SampledImage& src, const double* x, const double* y,
     for (int k = 0; k < 4 && i + k < count; ++k, to += pixelSize) {
       const auto pixel = [&](int right, int below) -> const void* {
         const int32_t c = columns[right][k], r = rows[below][k];
-        if (hasBorder && (c < w.x0 || c > w.x1 || r < w.y0 || r > w.y1)) return src.border;
+        if (hasBorder && (c < b.x0 || c > b.x1 || r < b.y0 || r > b.y1)) return src.border;
         return src.pixels.row(r) + c * pixelSize;
       };
       if constexpr (sizeof(T) == 8) {

@@ -74,7 +74,7 @@ template <class T, int channels, class Method, bool isCrosswise = false>
 void sampleMappedCubic(const SampledImage& src, const float* x, const float* y, int count, void* dst) {
   constexpr int pixelSize = channels * sizeof(T);
   sampleFours<pixelSize>(count, dst, [&](int i, uint8_t* to) __attribute__((always_inline)) {
-    const MappedTaps<Method> columns(x + i, src.window.x1, src.lift), rows(y + i, src.window.y1, src.lift);
+    const MappedTaps<Method> columns(x + i, src.bounds.x1, src.lift), rows(y + i, src.bounds.y1, src.lift);
     const auto pixel = [&](int k) __attribute__((always_inline)) {
       const uint8_t* const first = src.pixels.row(rows.first[k]) + (ptrdiff_t)columns.first[k] * pixelSize;
       const auto wx = load<4>(columns.weights[k]), wy = load<4>(rows.weights[k]);
@@ -119,7 +119,7 @@ void sampleMappedCubic64f(const SampledImage& src, const double* x, const double
       return std::clamp((int32_t)(at + src.lift) - 1, 0, last - 3);
     };
     const double px = loadOne(x + i), py = loadOne(y + i);
-    const int32_t column = firstTap(px, src.window.x1), row = firstTap(py, src.window.y1);
+    const int32_t column = firstTap(px, src.bounds.x1), row = firstTap(py, src.bounds.y1);
     double wx[4], wy[4], result[channels];
     Method::weights(px - (column + 1), wx);
     Method::weights(py - (row + 1), wy);
@@ -169,7 +169,7 @@ void sampleMappedLagrange8u(const SampledImage& src, const float* x, const float
     }
   };
   sampleFours<channels>(count, dst, [&](int i, uint8_t* to) __attribute__((always_inline)) {
-    const Taps columns(x + i, src.window.x1), rows(y + i, src.window.y1);
+    const Taps columns(x + i, src.bounds.x1), rows(y + i, src.bounds.y1);
     const ptrdiff_t stride = src.pixels.stride;
     const auto first = [&](int k) { return src.pixels.row(rows.first[k]) + (ptrdiff_t)columns.first[k] * channels; };
     const auto weights = [](int32_t step) { return _mm_loadl_epi64((const __m128i*)lagrangeWeights.of[step]); };

@@ -72,7 +72,7 @@ void sampleMappedEdge(const SampledImage& src, const P* x, const P* y, int count
   };
   uint8_t* to = static_cast<uint8_t*>(dst);
   for (int i = 0; i < count; ++i, to += channels * sizeof(T)) {
-    const Axis columns(loadOne(x + i), src.window.x1, src.lift), rows(loadOne(y + i), src.window.y1, src.lift);
+    const Axis columns(loadOne(x + i), src.bounds.x1, src.lift), rows(loadOne(y + i), src.bounds.y1, src.lift);
     T result[channels];
     for (int c = 0; c < channels; ++c) {
       const auto row = [&](int r) {

@@ -61,7 +61,7 @@ template <class T, int channels>
 void sampleMappedLanczos(const SampledImage& src, const float* x, const float* y, int count, void* dst) {
   constexpr int pixelSize = channels * sizeof(T);
   sampleFours<pixelSize>(count, dst, [&](int i, uint8_t* to) __attribute__((always_inline)) {
-    const LanczosTaps columns(x + i, src.window.x1, src.lift), rows(y + i, src.window.y1, src.lift);
+    const LanczosTaps columns(x + i, src.bounds.x1, src.lift), rows(y + i, src.bounds.y1, src.lift);
     for (int k = 0; k < 4; ++k, to += pixelSize) {
       const uint8_t* const first = src.pixels.row(rows.first[k]) + (ptrdiff_t)columns.first[k] * pixelSize;
       // f(row) with the rows' weights.

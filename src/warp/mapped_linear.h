@@ -30,7 +30,7 @@ void sampleMappedLinear(const SampledImage& src, const float* x, const float* y,
   linearPixels<T, channels, Order>(cells, count, dst, [&](auto& pair, auto) __attribute__((always_inline)) {
     // Integers are the same with any weightless neighbour.
     if (!std::is_same_v<T, float> || src.onlyColumn < 0) return;
-    if (src.onlyColumn == src.window.x0) pair.right = pair.left;
+    if (src.onlyColumn == src.bounds.x0) pair.right = pair.left;
     else pair.left = pair.right;
   });
 }
@@ -48,9 +48,9 @@ VEK_INLINE __m128i pairSums(__m128i neighbours, const Lanes<int32_t, 4>& weights
   return _mm_madd_epi16(neighbours, (__m128i)weights.v);
 }
 
-// `rounding` is added before the last 20 bits go.
+// The sum of two rows' sums by their weights; `rounding` is added before the last 20 bits go.
 template <int rounding>
-VEK_INLINE __m128i betweenRows(__m128i top, __m128i bottom, const Lanes<int32_t, 4>& weights) {
+VEK_INLINE __m128i weighRows(__m128i top, __m128i bottom, const Lanes<int32_t, 4>& weights) {
   const auto rows = _mm_blend_epi16(_mm_srli_epi32(top, 8), _mm_slli_epi32(bottom, 8), 0xAA);
   return _mm_srli_epi32(_mm_add_epi32(pairSums(rows, weights), _mm_set1_epi32(rounding)), 20);
 }
@@ -80,14 +80,14 @@ VEK_INLINE void linearFour8u(const Cells<channels, P>& cells, int i, uint8_t* to
       pairs = _mm_insert_epi16(pairs, pair(3), 3);
       return pairSums(_mm_cvtepu8_epi16(pairs), wx);
     };
-    const Lanes<int32_t, 4> result = {(Vector<int32_t>)betweenRows<rounding>(row(cells.top), row(cells.bottom), wy)};
+    const Lanes<int32_t, 4> result = {(Vector<int32_t>)weighRows<rounding>(row(cells.top), row(cells.bottom), wy)};
     store(to, narrow<uint8_t>(narrow<int16_t>(result)));
   } else {
     const auto pixel = [&]<int k>(std::integral_constant<int, k>) __attribute__((always_inline)) {
       const auto row = [&](const uint8_t* from) __attribute__((always_inline)) {
         return pairSums(channelPairs<channels>(from + offset[k]), lane<k>(wx));
       };
-      return Lanes<int32_t, 4>{(Vector<int32_t>)betweenRows<rounding>(row(cells.top), row(cells.bottom), lane<k>(wy))};
+      return Lanes<int32_t, 4>{(Vector<int32_t>)weighRows<rounding>(row(cells.top), row(cells.bottom), lane<k>(wy))};
     };
     const Lanes<int32_t, 16> pixels = {
         {pixel(std::integral_constant<int, 0>()), pixel(std::integral_constant<int, 1>())},

@@ -21,8 +21,8 @@ VEK_INLINE uint64_t pointsWhere(const PointBlock<P>& points, int count, F isSo) 
 
 // A NaN lies nowhere.
 template <class P>
-uint64_t pointsWithin(const PointBlock<P>& points, int count, Window w, P around) {
-  const P x0 = (P)w.x0 - around, y0 = (P)w.y0 - around, x1 = (P)w.x1 + around, y1 = (P)w.y1 + around;
+uint64_t pointsWithin(const PointBlock<P>& points, int count, Bounds b, P around) {
+  const P x0 = (P)b.x0 - around, y0 = (P)b.y0 - around, x1 = (P)b.x1 + around, y1 = (P)b.y1 + around;
   return pointsWhere(points, count, [=](const auto& x, const auto& y) {
     return (x >= x0) & (x <= x1) & (y >= y0) & (y <= y1);
   });
@@ -30,8 +30,8 @@ uint64_t pointsWithin(const PointBlock<P>& points, int count, Window w, P around
 
 // Whether a whole block is; most are.
 template <class P>
-bool areAllWithin(const P* x, const P* y, Window w) {
-  const P x0 = (P)w.x0, y0 = (P)w.y0, x1 = (P)w.x1, y1 = (P)w.y1;
+bool areAllWithin(const P* x, const P* y, Bounds b) {
+  const P x0 = (P)b.x0, y0 = (P)b.y0, x1 = (P)b.x1, y1 = (P)b.y1;
   auto within = load<4>(x) >= x0;
   for (int i = 0; i < pointBlock; i += 4) {
     const auto px = load<4>(x + i), py = load<4>(y + i);
@@ -74,7 +74,7 @@ void copyColours(const uint8_t* from, uint8_t* to, int count, int elementSize) {
 }  // namespace
 
 template <class P>
-PointMapping<P>::PointMapping(Image<const uint8_t> pixels, VekImageSize size, Window region,
+PointMapping<P>::PointMapping(Image<const uint8_t> pixels, VekImageSize size, Bounds region,
                               const MapSampler<P>& sampler, int channels, int colours, int elementSize,
                               BlendMapped<P>* blend)
     : src{pixels, {0, 0, size.width - 1, size.height - 1}, nullptr, nullptr}, region(region), inner(region),
@@ -82,16 +82,16 @@ PointMapping<P>::PointMapping(Image<const uint8_t> pixels, VekImageSize size, Wi
   src.lift = sampler.lift;
   if (sampler.sampleEdge) {
     const int before = sampler.reach - 1, after = sampler.reach;
-    inner = {std::max(region.x0, before), std::max(region.y0, before), std::min(region.x1, src.window.x1 - after),
-             std::min(region.y1, src.window.y1 - after)};
+    inner = {std::max(region.x0, before), std::max(region.y0, before), std::min(region.x1, src.bounds.x1 - after),
+             std::min(region.y1, src.bounds.y1 - after)};
   }
   if (!sampler.staysInRegion) return;
-  const int32_t lastColumn = src.window.x1;
-  src.window = region;
+  const int32_t lastColumn = src.bounds.x1;
+  src.bounds = region;
   if (region.x0 == region.x1) {
     src.onlyColumn = region.x0;
-    src.window.x0 = std::min(region.x0, lastColumn - 1);
-    src.window.x1 = src.window.x0 + 1;
+    src.bounds.x0 = std::min(region.x0, lastColumn - 1);
+    src.bounds.x1 = src.bounds.x0 + 1;
   }
 }
 
@@ -115,7 +115,7 @@ void PointMapping<P>::operator()(const P* x, const P* y, int count, uint8_t* dst
   const uint64_t beside = blend ? pointsWithin(points, count, region, (P)1) & ~inside : 0;
   uint64_t hasTaps = inside;  // all that it needs
   if (sampler.sampleEdge) {
-    const int32_t x1 = src.window.x1 - sampler.reach, y1 = src.window.y1 - sampler.reach, low = sampler.reach - 1;
+    const int32_t x1 = src.bounds.x1 - sampler.reach, y1 = src.bounds.y1 - sampler.reach, low = sampler.reach - 1;
     const P lift = (P)sampler.lift;
     hasTaps &= pointsWhere(points, count, [=](const auto& x, const auto& y) {
       const auto column = truncateToInt(x + lift), row = truncateToInt(y + lift);

@@ -13,7 +13,7 @@ using BlendMapped = void(const void* other, void* changed, P share, P otherShare
 template <class P>
 struct MapSampler {
   SamplePoints<P>* sample;
-  // For methods that have another formula for points with taps beyond the window, how far taps reach behind a point.
+  // For methods that have another formula for points with taps beyond the bounds, how far taps reach behind a point.
   SamplePoints<P>* sampleEdge = nullptr;
   int reach = 0;
   double lift = 0;             // how close before a pixel a point counts as on it
@@ -23,13 +23,13 @@ struct MapSampler {
 template <class P>
 struct PointMapping {
   SampledImage src;
-  Window region;  // the points that have pixels, with its bounds
-  Window inner;   // a part without points that have taps beyond the image
+  Bounds region;  // of the points that have pixels; those on them have some too
+  Bounds inner;   // of a part without points that have taps beyond the image
   MapSampler<P> sampler;
   int channels, colours, elementSize;
   BlendMapped<P>* blend;  // for points up to a pixel beside the region; may be null
 
-  PointMapping(Image<const uint8_t> pixels, VekImageSize size, Window region, const MapSampler<P>& sampler,
+  PointMapping(Image<const uint8_t> pixels, VekImageSize size, Bounds region, const MapSampler<P>& sampler,
                int channels, int colours, int elementSize, BlendMapped<P>* blend = nullptr);
 
   // For up to pointBlock points; of so many, the points are read where they lie.

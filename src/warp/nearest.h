@@ -17,10 +17,10 @@ struct ByRounding {
   VEK_INLINE static auto of(const auto& p) { return roundToInt(p); }
 };
 
-// Inner points lie in the window but for what rounding does; limits on whole numbers are enough for them.
+// Inner points lie in the bounds but for what rounding does; limits on whole numbers are enough for them.
 template <int pixelSize, bool isInner, class P = double, class Rounding = ByTruncation>
 void sampleNearest(const SampledImage& src, const P* x, const P* y, int count, void* dst) {
-  const Window w = src.window;
+  const Bounds b = src.bounds;
   const auto stride = broadcast<4>((int32_t)src.pixels.stride);
   const auto index = [](const P* p, int32_t low, int32_t high) {
     if constexpr (isInner) return limited(Rounding::of(load<4>(p)), low, high);
@@ -33,7 +33,7 @@ void sampleNearest(const SampledImage& src, const P* x, const P* y, int count, v
   };
   for (int i = 0; i < count; i += 4) {
     int32_t offset[4];
-    store(offset, index(y + i, w.y0, w.y1) * stride + index(x + i, w.x0, w.x1) * pixelSize);
+    store(offset, index(y + i, b.y0, b.y1) * stride + index(x + i, b.x0, b.x1) * pixelSize);
     if (count - i < 4) {
       for (int k = 0; k < count - i; ++k) copy(offset[k]);
     } else {

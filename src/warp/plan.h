@@ -43,15 +43,17 @@ class TablePlan {
   // rows = cover(spans), where `spans` may be null.
   template <class F>
   void add(SpanTable& table, F cover) {
-    table.spans = {(uint32_t)end_};
-    table.rows = cover(memory_ ? table.spans.in(*memory_) : nullptr);
+    table.rows = cover(nullptr);
     const int64_t count = table.rows.count();
-    end_ += count * sizeof(RowSpan);
     size_ += (count == 0 ? 3 : count + 2) * sizeof(RowSpan);
+    if (!memory_) return;
+    table.spans = Parts(end_, size_, specAlignment).take<RowSpan>(count);
+    end_ += count * sizeof(RowSpan);
+    if (count > 0) cover(table.spans.in(*memory_));
   }
 
   WarpSpec* memory() const { return memory_; }
-  int64_t end() const { return end_; }    // of the tables
+  int64_t end() const { return end_; }    // of the tables; only where there is memory
   int64_t size() const { return size_; }  // as the queries report it
 
  private:
@@ -62,13 +64,15 @@ class TablePlan {
 // The spec but for transform and tables.
 WarpSpec makeSpec(const WarpRequest& request, VekWarpKind kind);
 
-// What the tables mean for the status, each after it was made.
+// What the tables mean for the status, each after it was made. The outer one also takes rows from the inner one that it
+// has not itself.
 void settleInner(const WarpSpec& spec, VekStatus& status);
 void settleOuter(WarpSpec& spec, VekStatus& status);
 
 // Writes the finished spec; `edge` is the outline of its region in the destination.
 VekStatus finishSpec(WarpSpec& spec, const Quad& edge, VekStatus status, VekWarpSpec* memory);
 
-inline constexpr int64_t initSlack = 64;
+// What queries tell for the buffer of an initialisation, or more. It is never touched.
+inline constexpr int64_t unusedBuffer = 64;
 
 }  // namespace vek

@@ -87,7 +87,8 @@ VekStatus getQuadSize(const WarpRequest& r, const double srcQuad[4][2], const do
   TablePlan plan;
   VekStatus status = planQuads(spec, src, QuadMap(src, dst, kind), plan);
   if (spec.inner.rows.isEmpty()) status = vekStatusNoDestinationOverlapWarning;
-  if (Check check = report({{plan.size(), specSize}, {initSlack, initBufferSize}}, vekStatusInvalidSize)) return check;
+  if (Check check = report({{plan.size(), specSize}, {unusedBuffer, initBufferSize}}, vekStatusInvalidSize))
+    return check;
   return status;
 }
 
@@ -128,7 +129,7 @@ VEK_EXPORT vekiWarpQuadGetSize(VekImageSize srcSize, const double srcQuad[4][2],
                                const double dstQuad[4][2], VekWarpKind transform, VekElementType elementType,
                                VekInterpolationMethod interpolation, VekBorderMode borderMode, int32_t* specSize,
                                int32_t* initBufferSize) {
-  const HiddenExceptions hidden;
+  const DefaultArithmetic scope;
   return getQuadSize({interpolation, srcSize, dstSize, elementType, borderMode}, srcQuad, dstQuad, transform, specSize,
                      initBufferSize);
 }
@@ -139,7 +140,7 @@ VEK_EXPORT vekiWarpQuadGetSize(VekImageSize srcSize, const double srcQuad[4][2],
                                         const double dstQuad[4][2], VekWarpKind transform, VekElementType elementType, \
                                         int32_t channelCount, VekBorderMode borderMode, const double*,                 \
                                         int32_t smoothEdge, VekWarpSpec* spec) {                                       \
-    const HiddenExceptions hidden;                                                                                     \
+    const DefaultArithmetic scope;                                                                                     \
     return initQuad({vekInterp##Method, srcSize, dstSize, elementType, borderMode, channelCount, nullptr, smoothEdge}, \
                     srcQuad, dstQuad, transform, spec, spec);                                                          \
   }
@@ -150,7 +151,7 @@ VEK_EXPORT vekiWarpQuadCubicInit(VekImageSize srcSize, const double srcQuad[4][2
                                  const double dstQuad[4][2], VekWarpKind transform, VekElementType elementType,
                                  int32_t channelCount, double valueB, double valueC, VekBorderMode borderMode,
                                  const double*, int32_t smoothEdge, VekWarpSpec* spec, uint8_t* initBuffer) {
-  const HiddenExceptions hidden;
+  const DefaultArithmetic scope;
   return initQuad({vekInterpCubic, srcSize, dstSize, elementType, borderMode, channelCount, nullptr, smoothEdge, valueB,
                    valueC},
                   srcQuad, dstQuad, transform, spec, initBuffer);

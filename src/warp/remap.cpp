@@ -83,7 +83,7 @@ VekStatus remapImage(Layout, Image<const T> src, VekImageSize srcSize, VekImageR
     return check;
   constexpr int channels = Layout::channels, colours = Layout::colours;
   const VekInterpolationMethod method = methodFor(std::min(srcSize.width, srcSize.height), asked);
-  const Window region = {srcRoi.x, srcRoi.y, srcRoi.x + std::min(srcSize.width - srcRoi.x, srcRoi.width) - 1,
+  const Bounds region = {srcRoi.x, srcRoi.y, srcRoi.x + std::min(srcSize.width - srcRoi.x, srcRoi.width) - 1,
                          srcRoi.y + std::min(srcSize.height - srcRoi.y, srcRoi.height) - 1};
   const PointMapping<P> mapping(asImageOf<uint8_t>(src), srcSize, region,
                                 samplerOf<T, channels>(method, hasSmoothEdge), channels, colours, sizeof(T),

@@ -7,17 +7,17 @@
 
 namespace vek {
 
-// The pixels that may be read, by column and row.
-struct Window {
+// The first and the last column and row of some pixels.
+struct Bounds {
   int32_t x0, y0, x1, y1;
 };
 
 struct SampledImage {
   Image<const uint8_t> pixels;  // from the first, which lies in column 0 and row 0
-  Window window;
-  const void* border;   // a pixel, for points that reach beyond the window with vekBorderConstant
-  const void* weights;  // of the method
-  int32_t onlyColumn = -1;  // that counts where the window had to be two columns wide
+  Bounds bounds;            // of the pixels that may be read
+  const void* border;       // a pixel, for points that reach beyond the bounds with vekBorderConstant
+  const void* weights;      // of the method
+  int32_t onlyColumn = -1;  // that counts where the bounds had to hold two
   double lift = 0;          // how close before a pixel a point counts as on it
 };
 
@@ -38,9 +38,9 @@ using SamplePoints = void(const SampledImage& src, const P* x, const P* y, int c
 enum class Steps { ones, pairs, fours, foursFromFirst, foursInMiddle };
 
 struct Sampler {
-  SamplePoints<>* inner;     // for points between the window's pixels
-  SamplePoints<>* clamped;   // for any points; pixels beyond the window are its nearest
-  SamplePoints<>* bordered;  // for any points; pixels beyond the window are the border
+  SamplePoints<>* inner;     // for points between pixels within the bounds
+  SamplePoints<>* clamped;   // for any points; pixels beyond the bounds are the nearest within
+  SamplePoints<>* bordered;  // for any points; pixels beyond the bounds are the border
   Steps innerSteps, edgeSteps;
   double offset;  // that the points have been given
 };

@@ -7,10 +7,11 @@
 namespace vek {
 
 struct ScalingSizes {
-  int64_t spec = 0, init = initSlack;
+  int64_t spec = 0, init = unusedBuffer;
 };
 
-// Puts the tables behind those of the plan where the transform is such a one. Returns what a query adds for them.
+// Puts the tables behind those of the plan where the transform is such a one. Returns what a query tells: how much
+// larger they make the spec, and the whole size of the initialisation's buffer.
 ScalingSizes planScaling(WarpSpec& spec, const Transform& toDst, const TablePlan& plan);
 
 // The work buffer for a tile, as callers are told.

@@ -29,10 +29,10 @@ void blendPixel(const WarpedTile& tile, Pixel2 changed, Pixel2 other, double cha
 // pixel where two edges meet is blended with both only if `repeats`.
 template <class F>
 void smoothEdge(const WarpedTile& tile, const Quad& edge, F blends, bool repeats = false) {
-  const VekImageRect r = tile.place;
+  const Box area = boxOf(tile.place);
   const bool clockwise = isClockwise(edge);
   Polygon polygon(edge);
-  polygon.clip(boxOf(r));
+  polygon.clip(area);
   if (polygon.count < 3) return;
   constexpr Pixel2 none = {-1000, -1000};
   Pixel2 ends[2] = {none, none}, previous[2];  // where the edges began and ended: two share a corner's pixel
@@ -46,11 +46,14 @@ void smoothEdge(const WarpedTile& tile, const Quad& edge, F blends, bool repeats
     const double start = steep ? from.y : from.x, end = steep ? to.y : to.x, base = steep ? from.x : from.y;
     const double slope = steep ? dx / dy : dy / dx;
     const bool insideIsBelow = steep ? clockwise == (dy > 0) : clockwise != (dx > 0);
-    const int32_t first = (int32_t)std::ceil(std::min(start, end)), last = (int32_t)std::floor(std::max(start, end));
-    const int32_t low = steep ? r.x : r.y, high = steep ? r.x + r.width - 1 : r.y + r.height - 1;
+    const double low = steep ? area.x0 : area.y0, high = steep ? area.x1 : area.y1;
+    // Rounding may put cut edges of huge pictures far beside the tile.
+    const double least = steep ? area.y0 : area.x0, greatest = steep ? area.y1 : area.x1;
+    const int32_t first = (int32_t)std::clamp(std::ceil(std::min(start, end)), least, greatest + 1);
+    const int32_t last = (int32_t)std::clamp(std::floor(std::max(start, end)), least - 1, greatest);
     for (int32_t k = first; k <= last; ++k) {
       const double at = (k - start) * slope + base, below = std::floor(at), above = std::ceil(at);
-      if (below == above || below < low || above > high) continue;
+      if (below == above || !(below >= low && above <= high)) continue;
       const int32_t inside = (int32_t)(insideIsBelow ? below : above);
       const int32_t outside = (int32_t)(insideIsBelow ? above : below);
       const Pixel2 picture = steep ? Pixel2{inside, k} : Pixel2{k, inside};

@@ -46,8 +46,8 @@ struct WarpSpec {
   int32_t mode() const { return Border(border).kind(); }
 };
 
-// What a transform has beside that only scales and shifts: the part of the destination whose taps all lie in the
-// source, and for each of its columns and rows the source position and the weights.
+// What a spec has beside where its transform only scales and shifts: the part of the destination whose taps all lie in
+// the source, and for each of that part's columns and rows the source position and the weights.
 struct WarpScaling {
   struct Axis {
     int32_t first, last;

@@ -72,12 +72,12 @@ class TileWalk {
       : spec_(spec), op_(op), pixelSize_(op.channels * elementSize(op.elementType)), place_(place), dst_(dst),
         weights_(spec_.cubicB, spec_.cubicC), weights64f_(spec_.cubicB, spec_.cubicC) {
     src_.pixels = asImageOf<uint8_t>(src).from(-spec_.roi.x, -spec_.roi.y, pixelSize_);
-    src_.window = {0, 0, spec_.src.width - 1, spec_.src.height - 1};
+    src_.bounds = {0, 0, spec_.src.width - 1, spec_.src.height - 1};
     if (isCubic()) {
-      src_.window.x0 -= (spec_.border & vekBorderLeftFromMemory) != 0;
-      src_.window.y0 -= (spec_.border & vekBorderTopFromMemory) != 0;
-      src_.window.x1 += (spec_.border & vekBorderRightFromMemory) != 0;
-      src_.window.y1 += (spec_.border & vekBorderBottomFromMemory) != 0;
+      src_.bounds.x0 -= (spec_.border & vekBorderLeftFromMemory) != 0;
+      src_.bounds.y0 -= (spec_.border & vekBorderTopFromMemory) != 0;
+      src_.bounds.x1 += (spec_.border & vekBorderRightFromMemory) != 0;
+      src_.bounds.y1 += (spec_.border & vekBorderBottomFromMemory) != 0;
     }
     convertPixel(spec_, border_);
     src_.border = border_;
@@ -165,8 +165,8 @@ TileWalk::Row TileWalk::startRow(const RowPoint& point, int32_t y, const SpanTab
   }
   row.to = at(row.column, y);
   // Columns whose cubic taps cannot lie in the source are not inner ones, whatever the table says.
-  const Window w = src_.window;
-  const bool hasInner = !isCubic() || (w.x1 - w.x0 >= 3 && w.y1 - w.y0 >= 3);
+  const Bounds b = src_.bounds;
+  const bool hasInner = !isCubic() || (b.x1 - b.x0 >= 3 && b.y1 - b.y0 >= 3);
   const RowSpan inner = hasInner ? spec_.inner.at(spec_, y) : RowSpan{0, -1};
   row.innerFirst = std::max(inner.first, row.column);
   row.innerEnd = std::min(inner.last, row.end - 1) + 1;

@@ -93,8 +93,7 @@ VEK_EXPORT vekiGetPerspectiveBound(VekImageRect srcRoi, double bound[2][2], cons
 VEK_EXPORT vekiGetAffineTransform(VekImageRect srcRoi, const double quad[4][2], double coeffs[2][3]) {
   if (Check check = checkQuad(srcRoi, quad, coeffs)) return check;
   const Quad q = asQuad(quad);
-  const auto side = [&](int from, int to) { return Point{q[to].x - q[from].x, q[to].y - q[from].y}; };
-  const Point top = side(0, 1), right = side(1, 2), bottom = side(2, 3), left = side(3, 0);
+  const auto [top, right, bottom, left] = Sides(q);
   const bool isParallelogram =
       isNearly(bottom.x * top.y, top.x * bottom.y) && isNearly(left.y * right.x, left.x * right.y);
   const Box box = boxOf(srcRoi);

@@ -6,7 +6,9 @@
 #include <optional>
 
 #include "kit/picture.h"
+#include "vek/volume.h"
 #include "vek/warpbilinear.h"
+#include "warp/arithmetic.h"
 
 namespace {
 
@@ -203,8 +205,12 @@ TEST(BilinearWarp, MapsQuadranglesOntoQuadrangles) {
   const Corners any = {{4.3, 5}, {20, 4}, {17, 15.5}, {3, 12}}, beyond = {{-4, 5}, {20, 1}, {30, 15.5}, {3, 19}};
   const Corners upright = {{3, 4}, {19, 4}, {19, 15}, {3, 15}}, turned = {{19, 4}, {19, 15}, {3, 15}, {3, 4}};
   const Corners view = {{5, 4}, {38, 1}, {33, 34}, {8, 28}}, rectangle = {{4.5, 3}, {40, 3}, {40, 30.3}, {4.5, 30.3}};
+  // Rectangles but for one corner.
+  const Corners left = {{8, 3}, {40, 3}, {40, 30}, {4, 30}}, right = {{4, 3}, {36, 3}, {40, 30}, {4, 30}};
+  const Corners top = {{4, 3}, {40, 7}, {40, 30}, {4, 30}}, bottom = {{4, 3}, {40, 3}, {40, 26}, {4, 30}};
   const std::pair<const Corners*, const Corners*> pairs[] = {
-      {&any, &view}, {&beyond, &view}, {&upright, &view}, {&any, &rectangle}, {&beyond, &rectangle}, {&any, &turned}};
+      {&any, &view}, {&beyond, &view}, {&upright, &view}, {&any, &rectangle}, {&beyond, &rectangle}, {&any, &turned},
+      {&any, &left}, {&any, &right}, {&any, &top}, {&any, &bottom}};
   for (const auto& [from, to] : pairs)
     forEachMethod([&]<class T>(T, int channels, VekInterpolationMethod method) {
       const auto src = source<T>(channels);
@@ -220,6 +226,32 @@ TEST(BilinearWarp, MapsQuadranglesOntoQuadrangles) {
         return {at, std::min({depth(place.x, 0, 1), depth(place.y, 0, 1), depth(at.x, 2, 22), depth(at.y, 3, 16)})};
       });
     });
+}
+
+TEST(BilinearWarp, ServesVolumesOfOnePlane) {
+  const double volume[3][4] = {{1.5, 0.25, 7, 1}, {-0.25, 1.25, 7, 6}, {3, 2, 1, 1}};
+  const Coeffs plane = {{0, 1.5, 0.25, 1}, {0, -0.25, 1.25, 6}};
+  const auto expectSame = [&]<class T>(T, auto warpVolume) {
+    const auto src = source<T>(1);
+    const auto before = Picture<T>::random({41, 37, 3, GuardedMemory::endsAtGuard}, 1, 2);
+    for (const VekInterpolationMethod method : {vekInterpNearest, vekInterpLinear}) {
+      const Work work([&](int32_t* size) {
+        return vekrWarpAffineGetBufSize({23, 19, 1}, {0, 0, 0, 23, 19, 1}, {3, 2, 0, 34, 33, 1}, volume, 1, method,
+                                        size);
+      });
+      ASSERT_EQ(work.status, vekStatusOk);
+      auto dst = before, expected = before;
+      EXPECT_EQ(forward<T>(1)(src.data(), srcSize, src.stride(), {0, 0, 23, 19}, expected.data(), dst.stride(), dstRoi,
+                              plane, method, work.memory.begin()), vekStatusOk);
+      EXPECT_EQ(warpVolume(src.data(), {23, 19, 1}, src.stride(), 0, {0, 0, 0, 23, 19, 1}, dst.data(), dst.stride(), 0,
+                           {3, 2, 0, 34, 33, 1}, volume, method, work.memory.begin()), vekStatusOk);
+      ASSERT_EQ(dst, expected);
+      ASSERT_NE(dst(20, 20), before(20, 20));
+    }
+  };
+  expectSame(uint8_t(), vekrWarpAffine_8u_C1V);
+  expectSame(uint16_t(), vekrWarpAffine_16u_C1V);
+  expectSame(float(), vekrWarpAffine_32f_C1V);
 }
 
 // Corners from sines and cosines leave sides that are parallel but for rounding.
@@ -251,6 +283,28 @@ TEST(BilinearWarp, TurnsRectanglesByQuarters) {
     }
 }
 
+// Opposite sides that are parallel but for the last digits of their corners. The picture shows its pixels' places.
+TEST(BilinearWarp, FindsPointsBetweenNearlyParallelSides) {
+  const VekImageSize size = {1000, 1000};
+  const VekImageRect rows = {0, 700, 1000, 2};
+  const Corners corners = {{0, 0}, {999, 0}, {999, 999}, {0, 999}};
+  const Corners quads[] = {{{0, 0}, {997, 1.15e-11}, {997.000105, 999}, {0, 999}},
+                           {{0, 0}, {0, 999}, {997.000105, 999}, {997, 1.15e-11}},
+                           {{0, 0}, {998.9, 0}, {998.9, 998.9999999}, {0, 999}},
+                           {{2, 0}, {999, 3e-6}, {999, 999}, {1.9, 999}}};
+  Picture<float> src({1000, 1000, 0, GuardedMemory::endsAtGuard}, 1), dst = src;
+  src.forEach([](int x, int y, int, float& value) { value = (float)(x + 2 * y); });
+  const kit::CallerMemory work(1 << 15);
+  for (const Corners& quad : quads) {
+    ASSERT_EQ(vekiWarpBilinearQuad_32f_C1R(src.data(), size, src.stride(), {0, 0, 1000, 1000}, corners, dst.data(),
+                                           dst.stride(), rows, quad, vekInterpLinear, work.begin()), vekStatusOk);
+    for (int x = 3; x < 997; ++x) {
+      const Point place = placeIn(quad, {(double)x, 701});
+      ASSERT_NEAR(dst(x, 701), 999 * (place.x + 2 * place.y), 0.03) << x << " in " << &quad - quads;
+    }
+  }
+}
+
 // Which pixel is nearest, and how halves round, by the way that points are found.
 TEST(BilinearWarp, RoundsAsEachFormDoes) {
   const VekImageSize size = {16, 16};
@@ -275,6 +329,24 @@ TEST(BilinearWarp, RoundsAsEachFormDoes) {
   // 8u linear: halves up where the map is affine, otherwise down.
   EXPECT_EQ(pixel(vekiWarpBilinearBack_8u_C1R, half, vekInterpLinear, whole, 1, 0), 16 * 2 + 8 + 2 + 1);
   EXPECT_EQ(pixel(vekiWarpBilinearBack_8u_C1R, bent, vekInterpLinear, whole, 1, 0), 16 * 2 + 8 + 2);
+}
+
+TEST(BilinearWarp, IsLinearBetweenFewPixels) {
+  const Corners to = {{1, 2}, {35, 3}, {38, 30}, {4, 33}};
+  const kit::CallerMemory work(4096);
+  for (const VekImageSize size : {VekImageSize{3, 8}, {8, 3}}) {
+    const VekImageRect whole = {0, 0, size.width, size.height};
+    const double right = size.width - 1, bottom = size.height - 1;
+    const Corners from = {{0, 0}, {right, 0}, {right, bottom}, {0, bottom}};
+    const auto src = Picture<uint16_t>::random({size.width, size.height, 0, GuardedMemory::endsAtGuard}, 1, 1);
+    const auto before = Picture<uint16_t>::random({40, 40, 0, GuardedMemory::endsAtGuard}, 1, 2);
+    Picture<uint16_t> dst[2] = {before, before};
+    for (const int i : {0, 1})
+      ASSERT_EQ(vekiWarpBilinearQuad_16u_C1R(src.data(), size, src.stride(), whole, from, dst[i].data(),
+                                             dst[i].stride(), {0, 0, 40, 40}, to,
+                                             i ? vekInterpLinear : vekInterpCubicLagrange, work.begin()), vekStatusOk);
+    EXPECT_EQ(dst[0], dst[1]) << size.width << " x " << size.height;
+  }
 }
 
 TEST(BilinearWarp, HasCatmullRomForAffineMaps) {
@@ -310,40 +382,106 @@ TEST(BilinearWarp, SmoothsSlantedEdges) {
   };
   const auto white = plain(20, 200);
   const Corners from = {{0, 0}, {19, 0}, {19, 19}, {0, 19}}, to = {{4.25, 2}, {20, 2}, {24, 18}, {8.25, 18}};
-  const VekImageRect whole = {0, 0, 20, 20}, region = {0, 0, 22, 30};
+  const VekImageRect whole = {0, 0, 20, 20};
   const kit::CallerMemory work(4096);
-  for (const int32_t flag : {0, (int32_t)vekInterpSmoothEdgeFlag}) {
-    auto dst = plain(30, 0);
-    ASSERT_EQ(vekiWarpBilinearQuad_8u_C1R(white.data(), {20, 20}, 20, whole, from, dst.data(), dst.stride(), region, to,
-                                          vekInterpLinear | flag, work.begin()), vekStatusOk);
-    dst.forEach([&](int x, int y, int, uint8_t& value) {
-      const double left = 4.25 + (y - 2) * 0.25, right = 20 + (y - 2) * 0.25;
-      int expected = x >= left && x <= right && x < region.width && y >= 2 && y <= 18 ? 200 : 0;
-      if (flag && y >= 2 && y <= 18) {
-        if (x < left && x + 1 > left) expected = (int)std::lround(200 * (x + 1 - left));
-        if (x > right && x - 1 < right && x < region.width) expected = (int)std::lround(200 * (right - x + 1));
-      }
-      ASSERT_EQ(value, expected) << x << ", " << y;
-    });
-  }
+  for (const VekImageRect region : {VekImageRect{0, 0, 22, 30}, {0, 0, 15, 30}})
+    for (const int32_t flag : {0, (int32_t)vekInterpSmoothEdgeFlag}) {
+      auto dst = plain(30, 0);
+      ASSERT_EQ(vekiWarpBilinearQuad_8u_C1R(white.data(), {20, 20}, 20, whole, from, dst.data(), dst.stride(), region,
+                                            to, vekInterpLinear | flag, work.begin()), vekStatusOk);
+      dst.forEach([&](int x, int y, int, uint8_t& value) {
+        const double left = 4.25 + (y - 2) * 0.25, right = 20 + (y - 2) * 0.25;
+        int expected = x >= left && x <= right && x < region.width && y >= 2 && y <= 18 ? 200 : 0;
+        if (flag && y >= 2 && y <= 18) {
+          if (x < left && x + 1 > left) expected = (int)std::lround(200 * (x + 1 - left));
+          if (x > right && x - 1 < right && x < region.width) expected = (int)std::lround(200 * (right - x + 1));
+        }
+        ASSERT_EQ(value, expected) << x << ", " << y;
+      });
+    }
 }
 
 // Cut edges of huge pictures lie beside the region by more than a pixel.
 TEST(BilinearWarp, StaysInItsRegionWhateverTheTransform) {
   const auto src = Picture<uint8_t>::random({10, 10, 0, GuardedMemory::endsAtGuard}, 1, 1);
   const auto before = Picture<uint8_t>::random({20, 20, 0, GuardedMemory::endsAtGuard}, 1, 2);
-  const Coeffs affine = {{0, 0, 4e18, 5}, {0, -1e11, 7e18, 0}}, bent = {{1, 0, 1e17, 6}, {0, -9e17, 5e16, 0}};
-  for (const Coeffs* const coeffs : {&affine, &bent}) {
+  const auto expectInRegion = [&](auto warp) {
     const kit::CallerMemory work(4096);
     const auto dst = before;
-    EXPECT_GE(vekiWarpBilinear_8u_C1R(src.data(), {10, 10}, 10, {0, 0, 10, 10}, dst.data(), dst.stride(),
-                                      {5, 5, 10, 10}, *coeffs, vekInterpNearest, work.begin()), vekStatusOk);
+    EXPECT_GE(warp(dst, work.begin()), vekStatusOk);
     auto expected = before;
     expected.forEach([&](int x, int y, int, uint8_t& value) {
       if (x >= 5 && y >= 5 && x < 15 && y < 15) value = dst(x, y);
     });
     ASSERT_EQ(dst, expected);
+  };
+  const Coeffs affine = {{0, 0, 4e18, 5}, {0, -1e11, 7e18, 0}}, bent = {{1, 0, 1e17, 6}, {0, -9e17, 5e16, 0}};
+  for (const Coeffs* const coeffs : {&affine, &bent})
+    expectInRegion([&](const auto& dst, uint8_t* work) {
+      return vekiWarpBilinear_8u_C1R(src.data(), {10, 10}, 10, {0, 0, 10, 10}, dst.data(), dst.stride(),
+                                     {5, 5, 10, 10}, *coeffs, vekInterpNearest, work);
+    });
+  // Sides that are almost level, and corners so far away that cut sides end beside the region.
+  const Corners from = {{0, 0}, {9, 0}, {9, 9}, {0, 9}};
+  const Corners quads[] = {{{5, 0}, {9, 1e-308}, {5, 9}, {0, 9}}, {{5, 0}, {0, 9}, {5, 9}, {9, 1e-308}},
+                           {{-2081112457.052538, -1.1129122541088441}, {-1.7e18, -7.1e18}, {7.69, 9.45}, {6.89, 11.48}},
+                           {{2.5, -1598823614.094101}, {7.3e18, 7.9e18}, {11.47, 0.81}, {11, 3.9e-267}}};
+  for (const Corners& to : quads)
+    for (const int32_t method : {(int32_t)vekInterpNearest, vekInterpNearest | (int32_t)vekInterpSmoothEdgeFlag})
+      expectInRegion([&](const auto& dst, uint8_t* work) {
+        return vekiWarpBilinearQuad_8u_C1R(src.data(), {10, 10}, 10, {0, 0, 10, 10}, from, dst.data(5, 5),
+                                           dst.stride(), {0, 0, 10, 10}, to, method, work);
+      });
+}
+
+// The size of the work buffer is asked for in one arithmetic, and the picture made in another.
+TEST(BilinearWarp, HasItsPlaceInEveryArithmetic) {
+  const VekImageRect whole = {0, 0, 10, 10}, region = {0, 0, 20, 20};
+  Picture<uint16_t> src({10, 10, 0, GuardedMemory::endsAtGuard}, 1);
+  src.forEach([](int x, int, int, uint16_t& value) { value = (uint16_t)(100 + x); });
+  for (const double shift : {0.1, 0.2, 0.3, 0.6, 0.7}) {
+    const Coeffs bent = {{0.1, 0.5, 0, 0}, {0.1, 0, 0.7, shift}}, affine = {{0, 0.6, 0, 0}, {0, 0, 0.3, shift}};
+    const Coeffs back = {{0, 2, 0, 0}, {0, 0, 1 / shift, -1 / shift}};
+    const Coeffs* const maps[] = {&bent, &affine, &back};
+    for (const Coeffs* const map : maps) {
+      const VekTransformDirection direction = map == &back ? vekMapDstToSrc : vekMapSrcToDst;
+      const auto work = [&] {
+        return Work([&](int32_t* size) {
+          return vekiWarpBilinearGetBufferSize({10, 10}, whole, region, direction, *map, vekInterpLinear, size);
+        });
+      };
+      const auto written = [&](uint8_t* buffer) {
+        Picture<uint16_t> dst({20, 20, 0, GuardedMemory::endsAtGuard}, 1);
+        dst.forEach([](int, int, int, uint16_t& value) { value = 0; });
+        EXPECT_EQ((map == &back ? vekiWarpBilinearBack_16u_C1R : vekiWarpBilinear_16u_C1R)(
+                      src.data(), {10, 10}, src.stride(), whole, dst.data(), dst.stride(), region, *map,
+                      vekInterpLinear, buffer), vekStatusOk);
+        dst.forEach([](int, int, int, uint16_t& value) { value = value != 0; });
+        return dst;
+      };
+      const Work usual = work();
+      ASSERT_EQ(usual.status, vekStatusOk);
+      const auto expected = written(usual.memory.begin());
+      warp::inEachArithmetic([&] {
+        EXPECT_EQ(work().size, usual.size);
+        EXPECT_EQ(written(usual.memory.begin()), expected);
+      });
+    }
   }
+}
+
+TEST(BilinearWarp, RoundsAsTheCallerDoes) {
+  const uint16_t src[2][3] = {{100, 101, 102}, {100, 101, 102}};
+  const Coeffs half = {{0, 1, 0, 0.5}, {0, 0, 1, 0}};
+  const kit::CallerMemory work(4096);
+  std::vector<int> made;
+  warp::inEachArithmetic([&] {
+    uint16_t dst[2] = {};
+    EXPECT_EQ(vekiWarpBilinearBack_16u_C1R(src[0], {3, 2}, 6, {0, 0, 3, 2}, dst, 4, {0, 0, 2, 1}, half, vekInterpLinear,
+                                           work.begin()), vekStatusOk);
+    made.insert(made.end(), dst, dst + 2);
+  });
+  EXPECT_EQ(made, (std::vector<int>{101, 102, 100, 101, 100, 101, 100, 102}));
 }
 
 constexpr VekImageRect image = {0, 0, 100, 100};

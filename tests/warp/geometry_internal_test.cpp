@@ -6,6 +6,7 @@
 #include <cmath>
 #include <vector>
 
+#include "kit/exceptions.h"
 #include "warp/smooth_edge.h"
 
 namespace {
@@ -46,16 +47,51 @@ TEST(WarpGeometry, FindsTheCoveredPixels) {
   expectCovered({{{4.5, -2.5}, {11.5, 4.5}, {4.5, 11.5}, {-2.5, 4.5}}}, 0,
                 {{2, 7}, {1, 8}, {0, 9}, {0, 9}, {0, 9}, {0, 9}, {0, 9}, {0, 9}, {1, 8}, {2, 7}});
   expectCovered({{{12, 3}, {16, 3}, {16, 5}, {12, 5}}}, 0, {});
+  expectCovered({{{9, 9}, {12, 9}, {12, 12}, {9, 12}}}, 9, {{9, 9}});  // a corner alone
   expectCovered({{{2, 3}, {INFINITY, 3}, {6, 5}, {2, 5}}}, 0, {});
+  // A side that is almost level belongs to the row that it begins on; its slope is infinite.
+  const kit::MaskedExceptions masked;
+  expectCovered({{{4, 0}, {8, 1e-308}, {8, 2}, {2, 2}}}, 0, {{4, 4}, {3, 8}, {2, 8}});
+  // A corner so far away that rounding puts the cut sides on the image's other side: no column, but none beside it.
+  std::vector<std::pair<int, int>> none(10, {0, -1});
+  none[0] = {0, 2};
+  expectCovered({{{2, 0}, {0, 0}, {0, 4e18}, {0x1.80d43de9cc604p+771, 4e18}}}, 0, none);
+}
+
+// Steep edges are blended along rows, all others along columns.
+TEST(WarpGeometry, BlendsAcrossEdges) {
+  const auto count = [](const Quad& quad, bool isAlongRows) {
+    int pairs = 0;
+    const WarpedTile tile = {{nullptr, 0}, {0, 0, size.width, size.height}, vekElement8u, 1};
+    smoothEdge(tile, quad, [&](Pixel2 picture, Pixel2 background) {
+      EXPECT_EQ(picture.y == background.y, isAlongRows) << picture.x << ", " << picture.y;
+      EXPECT_EQ(picture.x == background.x, !isAlongRows);
+      ++pairs;
+      return false;
+    });
+    return pairs;
+  };
+  EXPECT_EQ(count({{{4.5, 1}, {8, 4.5}, {4.5, 8}, {1, 4.5}}}, false), 16);
+  EXPECT_EQ(count({{{4.5, 4.5}, {-10, 8}, {-20, 4.5}, {-10, 1}}}, false), 10);  // of which a triangle is seen
+  EXPECT_EQ(count({{{4.5, 0}, {6, 4.5}, {4.5, 9}, {3, 4.5}}}, true), 20);
 }
 
 template <class T>
 T blended(VekElementType type, T changed, T other, double changedShare) {
-  T pixels[] = {other, changed};
-  const WarpedTile tile = {{reinterpret_cast<uint8_t*>(pixels), 0}, {5, 7, 2, 1}, type, 1};
-  blendPixel(tile, {6, 7}, {5, 7}, changedShare, 1 - changedShare);
-  EXPECT_EQ(pixels[0], other);
-  return pixels[1];
+  T result = {};
+  for (const int channels : {1, 3, 4}) {
+    T pixels[2][8] = {}, *const last = pixels[1] + channels;
+    std::fill_n(pixels[0], channels, other);
+    std::fill_n(last, channels, changed);
+    const WarpedTile tile = {{reinterpret_cast<uint8_t*>(pixels), sizeof(pixels[0])}, {5, 7, 2, 2}, type, channels};
+    blendPixel(tile, {6, 8}, {5, 7}, changedShare, 1 - changedShare);
+    if (channels == 1) result = *last;
+    for (int i = 0; i < 8; ++i) {
+      EXPECT_EQ(pixels[0][i], i < channels ? other : 0);
+      EXPECT_EQ(pixels[1][i], i >= channels && i < 2 * channels ? result : 0);
+    }
+  }
+  return result;
 }
 
 TEST(WarpGeometry, BlendsPixelsOfEveryType) {

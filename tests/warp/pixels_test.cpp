@@ -197,6 +197,12 @@ void expectScales(Method method, int channels, VekBorderMode border, const Affin
     return dst;
   };
   auto expected = warp(true, generalSpec, {{0, 0, 150, 131}});
+  const VekImageRect inner = {30, 20, 80, 70};
+  const auto before = warp(false, spec, {}), one = warp(false, spec, {inner});
+  expected.forEach([&](int x, int y, int c, T&) {
+    const bool isBeside = x < inner.x || y < inner.y || x >= inner.x + inner.width || y >= inner.y + inner.height;
+    if (isBeside) { ASSERT_EQ(one(x, y, c), before(x, y, c)) << x << ", " << y; }
+  });
   const auto inTiles = warp(false, spec, {{0, 0, 80, 131}, {80, 0, 70, 90}, {80, 90, 70, 41}});
   for (const auto& dst : {warp(false, spec, {{0, 0, 150, 131}}), inTiles})
     expected.forEach([&](int x, int y, int c, T& value) {
@@ -228,6 +234,16 @@ TEST(WarpScaling, LeavesOutSourcesOfFewPixels) {
     ASSERT_EQ(run(true, cubic, Spec(request, general), src, expected), vekStatusOk);
     expected.forEach([&](int x, int y, int, uint8_t& value) { ASSERT_NEAR(dst(x, y), value, 1) << x << ", " << y; });
   }
+}
+
+// The last point lies on the last pixel.
+TEST(WarpScaling, ReadsNothingBehindTheSource) {
+  const Affine doubled = {{0.5, 0, 0}, {0, 0.5, 0}};
+  const auto src = Picture<uint16_t>::random({61, 53, 0, GuardedMemory::endsAtGuard}, 1, 1);
+  Picture<uint16_t> dst({121, 105, 0, GuardedMemory::endsAtGuard}, 1);
+  const Request request = {linear, {61, 53}, {121, 105}, vekElement16u, 1, vekBorderFromMemory};
+  ASSERT_EQ(run(false, linear, Spec(request, doubled), src, dst), vekStatusOk);
+  EXPECT_EQ(dst(120, 104), src(60, 52));
 }
 
 // The picture is cut on its left; what is left of it still ends at the destination's first and last row.

@@ -74,6 +74,7 @@ TEST(WarpPoints, ShareDivisionsInTheMiddleOfARow) {
   RowPoint row(map, 3);
   row.advance(map);
   EXPECT_EQ(row.x, (3.3 + 3 * 0.7) + 0.7);
+  EXPECT_EQ(row.w[0], (1.7 + 3 * 0.001) + 0.001);
   for (const int n : {1, 2, 3, 4, 5, 8, 9, 12, 13, 64, 67, 200}) {
     const int k = (n - 1) / 4 * 4;
     const auto sums = [=](double first, double second, double step) {

@@ -1,7 +1,10 @@
 // Sizes, statuses, and what tiles, borders and regions may be.
 #include <climits>
 #include <cmath>
+#include <memory>
+#include <vector>
 
+#include "warp/arithmetic.h"
 #include "warp/warper.h"
 
 namespace {
@@ -101,6 +104,9 @@ TEST(WarpInit, ChecksPerspectiveRequestsInOrder) {
   const Perspective horizon = {{1, 0, 0}, {0, 1, 0}, {0.01, 0, -1}};
   const auto replicated = with([](Request& r) { r.border = vekBorderReplicate; });
   expectStatuses(horizon, {{replicated, vekStatusSingularTransform, vekStatusSingularTransform}});
+  // Two rows that are alike but for their shift are no fault where the third is not.
+  const Perspective alike = {{1, 1, 0}, {1, 1, 1}, {0.25, 0.75, 1}};
+  expectStatuses(alike, {{with([](Request& r) { r.src = {9, 9}; r.direction = vekMapSrcToDst; }), ok, ok}});
   const Perspective singular[] = {{{1, 0, 0}, {0, 1, 0}, {0.01, 0, 0}}, {{1, 2, 0}, {1, 2, 0}, {0, 0, 1}},
                                   {{nan, 0, 0}, {0, 1, 0}, {0, 0, 1}}};
   for (const Perspective& bad : singular)
@@ -144,6 +150,44 @@ TEST(WarpInit, ReportsTheSizesThatCallersKnow) {
   EXPECT_EQ(sizeOf(vekBorderConstant, nearest), 328 + 8 * 239 + 24 + 8 * 239);
   EXPECT_EQ(sizeOf(vekBorderConstant, cubic), 328 + 8 * 238 + 24 + 8 * 239);
   int32_t spec = -1, init = -1;
+  EXPECT_EQ(vekiWarpAffineGetSize(big, half, vekElement8u, away, vekInterpLinear, 0, 7, &spec, &init), missed);
+  EXPECT_EQ(spec, 328);
+  // Only cubic warps that leave the rest unchanged have a second table.
+  const Corners all = {{0, 0}, {639, 0}, {639, 479}, {0, 479}};
+  const struct {
+    VekInterpolationMethod method;
+    VekBorderMode border;
+    int32_t size;
+  } quads[] = {{vekInterpLinear, 7, 320 + 8 * 480}, {vekInterpLinear, 6, 320 + 8 * 480},
+               {vekInterpCubic, 6, 320 + 8 * 480}, {vekInterpCubic, 7, 320 + 8 * 478 + 16 + 8 * 480}};
+  for (const auto& q : quads) {
+    EXPECT_EQ(vekiWarpQuadGetSize(big, all, big, all, vekWarpKindPerspective, vekElement8u, q.method, q.border, &spec,
+                                  &init), ok);
+    EXPECT_EQ(spec, q.size) << "method " << q.method << ", border " << q.border;
+  }
+  // A move by whole pixels needs no tables.
+  const Affine moves[] = {{{1, 0, 7}, {0, 1, 0}}, {{1, 0, 0}, {0, 1, -3}}};
+  const Affine shears[] = {{{1, 0.5, 0}, {0, 1, 0}}, {{1, 0, 0}, {0.5, 1, 0}}, {{1, 0, 0.5}, {0, 1, 0}}};
+  for (const Affine& m : moves) {
+    EXPECT_EQ(vekiWarpAffineGetSize(big, half, vekElement8u, m, vekInterpLinear, 0, 7, &spec, &init), ok);
+    EXPECT_EQ(spec, 304);
+  }
+  for (const Affine& m : shears) {
+    EXPECT_EQ(vekiWarpAffineGetSize(big, half, vekElement8u, m, vekInterpLinear, 0, 7, &spec, &init), ok);
+    EXPECT_EQ(spec, 328 + 8 * 239);
+  }
+  // Whole rows of a transform that only scales are a resize, with its tables, unless it also shrinks.
+  const Affine wider = {{0.5, 0, 0}, {0, 1.25, 0}};
+  EXPECT_EQ(vekiWarpAffineGetSize({50, 40}, {99, 90}, vekElement16u, wider, vekInterpLinear, 1, 7, &spec, &init), ok);
+  EXPECT_EQ(spec, 320 + 8 * 32);
+  const Affine larger = {{0.5, 0, 0}, {0, 0.4, 0}};
+  EXPECT_EQ(vekiWarpAffineGetSize({50, 40}, {99, 90}, vekElement16u, larger, vekInterpLinear, 1, 7, &spec, &init), ok);
+  EXPECT_EQ(spec, 2992);
+  EXPECT_EQ(init, 64);
+  EXPECT_EQ(vekiWarpAffineGetSize({50, 40}, {99, 90}, vekElement16u, larger, vekInterpCubic, 1, 7, &spec, &init), ok);
+  EXPECT_EQ(spec, 6392);
+  EXPECT_EQ(init, 832);
+  spec = -1;
   EXPECT_EQ(vekiWarpAffineGetSize({5, 1 << 27}, half, vekElement64f, halved, vekInterpLinear, 0, 7, &spec, &init),
             vekStatusInvalidSize);
   const Affine tall = {{1, 0, 0}, {0, 99, 0}};
@@ -152,8 +196,48 @@ TEST(WarpInit, ReportsTheSizesThatCallersKnow) {
   EXPECT_EQ(spec, -1);
 }
 
+// Each side of the picture falls on a row, but for what rounding does.
+TEST(WarpInit, IsTheSameInEveryArithmetic) {
+  const auto src = Picture<uint16_t>::random({10, 10, 0, GuardedMemory::endsAtGuard}, 1, 1);
+  const Request r = {linear, {10, 10}, {20, 20}, vekElement16u, 1, vekBorderUnchanged, nullptr, 0, vekMapSrcToDst};
+  const auto expectSame = [&](const auto&... map) {
+    const Spec usual(r, map...);
+    ASSERT_GE(usual.sizeStatus, ok);
+    const auto picture = [&](const Spec& spec) {
+      auto dst = Picture<uint16_t>::random({20, 20, 0, GuardedMemory::endsAtGuard}, 1, 2);
+      run(true, linear, spec, src, dst);
+      return dst;
+    };
+    std::vector<std::unique_ptr<Spec>> others;
+    inEachArithmetic([&] { others.push_back(std::make_unique<Spec>(r, map...)); });
+    for (const auto& spec : others) {
+      ASSERT_EQ(spec->size(), usual.size());
+      ASSERT_EQ(spec->sizeStatus, usual.sizeStatus);
+      ASSERT_EQ(spec->status, usual.status);
+      ASSERT_EQ(picture(*spec), picture(usual));
+    }
+  };
+  for (const double scale : {0.3, 0.6, 0.7, 0.9})
+    for (const double shift : {0.1, 0.3, 0.7, 0.9}) {
+      const Affine affine = {{0.6, 0, 0}, {0, scale, shift}};
+      const Perspective perspective = {{0.6, 0, 0}, {0, scale, shift}, {0, 0, 1}};
+      const Corners from = {{-1, -1}, {9, -1}, {9, 9}, {-1, 9}};
+      const Corners to = {{-1 - shift, 10 * scale}, {9, 10 * shift}, {9, 19}, {-1 - shift, 19}};
+      expectSame(affine);
+      expectSame(perspective);
+      expectSame(from, to, vekWarpKindPerspective);
+    }
+  const Affine tiny = {{2, 1e-310, 0}, {0, 2, 0}};  // which but for that only scales
+  expectSame(tiny);
+}
+
 TEST(WarpInit, ReportsTheWorkBuffer) {
   const Spec affine(with([](Request&) {}), halved), perspective(with([](Request& r) { r.dst = {100, 50}; }), tilted);
+  const Affine larger = {{0.5, 0, 0}, {0, 0.5, 0}};
+  const auto scaling = [](Method method) {
+    return Request{method, {50, 40}, {99, 90}, vekElement16u, 3, vekBorderUnchanged, nullptr, 0, vekMapDstToSrc};
+  };
+  const Spec linearScaling(scaling(linear), larger), cubicScaling(scaling(cubic), larger);
   struct Size {
     const Spec& spec;
     VekImageSize tile;
@@ -162,6 +246,7 @@ TEST(WarpInit, ReportsTheWorkBuffer) {
   };
   for (const Size& s : {Size{affine, half, ok, 64}, {affine, {321, 1}, vekStatusRegionClippedWarning, 64},
                         {affine, {0, 5}, vekStatusEmptyRegionWarning, -1}, {affine, {0, -5}, vekStatusInvalidSize, -1},
+                        {linearScaling, {37, 5}, ok, 1152}, {cubicScaling, {37, 5}, ok, 2048},
                         {perspective, {4, 1}, ok, 640}, {perspective, {5, 1}, ok, 1152},
                         {perspective, {200, 10}, vekStatusRegionClippedWarning, 12928}}) {
     int32_t bytes = -1;
@@ -208,6 +293,8 @@ TEST(WarpQuad, ChecksRequests) {
   const auto same = [](Request&) {};
   const Corners skewed = {{5, 1}, {15, 1}, {17, 7}, {5, 7}}, outside = {{50, 1}, {60, 1}, {60, 7}, {50, 7}};
   const Corners line = {{0, 0}, {1, 1}, {2, 2}, {0, 5}};
+  const Corners besideZero = {{0.3, 1}, {10.3, 0.5}, {10, 6.5}, {0, 7}};  // its last corner maps to 5e-17
+  expect(same, part, besideZero, vekWarpKindAffine, ok);
   expect(same, part, skewed, vekWarpKindAffine, vekStatusNotParallelogramWarning);
   expect(same, part, skewed, vekWarpKindPerspective, ok);
   expect(same, part, outside, vekWarpKindAffine, missed);
@@ -308,25 +395,77 @@ TEST(WarpOperation, CopiesWhereTheSourceIsMovedByWholePixels) {
         ASSERT_EQ(dst, expected) << "border " << border << ", moved by " << dx << ", " << dy;
       }
     }
+
+  // Cubic methods that smooth do so here too.
+  Picture<uint8_t> point({9, 6, 0, GuardedMemory::endsAtGuard}, 1), dst = point;
+  point.forEach([](int x, int y, int, uint8_t& value) { value = x == 4 && y == 3 ? 200 : 0; });
+  EXPECT_EQ(run(false, cubic, Spec({cubic, {9, 6}, {9, 6}}, Affine{{1, 0, 1}, {0, 1, -1}}), point, dst), ok);
+  EXPECT_EQ(dst(3, 4), std::lround(200 * std::pow(1 - cubicB / 3, 2)));
 }
 
 TEST(WarpOperation, WarpsARegionOfTheSource) {
   const auto src = Picture<float>::random({20, 15, 0, GuardedMemory::endsAtGuard}, 1, 1);
   const Perspective identity = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
   const double value[] = {5};
-  for (const Method method : {nearest, linear})
-    for (const VekBorderMode border : {vekBorderConstant, vekBorderReplicate, vekBorderUnchanged}) {
-      Request r = {method, {20, 15}, {20, 15}, vekElement32f, 1, border, value};
-      r.roi = {3, 4, 8, 5};
-      const Spec spec(r, identity);
-      auto dst = Picture<float>::random({20, 15, 0, GuardedMemory::endsAtGuard}, 1, 2), expected = dst;
-      expected.forEach([&](int x, int y, int, float& v) {
-        if (x >= 3 && x < 11 && y >= 4 && y < 9) v = src(x, y);
-      });
-      EXPECT_EQ(run<float>(true, method, 1, spec, src.data(3, 4), src.stride(), dst.data(), dst.stride(),
-                           {0, 0, 20, 15}), ok);
-      expected.forEach([&](int x, int y, int, float& v) { EXPECT_NEAR(dst(x, y), v, 1e-3) << x << ", " << y; });
-    }
+  // The last reaches beyond the source, which only the initialisation tells.
+  for (const VekImageRect roi : {VekImageRect{3, 4, 8, 5}, {12, 4, 50, 50}})
+    for (const Method method : {nearest, linear})
+      for (const VekBorderMode border : {vekBorderConstant, vekBorderReplicate, vekBorderUnchanged}) {
+        Request r = {method, {20, 15}, {20, 15}, vekElement32f, 1, border, value};
+        r.roi = roi;
+        const Spec spec(r, identity);
+        auto dst = Picture<float>::random({20, 15, 0, GuardedMemory::endsAtGuard}, 1, 2), expected = dst;
+        expected.forEach([&](int x, int y, int, float& v) {
+          if (x >= roi.x && x < roi.x + roi.width && y >= roi.y && y < roi.y + roi.height) v = src(x, y);
+        });
+        EXPECT_EQ(run<float>(true, method, 1, spec, src.data(roi.x, roi.y), src.stride(), dst.data(), dst.stride(),
+                             {0, 0, 20, 15}), ok);
+        expected.forEach([&](int x, int y, int, float& v) { EXPECT_NEAR(dst(x, y), v, 1e-3) << x << ", " << y; });
+      }
+}
+
+// Weights of points on pixels are those of three pixels in a row; beside the source, its last one stands for others.
+TEST(WarpOperation, ReadsBesideARegionOfTheSource) {
+  const auto src = Picture<float>::random({20, 15, 0, GuardedMemory::endsAtGuard}, 1, 1);
+  const Perspective identity = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+  for (const VekImageRect roi : {VekImageRect{0, 3, 8, 5}, {4, 0, 8, 5}, {12, 3, 8, 5}, {4, 10, 8, 5}, {4, 3, 8, 5}}) {
+    Request r = {cubic, {20, 15}, {20, 15}, vekElement32f};
+    r.roi = roi;
+    auto dst = Picture<float>::random({20, 15, 0, GuardedMemory::endsAtGuard}, 1, 2), expected = dst;
+    expected.forEach([&](int x, int y, int, float& v) {
+      if (x < roi.x || x >= roi.x + roi.width || y < roi.y || y >= roi.y + roi.height) return;
+      v = 0;
+      for (const int i : {-1, 0, 1})
+        for (const int k : {-1, 0, 1})
+          v += src(std::clamp(x + i, 0, 19), std::clamp(y + k, 0, 14)) *
+               (float)((i ? cubicB / 6 : 1 - cubicB / 3) * (k ? cubicB / 6 : 1 - cubicB / 3));
+    });
+    EXPECT_EQ(run<float>(true, cubic, 1, Spec(r, identity), src.data(roi.x, roi.y), src.stride(), dst.data(),
+                         dst.stride(), {0, 0, 20, 15}), ok);
+    expected.forEach([&](int x, int y, int, float& v) { ASSERT_NEAR(dst(x, y), v, 1e-2) << x << ", " << y; });
+  }
+}
+
+// A point between two pixels by what its sums have lost: these differ for one channel of doubles.
+TEST(WarpOperation, SumsUpPointsAsTheirTypeDoes) {
+  const auto lastOf = [&]<class T>(T, int channels) {
+    const auto edge = GuardedMemory::endsAtGuard;
+    Picture<T> src({8, 2, 0, edge}, channels), dst({4, 1, 0, edge}, channels);
+    src.forEach([](int x, int, int, T& value) { value = (T)x; });
+    const Spec spec({nearest, {8, 2}, {4, 1}, kit::elementType<T>, channels}, Affine{{0.7, 0, 0.4}, {0, 1, 0}});
+    EXPECT_EQ(run(false, nearest, spec, src, dst), ok);
+    return (int)dst(3, 0);
+  };
+  EXPECT_EQ(lastOf(double(), 1), 2);
+  EXPECT_EQ(lastOf(double(), 3), 3);
+  EXPECT_EQ(lastOf(float(), 1), 3);
+  // Between pixels that are their places, a point shows itself.
+  Picture<double> src({8, 2, 0, GuardedMemory::endsAtGuard}, 1), dst({5, 1, 0, GuardedMemory::endsAtGuard}, 1);
+  src.forEach([](int x, int, int, double& value) { value = x; });
+  const Spec spec({linear, {8, 2}, {5, 1}, vekElement64f}, Affine{{0.7, 0, 0.1}, {0, 1, 0}});
+  EXPECT_EQ(run(false, linear, spec, src, dst), ok);
+  EXPECT_EQ(dst(4, 0), (0.1 + 1.4) + 1.4);
+  EXPECT_NE(dst(4, 0), (((0.1 + 0.7) + 0.7) + 0.7) + 0.7);
 }
 
 // A point's place shows in a picture whose values are its coordinates.
@@ -383,7 +522,8 @@ TEST(WarpOperation, BlendsTheEdgeWithTheBackground) {
 // Whatever the matrix, no pixel beside the images is touched.
 TEST(WarpOperation, StaysInsideItsImages) {
   const auto src = Picture<uint8_t>::random({20, 15, 0, GuardedMemory::beginsAtGuard}, 1, 1);
-  auto dst = Picture<uint8_t>::random({64, 64, 0, GuardedMemory::endsAtGuard}, 1, 2);
+  const auto before = Picture<uint8_t>::random({70, 70, 0, GuardedMemory::endsAtGuard}, 1, 2);
+  auto dst = before, expected = before;
   const double value[] = {9};
   const Affine affine[] = {{{1e-14, 0.5, 0}, {-0.5, 1e-14, 0}}, {{1e15, 0.3, 1e9}, {0.1, 1e15, -1e17}},
                            {{3e9, 1, 7}, {1, 5e-9, 2}}, {{1e-9, 1e-9, 5}, {0, 1e-9, 5}}};
@@ -395,11 +535,16 @@ TEST(WarpOperation, StaysInsideItsImages) {
         const Request r = {method, {20, 15}, {64, 64}, vekElement8u, 1, border, value, border == 7, direction};
         const auto expectSafe = [&](const Spec& spec, bool isPerspective) {
           if (spec.status != ok) return;
-          run(isPerspective, method, spec, src, dst);
+          run<uint8_t>(isPerspective, method, 1, spec, src.data(), src.stride(), dst.data(3, 3), dst.stride(),
+                       {0, 0, 64, 64});
         };
         for (const Affine& m : affine) expectSafe(Spec(r, m), false);
         for (const Perspective& m : perspective) expectSafe(Spec(r, m), true);
       }
+  expected.forEach([&](int x, int y, int, uint8_t& value) {
+    if (x >= 3 && y >= 3 && x < 67 && y < 67) value = dst(x, y);
+  });
+  EXPECT_EQ(dst, expected);
 }
 
 }  // namespace

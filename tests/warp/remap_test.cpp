@@ -205,6 +205,7 @@ void expectRemaps(VekImageSize size, VekImageRect roi) {
     return [=](int column, int, int, W& value) {
       value = (value + 1000) / 2000 * (extent + 3) - 2;
       if (column % 5 == 0) value = std::round(value);
+      if (column % 11 == 3) value /= 10;  // with bits that are lost beside 1
       if (column == 77) value = (W)1e30;
     };
   };
@@ -227,8 +228,11 @@ void expectRemaps(VekImageSize size, VekImageRect roi) {
         const auto src = Picture<T>::random({size.width, size.height, 3, GuardedMemory::endsAtGuard}, channels, 1);
         const auto before = Picture<T>::random({maps.width, maps.height, 7, GuardedMemory::beginsAtGuard}, channels, 2);
         auto dst = before;
-        ASSERT_EQ(operation<T>(layout)(src.data(), size, src.stride(), roi, x.data(), x.stride(), y.data(), y.stride(),
-                                       dst.data(), dst.stride(), maps.size(),
+        VekImageRect asked = roi;  // which may reach beyond the image
+        if (roi.x + roi.width == size.width) asked.width += 5;
+        if (roi.y + roi.height == size.height) asked.height += 5;
+        ASSERT_EQ(operation<T>(layout)(src.data(), size, src.stride(), asked, x.data(), x.stride(), y.data(),
+                                       y.stride(), dst.data(), dst.stride(), maps.size(),
                                        isSmooth ? method | vekInterpSmoothEdgeFlag : method), vekStatusOk);
         const Model<T> model{src, roi, method, isSmooth};
         auto expected = before;
@@ -251,6 +255,20 @@ TEST(Remap, FollowsTheModel) {
     expectRemaps<float>(size, roi);
     expectRemaps<double>(size, roi);
   }
+}
+
+// Large pictures are made in parts.
+TEST(Remap, ShowsEveryPixelOfALargePicture) {
+  const kit::Shape shape = {601, 130, 3, GuardedMemory::endsAtGuard};
+  const auto src = Picture<uint8_t>::random(shape, 1, 1);
+  auto dst = Picture<uint8_t>::random(shape, 1, 2), expected = dst;
+  Picture<float> x(shape, 1), y(shape, 1);
+  x.forEach([](int column, int, int, float& value) { value = (float)(600 - column); });
+  y.forEach([](int, int row, int, float& value) { value = (float)row; });
+  ASSERT_EQ(vekiRemap_8u_C1R(src.data(), shape.size(), src.stride(), {0, 0, 601, 130}, x.data(), x.stride(), y.data(),
+                             y.stride(), dst.data(), dst.stride(), shape.size(), vekInterpNearest), vekStatusOk);
+  expected.forEach([&](int column, int row, int, uint8_t& value) { value = src(600 - column, row); });
+  ASSERT_EQ(dst, expected);
 }
 
 TEST(Remap, ChecksInItsOrder) {

@@ -47,7 +47,7 @@ TEST(Transforms, MapRectanglesAndTheirBounds) {
 
 TEST(Transforms, AreFoundFromRectanglesAndQuadrangles) {
   const VekImageRect rect = {2, 3, 11, 6};
-  const Quad parallelogram = {{10, 10}, {30, 15}, {25, 40}, {5, 35}}, any = {{10, 10}, {30, 15}, {35, 40}, {5, 35}};
+  const Quad parallelogram = {{10, 10}, {30, 15}, {25, 40}, {5, 35}}, any = {{10, 10}, {30, 15}, {35, 43}, {5, 35}};
   const Quad notConvex[] = {{{0, 0}, {5, 5}, {5, 0}, {0, 5}}, {{0, 0}, {1, 0}, {INFINITY, INFINITY}, {0, 1}}};
   double affine[2][3], perspective[3][3];
   Quad mapped;
@@ -56,7 +56,7 @@ TEST(Transforms, AreFoundFromRectanglesAndQuadrangles) {
   expectQuad(mapped, parallelogram);
   EXPECT_EQ(vekiGetAffineTransform(rect, any, affine), vekStatusNotParallelogramWarning);
   vekiGetAffineQuad(rect, mapped, affine);
-  expectQuad(mapped, {{10, 10}, {30, 15}, {35, 40}, {15, 35}});
+  expectQuad(mapped, {{10, 10}, {30, 15}, {35, 43}, {15, 38}});
   EXPECT_EQ(vekiGetPerspectiveTransform(rect, any, perspective), vekStatusOk);
   vekiGetPerspectiveQuad(rect, mapped, perspective);
   expectQuad(mapped, any);

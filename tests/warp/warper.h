@@ -96,6 +96,7 @@ class Spec {
   }
 
   VekWarpSpec* get() const { return memory_.as<VekWarpSpec>(); }
+  size_t size() const { return memory_.size(); }
 
   VekStatus sizeStatus, status = vekStatusOk;
 
