@@ -135,7 +135,9 @@ class WorkBuffer {
 };
 
 // Whether a size query can report so many bytes.
-constexpr bool isReportable(ToldSize size) { return size.bytes <= std::numeric_limits<int32_t>::max(); }
+constexpr bool isReportable(ToldSize size) {
+  return size.bytes >= 0 && size.bytes <= std::numeric_limits<int32_t>::max();
+}
 
 // The end of a size query: writes all its sizes, or none where one can't be told.
 struct Report {

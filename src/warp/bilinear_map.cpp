@@ -9,9 +9,6 @@ namespace {
 
 double cross(Point a, Point b) { return a.x * b.y - a.y * b.x; }
 
-// The same, but 0 where only rounding tells it from that.
-double crossOfSides(Point a, Point b) { return isNearly(a.y * b.x, a.x * b.y) ? 0 : cross(a, b); }
-
 }  // namespace
 
 BilinearMap BilinearMap::of(const double k[2][4]) {
@@ -40,7 +37,7 @@ Quad quadOf(const BilinearMap& map, const Box& b) {
 InverseBilinear::InverseBilinear(const Quad& quad, const Box& box) {
   const Sides s(quad);
   const double width = box.x1 - box.x0, height = box.y1 - box.y0;
-  double rows = crossOfSides(s.bottom, s.top), columns = crossOfSides(s.right, s.left);
+  double rows = cross(s.bottom, s.top), columns = cross(s.right, s.left);
   const double area = cross(s.left, s.top);
   // Corners from sines and cosines leave a little of sides that are parallel. It counts as nothing, too, where points
   // lose less without it than they would to the rounding of the square root.

@@ -6,14 +6,20 @@
 namespace {
 
 TEST(ResizeQueries, TellEnoughForARowWhereSinglePrecisionLosesColumns) {
-  alignas(64) vek::ResizeSpec spec{};
-  spec.tag = vek::resizeTag;
-  spec.interpolation = vekInterpSuperSampling;
-  spec.x = vek::makeAxis(183030232, 74876004);
-  spec.y = vek::makeAxis(1, 1);
-  int32_t size = 0;
-  EXPECT_EQ(vekiResizeGetBufferSize_8u(reinterpret_cast<VekResizeSpec*>(&spec), {74876004, 1}, 1, &size), vekStatusOk);
-  EXPECT_GE(size, 4 * (183030232 + 4) + 15);  // floats at a multiple of 16 bytes, and what registers read beyond
+  // What the operation takes, from a multiple of 16 bytes on. In the second, positions drift by 8 columns.
+  const struct { int32_t src, dst, tile, channels, needed; } rows[] = {
+      {183030232, 74876004, 74876004, 1, 4 * (183030232 + 4) + 15}, {78807573, 18308369, 17608245, 4, 1212702880}};
+  for (const auto& [src, dst, tile, channels, needed] : rows) {
+    alignas(64) vek::ResizeSpec spec{};
+    spec.tag = vek::resizeTag;
+    spec.interpolation = vekInterpSuperSampling;
+    spec.x = vek::makeAxis(src, dst);
+    spec.y = vek::makeAxis(1, 1);
+    int32_t size = 0;
+    EXPECT_EQ(vekiResizeGetBufferSize_8u(reinterpret_cast<VekResizeSpec*>(&spec), {tile, 1}, channels, &size),
+              vekStatusOk);
+    EXPECT_GE(size, needed);
+  }
 }
 
 }  // namespace

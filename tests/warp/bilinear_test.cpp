@@ -286,21 +286,25 @@ TEST(BilinearWarp, TurnsRectanglesByQuarters) {
 // Opposite sides that are parallel but for the last digits of their corners. The picture shows its pixels' places.
 TEST(BilinearWarp, FindsPointsBetweenNearlyParallelSides) {
   const VekImageSize size = {1000, 1000};
-  const VekImageRect rows = {0, 700, 1000, 2};
   const Corners corners = {{0, 0}, {999, 0}, {999, 999}, {0, 999}};
-  const Corners quads[] = {{{0, 0}, {997, 1.15e-11}, {997.000105, 999}, {0, 999}},
-                           {{0, 0}, {0, 999}, {997.000105, 999}, {997, 1.15e-11}},
-                           {{0, 0}, {998.9, 0}, {998.9, 998.9999999}, {0, 999}},
-                           {{2, 0}, {999, 3e-6}, {999, 999}, {1.9, 999}}};
+  // With a row, and the columns of it that are looked at.
+  const struct { Corners quad; int row, first, end; } cases[] = {
+      {{{0, 0}, {997, 1.15e-11}, {997.000105, 999}, {0, 999}}, 701, 3, 997},
+      {{{0, 0}, {0, 999}, {997.000105, 999}, {997, 1.15e-11}}, 701, 3, 997},
+      {{{0, 0}, {998.9, 0}, {998.9, 998.9999999}, {0, 999}}, 701, 3, 997},
+      {{{2, 0}, {999, 3e-6}, {999, 999}, {1.9, 999}}, 701, 3, 997},
+      {{{418.98630068311343, 380.12598062921364}, {786.93081539151649, 206.15543517548957},
+        {758.71946112394221, 146.48869829136018}, {390.77485377420771, 320.45928753635212}}, 162, 728, 764}};
   Picture<float> src({1000, 1000, 0, GuardedMemory::endsAtGuard}, 1), dst = src;
   src.forEach([](int x, int y, int, float& value) { value = (float)(x + 2 * y); });
   const kit::CallerMemory work(1 << 15);
-  for (const Corners& quad : quads) {
+  for (const auto& [quad, row, first, end] : cases) {
     ASSERT_EQ(vekiWarpBilinearQuad_32f_C1R(src.data(), size, src.stride(), {0, 0, 1000, 1000}, corners, dst.data(),
-                                           dst.stride(), rows, quad, vekInterpLinear, work.begin()), vekStatusOk);
-    for (int x = 3; x < 997; ++x) {
-      const Point place = placeIn(quad, {(double)x, 701});
-      ASSERT_NEAR(dst(x, 701), 999 * (place.x + 2 * place.y), 0.03) << x << " in " << &quad - quads;
+                                           dst.stride(), {0, row - 1, 1000, 2}, quad, vekInterpLinear, work.begin()),
+              vekStatusOk);
+    for (int x = first; x < end; ++x) {
+      const Point place = placeIn(quad, {(double)x, (double)row});
+      ASSERT_NEAR(dst(x, row), 999 * (place.x + 2 * place.y), 0.03) << x << ", " << row;
     }
   }
 }
