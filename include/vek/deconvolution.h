@@ -1,5 +1,5 @@
-/* Deconvolution: undoes a known blur of 32f images with one or three channels, by a square kernel for each channel. What
-   lies beyond the image's edge is made up from its edge pixels, as if the sharp picture had stood on black. */
+/* Deconvolution: undoes a known blur of 32f images with one or three channels, by a square kernel for each channel.
+   What lies beyond the image's edge is made up from its edge pixels, as if the sharp picture had stood on black. */
 #ifndef VEK_DECONVOLUTION_H
 #define VEK_DECONVOLUTION_H
 

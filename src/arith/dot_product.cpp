@@ -8,7 +8,7 @@ namespace vek {
 
 namespace {
 
-// Exact sums of products of 8- and 16-bit elements. The halves of a product are summed apart: so many of each fit a lane.
+// Exact sums of products of 8- and 16-bit elements. A product's halves are summed apart: so many of each fit a lane.
 template <class T, int Channels>
 struct ExactProducts {
   static constexpr int N = 8, phases = phasesOf<Channels>;

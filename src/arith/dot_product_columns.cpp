@@ -1,5 +1,5 @@
-// The dot product of each column of a list of rows with a weight for each row. The order of the additions is part of the
-// results.
+// The dot product of each column of a list of rows with a weight for each row. The order of the additions is part of
+// the results.
 #include "arith/scale_vec.h"
 #include "frame/exports.h"
 #include "frame/rows.h"

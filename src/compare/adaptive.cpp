@@ -90,7 +90,7 @@ void thresholdBox(const Work& work) {
   const int32_t radius = work.radius();
   const size_t n = work.roi.width;
   WorkBuffer memory = work.memory;
-  // Sums are read from one pixel before the row on, and from a few behind it: those lie where the sums are.
+  // sumWindows reads the pixel before a row, for which this is, and a few behind it, which lie where the sums are.
   memory.take<uint8_t>(16, 16);
   BorderedRows<uint8_t> rows = work.rows(memory);
   SlidingRows<Sum, Total> underMask(memory, n, work.maskSide);

@@ -19,7 +19,7 @@ struct CountInRange {
   VEK_INLINE void operator()(auto phase, int valid, const Lanes<T, N>& x, const Lanes<T, N>& lower,
                              const Lanes<T, N>& upper) {
     auto passes = ~(x < lower) & (x <= upper);
-    if (valid < N) passes &= firstLanes<T, N>(valid);
+    if (valid < N) passes &= maskOfFirst<T, N>(valid);
     passed[phase()] -= passes;
   }
 

@@ -15,9 +15,7 @@ namespace {
 
 uint32_t modeFor(VekRounding rounding) { return rounding == vekRoundNearestEven ? roundToNearest : roundTowardZero; }
 
-struct Unscaled {
-  VEK_INLINE auto operator()(auto x) const { return x; }
-};
+using Unscaled = Unchanged;
 
 // Times 2^-scaleShift, as two factors neither of which is infinite or zero: 0 stays 0 and an infinity stays one.
 class Scaled {

@@ -1,6 +1,5 @@
 // The Jaehne test image. Only its upper left quarter is computed, the rest mirrors it.
 #include <algorithm>
-#include <iterator>
 
 #include "convert/convert.h"
 #include "convert/test_image.h"

@@ -1,6 +1,5 @@
 // The ramp test image.
 #include <algorithm>
-#include <iterator>
 #include <limits>
 
 #include "convert/test_image.h"

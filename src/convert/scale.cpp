@@ -10,7 +10,7 @@ namespace vek {
 namespace {
 
 // Bytes from wider integers: x less its own upper bytes, cut down to one byte. That is the nearest one, but for 128
-// values just short of the middle between two; all of them are negative, and taking 1 from every negative value mends it.
+// values just short of the middle between two; these are negative, and taking 1 from every negative value mends it.
 template <class S, bool nearest>
 struct ToBytes {
   VEK_INLINE auto operator()(auto source) const {

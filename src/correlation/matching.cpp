@@ -5,7 +5,6 @@
 // Fixed for callers: the sizes they are told, and last bits: the thresholds between the methods, the order of float
 // additions (float_sums.h), and the rounding and the smallest divisors where there are few windows (isSmall).
 #include <cmath>
-#include <cstring>
 
 #include "convert/convert.h"
 #include "correlation/blocks.h"
@@ -374,7 +373,7 @@ class Matching {
   void writeRow(Op operation, const Sum* products, const double* sums, const double* squares, D* dst, int32_t n) {
     const auto run = [=](float* to, int32_t first, int32_t count) {
       if constexpr (std::is_same_v<Op, Plain>)
-        mapRow<C1, 4>([](const auto& x) { return toFloat(x); }, to, count, RowSource<Sum>{products + first});
+        mapRow<C1, 4>(ToFloat(), to, count, RowSource<Sum>{products + first});
       else
         mapRow<C1, 4>(operation, to, count, RowSource<Sum>{products + first}, RowSource<double>{sums + first},
                       RowSource<double>{squares + first});

@@ -77,11 +77,10 @@ struct Gradients {
   static void putAngles(const int16_t* gx, const int16_t* gy, float* to, size_t n) {
     constexpr size_t piece = 256;
     float x[piece], y[piece];
-    const auto convert = [](const auto& a) { return toFloat(a); };
     for (size_t i = 0; i < n; i += piece) {
       const size_t count = std::min(piece, n - i);
-      mapRow<C1, 8>(convert, x, count, RowSource<int16_t>{gx + i});
-      mapRow<C1, 8>(convert, y, count, RowSource<int16_t>{gy + i});
+      mapRow<C1, 8>(ToFloat(), x, count, RowSource<int16_t>{gx + i});
+      mapRow<C1, 8>(ToFloat(), y, count, RowSource<int16_t>{gy + i});
       putAngles(x, y, to + i, count);
     }
   }

@@ -86,8 +86,8 @@ struct Box {
 
     const uint8_t* const next = src.row(std::clamp(y + 1, 0, roi.height - 1)) + first * pixelSize;
     const uint8_t* const to = dst.row(std::max(y - reach.bottom, 0)) + first * pixelSize;
-    // Pieces of floats are whole blocks. Those of integers are some windows long: each begins with a whole sum. All fill
-    // whole registers with their sums, so that nothing is written beyond the row's.
+    // Pieces of floats are whole blocks. Those of integers are some windows long: each begins with a whole sum. All
+    // fill whole registers with their sums, so that nothing is written beyond the row's.
     constexpr bool floats = std::is_floating_point_v<Sum>;
     const int64_t unit = floats ? 2 * (int64_t)pixelsInBlock(channels, mask.width) : padded(4 * (int64_t)mask.width, 8);
     const int64_t piece = std::max<int64_t>(1024 / pixelSize / unit, 1) * unit;

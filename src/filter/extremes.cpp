@@ -4,7 +4,6 @@
 // Fixed for callers: the sizes they are told.
 #include <algorithm>
 #include <array>
-#include <cmath>
 #include <limits>
 
 #include "frame/combined_rows.h"

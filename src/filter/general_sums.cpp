@@ -1,7 +1,6 @@
 #include "filter/general_sums.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "frame/fp_control.h"
 #include "frame/rows.h"

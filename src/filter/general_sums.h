@@ -5,8 +5,8 @@
 //   hold(facts)          whether no sum of such a kernel overflows
 //   rowsAtOnce, pair     how many rows of the kernel go together, and 4 bytes with the coefficients of their neighbours
 //   element              lanes of a prepared row from a row and the one above it: made once for all windows over them
-//   Sum, sum             sums[i] = the sum under window i of n, which a quotient or a conversion makes a pixel. Up to 31
-//                        more are written, to a multiple of 32 at most, and their windows read.
+//   Sum, sum             sums[i] = the sum under window i of n, which a quotient or a conversion makes a pixel. Up to
+//                        31 more are written, to a multiple of 32 at most, and their windows read.
 #pragma once
 
 #include <algorithm>
@@ -73,7 +73,7 @@ VEK_INLINE Lanes<UnsignedOf<Twice<T>>, N> interleave(const Lanes<T, N>& a, const
   }
 }
 
-// Products of bytes in 16 bits: with a sign, or without where no coefficient has one. There is room for what rounds them.
+// Products of bytes in 16 bits: signed, or unsigned where no coefficient is negative. What rounds them has room.
 template <class Lane>
 struct ByteSums {
   using Element = uint16_t;
@@ -136,8 +136,8 @@ using IntegerSums = KindsOfSums<ByteSums<int16_t>, ByteSums<uint16_t>, WordSums,
 
 // --- Floats, for images of integers -----------------------------------------------------------------------------
 
-// From left to right, row after row. Rows of windows come in pairs, whose first and last rows of the kernel stand alone;
-// kernels of width 5, 9, 13, ... add the last five products of the others another way.
+// From left to right, row after row. Rows of windows come in pairs, whose first and last rows of the kernel stand
+// alone; kernels of width 5, 9, 13, ... add the last five products of the others another way.
 struct FloatSums {
   using Element = float;
   using Sum = float;

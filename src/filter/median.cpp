@@ -5,7 +5,6 @@
 // Fixed for callers: the sizes they are told (borderBufferSize, anchoredBufferSize), and the order in which minima and
 // maxima of floats are taken under masks of 3 and 5, which shows where there are NaNs. The plan is free.
 #include <algorithm>
-#include <cmath>
 
 #include "filter/median_counts.h"
 #include "filter/median_rows.h"
@@ -94,8 +93,8 @@ MedianPlan makePlan(VekImageSize roi, VekImageSize mask, Memory memory) {
   if (hasNetwork(mask)) return {Method::network};
   const auto isLong = [](int64_t side, int64_t other) { return 2 * side > 3 * other + 30; };
   const bool isWide = isLong(mask.width, mask.height), isHigh = isLong(mask.height, mask.width);
-  const bool countsColumns = ByteCounts<uint16_t>::canCount(mask) && !isWide && (sizeof(T) == 1 || !isHigh);
-  const int32_t windows = countsColumns ? ByteCounts<uint16_t>::windowsAtOnce(mask.width) : 0;
+  const bool countsColumns = ColumnCounts<uint16_t>::canCount(mask) && !isWide && (sizeof(T) == 1 || !isHigh);
+  const int32_t windows = countsColumns ? ColumnCounts<uint16_t>::windowsAtOnce(mask.width) : 0;
 
   if constexpr (sizeof(T) == 1) {
     if (!countsColumns) return {};
@@ -202,10 +201,10 @@ class Medians {
     }
   }
 
-  // put(row, window, byte, rank) as from ByteCounts, for rows of windows whose bytes lie at rowAt(i), `step` apart.
+  // put(row, window, byte, rank) as from ColumnCounts, for rows of windows whose bytes lie at rowAt(i), `step` apart.
   template <class Count>
-  void countBytes(VekImageSize part, int step, auto rowAt, auto put) {
-    ByteCounts<Count> counts(mask_.width, part.width, (int32_t)(areaOf(mask_) / 2));
+  void findBytesBy(VekImageSize part, int step, auto rowAt, auto put) {
+    ColumnCounts<Count> counts(mask_.width, part.width, (int32_t)(areaOf(mask_) / 2));
     for (int32_t i = 0; i < mask_.height; ++i) counts.add(rowAt(i), step);
     for (int32_t i = 0;; ++i) {
       counts.find([&](int window, int byte, int rank) { put(i, window, byte, rank); });
@@ -214,8 +213,8 @@ class Medians {
     }
   }
   void findBytes(VekImageSize part, int step, auto rowAt, auto put) {
-    if (ByteCounts<uint8_t>::canCount(mask_)) countBytes<uint8_t>(part, step, rowAt, put);
-    else countBytes<uint16_t>(part, step, rowAt, put);
+    if (ColumnCounts<uint8_t>::canCount(mask_)) findBytesBy<uint8_t>(part, step, rowAt, put);
+    else findBytesBy<uint16_t>(part, step, rowAt, put);
   }
 
   void findInColumns() {

@@ -24,7 +24,7 @@ inline constexpr Ones<Count> ones;
 
 // `Count` holds the number of pixels in a window.
 template <class Count>
-class ByteCounts {
+class ColumnCounts {
  public:
   static constexpr int widestMask = 112, columns = 127;  // the windows' columns, up to 64 windows
 
@@ -33,7 +33,7 @@ class ByteCounts {
   }
   static constexpr int windowsAtOnce(int maskWidth) { return std::min(64, columns - maskWidth + 1); }
 
-  ByteCounts(int maskWidth, int windowCount, int32_t half)
+  ColumnCounts(int maskWidth, int windowCount, int32_t half)
       : maskWidth_(maskWidth), columnCount_(windowCount + maskWidth - 1), half_((Count)half) {
     std::memset(column_, 0, columnCount_ * sizeof(Column));
   }

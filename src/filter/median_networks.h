@@ -90,4 +90,9 @@ VEK_INLINE V medianOf(const V& a, const V& b, const V& c, const V& d, const V& e
   return medianOfColumns3<V>([&](int rank, int column) { return columns[column][rank]; });
 }
 
+// As an operation on rows.
+struct Median {
+  VEK_INLINE auto operator()(const auto&... x) const { return medianOf(x...); }
+};
+
 }  // namespace vek

@@ -2,8 +2,6 @@
 // its first column, and its columns lie `channels` elements apart.
 #pragma once
 
-#include <cstring>
-
 #include "filter/median_networks.h"
 #include "filter/sorted_tile.h"
 #include "frame/image.h"
@@ -12,10 +10,6 @@
 namespace vek {
 
 // --- Masks of few pixels ----------------------------------------------------------------------------------------
-
-struct Median {
-  VEK_INLINE auto operator()(const auto&... x) const { return medianOf(x...); }
-};
 
 // A strip of an image, whose medians of 3x3 integers are found two rows at a time from top to bottom. Each element is
 // sorted with its neighbours on both sides once, for the three windows that they are in, and windows above each other

@@ -1,6 +1,6 @@
-// Filters that combine the elements in each column of their window first, and then these columns along the row:
+// Filters that combine the elements in each column of their window first, and then these columns and the centre:
 //
-//   filterByColumns<C1, 3, Smooth, Fall>(src, dst, roi, border, memory);
+//   filterByColumns<C1, 3, Sum, Laplace3x3<C1>>(src, dst, roi, border, memory);
 //
 // Each column's value is made once and serves all windows that hold it. They lie on the stack, for a piece of a row.
 #pragma once

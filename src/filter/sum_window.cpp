@@ -35,7 +35,7 @@ void sumColumns(Image<const T> src, Image<float> dst, size_t length, int32_t hei
         mapRow<C1, N>([=](const auto& sum, const auto& entering, const auto& leaving) {
           return sum + (toSum(entering) - toSum(leaving));
         }, sums, n, now, row(y - 1 + mask.size), row(y - 1));
-      mapRow<C1, N>([](const auto& sum) { return toFloat(sum); }, dst.row(y) + first, n, now);
+      mapRow<C1, N>(ToFloat(), dst.row(y) + first, n, now);
     }
   }
 }

@@ -13,8 +13,8 @@
 
 namespace vek {
 
-// The pixels from `from` on, `count` of them, which is a multiple of `lanes`. The last channel may have fewer lanes. From
-// one pixel to the next it is `pitch` elements, if there are more than channels that are summed.
+// The pixels from `from` on, `count` of them, which is a multiple of `lanes`. The last channel may have fewer lanes.
+// From one pixel to the next it is `pitch` elements, if there are more than channels that are summed.
 template <int lanes, int lanesOfLast = lanes, int pitch = 0, int Channels>
 VEK_INLINE size_t addInLanes(double (&sums)[Channels], size_t from, size_t count, auto value) {
   double partial[lanes][Channels] = {};

@@ -18,9 +18,9 @@ void* allocate(VekImageSize size, int32_t* stride, int bytesPerPixel) {
 
 void VEK_CALL vekiFree(void* image) { vekFree(image); }
 
-#define VEK_MALLOC(Type, type, layout, channels)                                  \
+#define VEK_MALLOC(Type, type, layout, channels)                                               \
   extern "C" Type* VEK_CALL vekiMalloc_##type##_##layout(VekImageSize size, int32_t* stride) { \
-    return static_cast<Type*>(allocate(size, stride, channels * sizeof(Type)));   \
+    return static_cast<Type*>(allocate(size, stride, channels * sizeof(Type)));                \
   }
 #define VEK_MALLOC_ALL(Type, type) \
   VEK_MALLOC(Type, type, C1, 1)    \

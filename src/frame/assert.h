@@ -1,5 +1,5 @@
-// What a function expects of its callers within the library, checked in the sanitizer build only. What the library's own
-// callers pass is checked always, and answered with a status.
+// What a function expects of its callers within the library, checked in the sanitizer build only. What the library's
+// own callers pass is checked always, and answered with a status.
 #pragma once
 
 #include <cstdio>

@@ -20,8 +20,8 @@
 #define VEK_OPAQUE_LAYOUTS(define, type) define(type, C1) define(type, C3) define(type, C4)
 
 /* The forms of a function of two images, out of place (R) and in place (IR): f(layout, src1, src2, dst, roi), where
-   the in-place form passes its image as src2 and dst. `suffix` ends the name. More arguments of the macro are parameters
-   after the region, up to eight pairs of type and name, handed on to f:
+   the in-place form passes its image as src2 and dst. `suffix` ends the name. More arguments of the macro are
+   parameters after the region, up to eight pairs of type and name, handed on to f:
 
      VEK_TWO_IMAGES(Add, 8u, C1, Sfs, addScaled, (int32_t, scaleShift)) */
 #define VEK_TWO_IMAGES(...) VEK_TWO_IMAGES_R(__VA_ARGS__) VEK_TWO_IMAGES_IR(__VA_ARGS__)
@@ -83,7 +83,7 @@
     return f(layout(), Image<const S>{src, srcStride}, Image<D>{dst, dstStride}, roi VEK_PASSED(__VA_ARGS__));        \
   }
 
-/* A function that finds something in an image, or draws in it: f(layout, image, roi). T is const where it only reads. */
+/* A function that finds something in an image or draws in it: f(layout, image, roi). T is const where it only reads. */
 #define VEK_IN_IMAGE(name, T, layout, f, ...)                                                                         \
   VEK_EXPORT name(T* image, int32_t stride, VekImageSize roi VEK_DECLARED(__VA_ARGS__)) {                             \
     return f(layout(), Image<T>{image, stride}, roi VEK_PASSED(__VA_ARGS__));                                         \

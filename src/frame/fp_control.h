@@ -1,4 +1,4 @@
-// The floating-point control register (MXCSR) of the calling thread. It belongs to the caller: rounding mode, exceptions
+// The calling thread's floating-point control register (MXCSR). It belongs to the caller: rounding mode, exceptions
 // that trap, and the flags of those that were raised. An operation that needs it otherwise borrows it for a scope.
 #pragma once
 
@@ -11,7 +11,8 @@ namespace vek {
 inline constexpr uint32_t roundToNearest = 0, roundDown = 0x2000, roundUp = 0x4000, roundTowardZero = 0x6000;
 inline constexpr uint32_t roundingBits = 0x6000;
 inline constexpr uint32_t exceptionMasks = 0x1F80;
-inline constexpr uint32_t exceptionFlags = 0x003F, invalidFlag = 0x0001, zeroDivideFlag = 0x0004, underflowFlag = 0x0010;
+inline constexpr uint32_t exceptionFlags = 0x003F;
+inline constexpr uint32_t invalidFlag = 0x0001, zeroDivideFlag = 0x0004, underflowFlag = 0x0010;
 // Results too small for a normal number are 0, and trap nobody.
 inline constexpr uint32_t underflowMask = 0x0800, flushToZero = 0x8000, tinyIsZero = flushToZero | underflowMask;
 inline constexpr uint32_t denormalsAreZero = 0x0040;
@@ -33,14 +34,15 @@ inline uint32_t setRoundingMode(uint32_t rounding) {
   return previous;
 }
 
-// Holds the bits under the mask. At its end the caller has these back, and the flags that it hides: what raised them was
-// none of the caller's business. The compiler may move arithmetic across the change: do the work in a function that is
-// not inlined into the scope.
+// Holds the bits under the mask. At its end the caller has these back, and the flags that it hides: what raised them
+// was none of the caller's business. The compiler may move arithmetic across the change: do the work in a function that
+// is not inlined into the scope.
 class FpScope {
  public:
   FpScope(uint32_t value, uint32_t mask, uint32_t hiddenFlags = exceptionFlags)
       : previous_(setMxcsrMasked(value, mask)), restored_(mask | hiddenFlags) {}
-  explicit FpScope(uint32_t rounding) : previous_(setRoundingMode(rounding)), restored_(roundingBits | exceptionFlags) {}
+  explicit FpScope(uint32_t rounding)
+      : previous_(setRoundingMode(rounding)), restored_(roundingBits | exceptionFlags) {}
   ~FpScope() { setMxcsrMasked(previous_, restored_); }
   FpScope(const FpScope&) = delete;
   FpScope& operator=(const FpScope&) = delete;

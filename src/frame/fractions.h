@@ -1,4 +1,4 @@
-// Arithmetic on fractions of an element type's full scale, in which 1 is the largest value (1.0 for floats). Fractions<T> has
+// Arithmetic on fractions of a type's full scale, in which 1 is the largest value (1.0 for floats). Fractions<T> has
 //   lanes                   how many elements are worked on together
 //   widen(a)                elements as the lanes that the others take
 //   product(a, b)           a * b

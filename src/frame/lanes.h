@@ -267,8 +267,8 @@ VEK_INLINE bool anySet(const Lanes<T, N>& a) {
     return anySet(a.lo | a.hi);
 }
 
-// Smaller and larger of two; for floats, the second operand where either is a NaN. Where floats may be NaN the result of
-// several depends on their order: take sortKeys there.
+// Smaller and larger of two; for floats, the second operand where either is a NaN. Where floats may be NaN the result
+// of several depends on their order: take sortKeys there.
 #define VEK_LANES_MIN_MAX(name)                                                                      \
   template <class T, int N>                                                                          \
   VEK_INLINE Lanes<T, N> name(const Lanes<T, N>& a, const Lanes<T, N>& b) {                          \
@@ -292,8 +292,8 @@ VEK_LANES_MIN_MAX(min)
 VEK_LANES_MIN_MAX(max)
 #undef VEK_LANES_MIN_MAX
 
-// Floats as integers in the same order, with -0 below +0 and NaNs at the ends, by their signs; and back. Smallest, largest
-// and middle of such keys are the same however they are found.
+// Floats as integers in the same order, with -0 below +0 and NaNs at the ends, by their signs; and back. Smallest,
+// largest and middle of such keys are the same however they are found.
 template <class T, int N>
 VEK_INLINE Mask<T, N> sortKeys(const Lanes<T, N>& x) {
   const auto bits = bitsAs<SignedOf<T>>(x);
@@ -501,8 +501,8 @@ VEK_INLINE Lanes<int32_t, N> truncateToInt(const Lanes<float, N>& a) {
 }
 
 // Floats as integers of type D, rounded in the caller's mode and limited to D's range; a NaN gives D's maximum.
-// NaNs raise an exception, and so does what lies below all 32-bit integers, or above them where D is as wide. Who may have
-// these limits them first: done here for all, this would make conversions of images half as slow again.
+// NaNs raise an exception, and so does what lies below all 32-bit integers, or above them where D is as wide. Who may
+// have these limits them first: done here for all, this would make conversions of images half as slow again.
 template <class D, int N>
 VEK_INLINE Lanes<D, N> saturateTo(const Lanes<float, N>& a) {
   if constexpr (std::is_same_v<D, float>) {

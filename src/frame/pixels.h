@@ -71,7 +71,8 @@ VEK_INLINE Mask<uint8_t, 16> zeroPixels(auto part, __m128i counted = _mm_set1_ep
     } else {
       const auto four = [=](__m128i x) { return allZero(threeToFourBytes(x)); };
       const auto a = bytes(0), b = bytes(1), c = bytes(2);
-      pixels = {{four(a), four(_mm_alignr_epi8(b, a, 12))}, {four(_mm_alignr_epi8(c, b, 8)), four(_mm_srli_si128(c, 4))}};
+      pixels = {{four(a), four(_mm_alignr_epi8(b, a, 12))},
+                {four(_mm_alignr_epi8(c, b, 8)), four(_mm_srli_si128(c, 4))}};
     }
     return byteMask(pixels);
   }

@@ -223,7 +223,8 @@ VEK_INLINE void mapBlocks(auto& op, D* dst, size_t n, const auto&... source) {
     if constexpr (together > N)
       for (; i + together - N < end; i += together)
         VEK_UNROLL
-        for (size_t j = i; j < i + together; j += N) storePixels<Layout>(dst + j, op(source.template block<N>(j, 0)...));
+        for (size_t j = i; j < i + together; j += N)
+          storePixels<Layout>(dst + j, op(source.template block<N>(j, 0)...));
     for (; i < end; i += N) storePixels<Layout>(dst + i, op(source.template block<N>(i, 0)...));
   }
   storePixels<Layout>(dst + end, last);
@@ -391,7 +392,7 @@ void forEachLane(const Lanes<T, N> (&gathered)[phasesOf<Channels>], auto f) {
 
 // The mask of the first `valid` lanes.
 template <class T, int N>
-Mask<T, N> firstLanes(int valid) {
+Mask<T, N> maskOfFirst(int valid) {
   SignedOf<T> bits[N];
   for (int i = 0; i < N; ++i) bits[i] = (SignedOf<T>)-(i < valid);
   return load<N>(bits);
@@ -400,7 +401,7 @@ Mask<T, N> firstLanes(int valid) {
 // x in these lanes, 0 in the others.
 template <class T, int N>
 VEK_INLINE Lanes<T, N> inFirstLanes(int valid, const Lanes<T, N>& x) {
-  return valid == N ? x : x & bitsAs<T>(firstLanes<T, N>(valid));
+  return valid == N ? x : x & bitsAs<T>(maskOfFirst<T, N>(valid));
 }
 
 // For operations that warn: whether a mask was ever set in the lane of a colour. Part of an operation's state, and kept

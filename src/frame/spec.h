@@ -8,7 +8,7 @@
 //
 //   FilterSpec& spec = *alignUp<FilterSpec>(caller, 64);            // initialisation
 //   Parts parts(sizeof(FilterSpec), specSize(count), 64);           // what the size query reports
-//   spec.weights = parts.take<float>(count);
+//   spec = {filterTag, parts.take<float>(count)};
 //   float* weights = spec.weights.in(spec);
 //
 //   if (Check check = Check().pointers(src, dst, caller).size(roi)) return check;                // operation
@@ -32,7 +32,7 @@
 
 namespace vek {
 
-// The first word of every kind of spec, by which operations know theirs. Programs may keep specs: a kind keeps its value.
+// The first word of every kind of spec, by which operations know it. Programs may keep specs: a kind keeps its value.
 #define VEK_SPEC_TAGS(tag)                                                                    \
   tag(complexFft, 25) tag(realFft, 26) tag(complexDft, 27) tag(realDft, 28)                   \
   tag(forwardDct, 31) tag(inverseDct, 32) tag(moment, 33)                                     \

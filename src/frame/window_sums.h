@@ -4,8 +4,8 @@
 // of a large value, an infinity or a NaN stays behind where the window has left it.
 //
 // Everything works on whole registers: up to 16 bytes beyond the end of a row are read, or 4 doubles, and of its sums
-// written. Of integers, the pixel before the row is read as well. No sum of a window shows what is read there, but floats
-// are added up: they have to be numbers, or exceptions hidden.
+// written. Of integers, the pixel before the row is read as well. No sum of a window shows what is read there, but
+// floats are added up: they have to be numbers, or exceptions hidden.
 #pragma once
 
 #include <algorithm>

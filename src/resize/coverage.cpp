@@ -19,8 +19,8 @@ void fillCoverage(int32_t srcPeriod, int32_t dstPeriod, int32_t* index, float* w
     for (; count < pairs - 1 && rest >= 1; ++count, --rest) put(++pixel, 1);
     if (count < pairs) {
       ++pixel;
-      // Over a long period the roundings may add up to a part of a pixel that there isn't. The last pixel takes it where
-      // white would show it: both directions together may lose half of 1/65535.
+      // Over a long period the roundings may add up to a part of a pixel that there isn't. The last pixel takes it
+      // where white would show it: both directions together may lose half of 1/65535.
       if (pixel == srcPeriod && rest > size * 3.5e-6) weights[-1] += rest;
       put(pixel, pixel < srcPeriod ? rest : 0);
       ++count;

@@ -1,6 +1,4 @@
 // The initialisations of the resize methods.
-#include <algorithm>
-
 #include "frame/exports.h"
 #include "frame/fp_control.h"
 #include "resize/spec.h"
@@ -264,14 +262,14 @@ INIT(SuperInit_16u, initSuper)
 INIT(SuperInit_16s, initSuper)
 INIT(SuperInit_32f, initSuper)
 
-#define WEIGHTED_INIT(type)                                                                                    \
+#define WEIGHTED_INIT(type)                                                                                     \
   VEK_EXPORT vekiResizeCubicInit_##type(VekImageSize srcSize, VekImageSize dstSize, float cubicB, float cubicC, \
-                                        VekResizeSpec* spec, uint8_t* initBuffer) {                            \
-    return initCubic(srcSize, dstSize, cubicB, cubicC, spec, initBuffer);                                      \
-  }                                                                                                            \
-  VEK_EXPORT vekiResizeLanczosInit_##type(VekImageSize srcSize, VekImageSize dstSize, uint32_t lobes,          \
-                                          VekResizeSpec* spec, uint8_t* initBuffer) {                          \
-    return initLanczos(srcSize, dstSize, lobes, spec, initBuffer);                                             \
+                                        VekResizeSpec* spec, uint8_t* initBuffer) {                             \
+    return initCubic(srcSize, dstSize, cubicB, cubicC, spec, initBuffer);                                       \
+  }                                                                                                             \
+  VEK_EXPORT vekiResizeLanczosInit_##type(VekImageSize srcSize, VekImageSize dstSize, uint32_t lobes,           \
+                                          VekResizeSpec* spec, uint8_t* initBuffer) {                           \
+    return initLanczos(srcSize, dstSize, lobes, spec, initBuffer);                                              \
   }
 WEIGHTED_INIT(8u)
 WEIGHTED_INIT(16u)

@@ -73,7 +73,7 @@ inline constexpr TileMethod interleavedBytes = [] {
 }();
 
 // Luma beside the borders, where the chroma of a pair is clamped but the pixel has both its taps: linear resize blends
-// it in one go there, which shows in the last bit. The columns are those in `luma` but outside `pairs`, of the given rows.
+// it in one go there, which shows in the last bit. The columns are those in `luma` but outside `pairs`.
 template <class Round>
 void blendLumaAtEdges(Image<const uint8_t> src, Image<uint8_t> dst, const AxisTables& x, const AxisTables& y,
                       Span luma, Span pairs, Span rows) {

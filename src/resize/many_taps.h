@@ -157,8 +157,8 @@ void combineTwoRows(const FilteredRows& rows, const void* weights, size_t elemen
   combineRows<2, innerZone, T, float>(rows, static_cast<const float*>(weights) + 1, elements, dst);
 }
 
-// The bands truncate. 1/2048 makes up for weights whose sum is a little less than 1, so that a flat image of bytes stays
-// flat. Words are off by one there.
+// The bands truncate. 1/2048 makes up for weights whose sum is a little less than 1, so that a flat image of bytes
+// stays flat. Words are off by one there.
 template <class T>
 VEK_INLINE Lanes<float, 4> towardZero(const Lanes<float, 4>& a) {
   const Lanes<float, 4> sum = sizeof(T) == 1 ? a + 1 / 2048.0f : a;

@@ -1,7 +1,6 @@
 // The spec that the resize methods share, and the positions that queries and operations agree on.
 #pragma once
 
-#include <cmath>
 #include <numeric>
 
 #include "frame/checks.h"

@@ -2,8 +2,6 @@
 // and what is left over of a width or height takes no part.
 #pragma once
 
-#include <algorithm>
-
 #include "resize/tile.h"
 
 namespace vek {

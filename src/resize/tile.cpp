@@ -1,7 +1,5 @@
 #include "resize/tile.h"
 
-#include <algorithm>
-
 #include "frame/border.h"
 
 namespace vek {

@@ -6,7 +6,6 @@
 #include "vek/bilateral.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "frame/bordered_rows.h"
 #include "frame/c_math.h"
@@ -127,9 +126,9 @@ template <class T, int channels>
 inline constexpr int groupOf = channels == 1 ? 8 : 4;
 
 // Each kind of pixels has
-//   Group(from), one(from)   groupOf pixels from memory, or so many times the same one
-//   channel(c)               as floats
-//   distance(centre)         sums of the channels' differences, as the table of weights or the exponents take them
+//   at(from), one(from)   groupOf pixels from memory, or so many times the same one
+//   channel(c)            as floats
+//   distance(centre)      sums of the channels' differences, as the table of weights or the exponents take them
 template <class T, int channels>
 struct Group;
 
@@ -442,7 +441,7 @@ struct Surroundings {
   }
 };
 
-// Bytes round to even halves but at the sides and in small images, where halves go up and sums have another order.
+// Bytes round halves to the even number. At the sides and in small images halves go up, and sums have another order.
 enum class Place { inner, side };
 
 // `radius` is 1, 2, or 3 for all larger ones.

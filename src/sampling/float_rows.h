@@ -14,8 +14,8 @@
 
 namespace vek {
 
-// Where in the image a pixel lies: beside the bands, whose pixels have taps beyond the source, or in them. The order of a
-// sum shows in its last bit, and both have their own.
+// Where in the image a pixel lies: beside the bands, whose pixels have taps beyond the source, or in them. The order of
+// a sum shows in its last bit, and both have their own.
 enum Zone { innerZone, bandZone };
 
 template <Zone zone, int Channels, class V>

@@ -99,8 +99,10 @@ class Region {
     const auto count = [&](auto isBefore) {
       return (int32_t)(std::partition_point(x_.index, x_.index + x_.count, isBefore) - x_.index);
     };
-    if (falling_) unstaged_ = {count([=](int32_t i) { return i > last; }), count([=](int32_t i) { return i >= first; })};
-    else unstaged_ = {count([=](int32_t i) { return i < first; }), count([=](int32_t i) { return i <= last; })};
+    if (falling_)
+      unstaged_ = {count([=](int32_t i) { return i > last; }), count([=](int32_t i) { return i >= first; })};
+    else
+      unstaged_ = {count([=](int32_t i) { return i < first; }), count([=](int32_t i) { return i <= last; })};
     if (unstaged_.size() <= 0) unstaged_ = {};
   }
 

@@ -10,6 +10,8 @@
 // Tables of four weights start at multiples of 16 bytes.
 #pragma once
 
+#include <climits>
+
 #include "frame/image.h"
 #include "frame/spec.h"
 #include "sampling/row_filter.h"
@@ -28,8 +30,8 @@ struct AxisTables {
 void scaleRegion(const TileMethod& method, const RowFilter& filter, Image<const void> src, Image<void> dst,
                  const AxisTables& x, const AxisTables& y, WorkBuffer work);
 
-// The same by two filters: `inner` for the positions in innerX and innerY, `bands` around them. These may use another 12
-// bytes of the work buffer.
+// The same by two filters: `inner` for the positions in innerX and innerY, `bands` around them. These may use another
+// 12 bytes of the work buffer.
 void scaleBands(const TileMethod& method, Image<const void> src, Image<void> dst, const AxisTables& x,
                 const AxisTables& y, Span innerX, Span innerY, WorkBuffer work);
 

@@ -9,10 +9,6 @@ namespace vek {
 
 namespace {
 
-struct Median {
-  VEK_INLINE auto operator()(auto a, auto b, auto c) const { return medianOf(a, b, c); }
-};
-
 template <class Op, class Layout, class T>
 VekStatus keep(Layout, Image<const T> src1, Image<const T> src2, Image<T> dst, VekImageSize roi) {
   if (Check check = Check().pointers(src1.data, src2.data, dst.data).size(roi)

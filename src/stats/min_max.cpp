@@ -37,7 +37,7 @@ class Extreme {
 
   VEK_INLINE void operator()(auto phase, int valid, const Lanes<T, N>& x) {
     auto& kept = kept_[phase()];
-    kept = Keep()(valid == N ? x : select(firstLanes<T, N>(valid), x, kept), kept);
+    kept = Keep()(valid == N ? x : select(maskOfFirst<T, N>(valid), x, kept), kept);
   }
 
   // After row y. Few rows change anything.
@@ -101,7 +101,7 @@ class FloatExtreme {
   VEK_INLINE void operator()(auto phase, int valid, const Lanes<float, N>& x) {
     auto& kept = kept_[phase()];
     if constexpr (N == 4) {
-      kept = Keep()(kept, valid == N ? x : select(firstLanes<float, N>(valid), x, broadcast<N>(start)));
+      kept = Keep()(kept, valid == N ? x : select(maskOfFirst<float, N>(valid), x, broadcast<N>(start)));
     } else if (valid == N) {
       kept = Keep()(kept, x);
     } else {

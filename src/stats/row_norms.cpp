@@ -1,5 +1,7 @@
 #include "stats/row_norms.h"
 
+#include <functional>
+
 namespace vek {
 
 // Sixteen lanes; short rows and what is left of long ones go in pairs.

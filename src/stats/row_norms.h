@@ -2,8 +2,6 @@
 // what is left behind the last whole block.
 #pragma once
 
-#include <functional>
-
 #include "frame/rows.h"
 
 namespace vek {

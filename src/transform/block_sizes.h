@@ -12,8 +12,8 @@ struct BlockSizes {
   int64_t spec, init, work;  // in bytes; 0 where nothing is needed
 };
 
-// As callers are told: work buffers in multiples of 64, and 64 bytes more for each block that there is, to align it. The
-// sizes of axes below have these, too.
+// As callers are told: work buffers in multiples of 64, and 64 bytes more for each block that there is, to align it.
+// The sizes of axes below have these, too.
 BlockSizes toldSizes(const BlockSizes& sizes);
 bool areReportable(const BlockSizes& told);
 

@@ -1,7 +1,5 @@
 // The cosine transform of blocks of 8 x 8 floats, orthonormal. Each direction is a few steps on the rows and then on
 // the columns, which leave each frequency on a scale of its own; one factor for each puts that right.
-#include <utility>
-
 #include "frame/exports.h"
 #include "frame/lane_moves.h"
 #include "vek/dct8x8.h"

@@ -4,7 +4,6 @@
 
 #include <bit>
 #include <cmath>
-#include <cstring>
 
 #include "frame/exports.h"
 #include "transform/packed_spectrum.h"

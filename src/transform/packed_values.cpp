@@ -123,10 +123,10 @@ VEK_EXPORT vekiPackToCplxExtend_32f32fc_C1R(const float* src, VekImageSize roi, 
   return extend({src, srcStride}, complexImage(dst, dstStride), roi);
 }
 
-#define TO_PACK(channels)                                                                                             \
-  VEK_EXPORT vekiCplxExtendToPack_32fc32f_C##channels##R(const Vek32fc* src, int32_t srcStride, VekImageSize roi,     \
-                                                         float* dst, int32_t dstStride) {                             \
-    return pack<channels>(complexImage(src, srcStride), {dst, dstStride}, roi);                                        \
+#define TO_PACK(channels)                                                                                         \
+  VEK_EXPORT vekiCplxExtendToPack_32fc32f_C##channels##R(const Vek32fc* src, int32_t srcStride, VekImageSize roi, \
+                                                         float* dst, int32_t dstStride) {                         \
+    return pack<channels>(complexImage(src, srcStride), {dst, dstStride}, roi);                                   \
   }
 TO_PACK(1)
 TO_PACK(3)

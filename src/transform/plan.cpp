@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <bit>
-#include <cmath>
 
 #include "frame/c_math.h"
 #include "frame/lanes.h"

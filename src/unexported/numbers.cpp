@@ -33,7 +33,7 @@ void absVec32s(const int32_t* src, int32_t* dst, int32_t len) {
   mapArray(absolute, dst, len, src);
 }
 void convertVec8sTo32f(const int8_t* src, float* dst, int32_t len) {
-  mapArray([](const auto& x) { return toFloat(x); }, dst, len, src);
+  mapArray(ToFloat(), dst, len, src);
 }
 
 void convertVec32sTo64f(const int32_t* src, double* dst, int32_t len) {

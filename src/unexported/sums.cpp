@@ -1,5 +1,7 @@
 #include "unexported/sums.h"
 
+#include <functional>
+
 #include "frame/exports.h"
 #include "stats/extremes.h"
 #include "stats/row_norms.h"
@@ -25,7 +27,7 @@ struct Square {
   T normDiff##name##Row##type(const T* a, const T* b, int32_t len) { return reduceRow<Join>(Magnitude(), len, a, b); }
 #define ROW_NORMS(type, T)                                                                                             \
   ROW_NORM(Inf, type, T, Larger)                                                                                       \
-  ROW_NORM(L1, type, T, std::plus<>)                                                                                          \
+  ROW_NORM(L1, type, T, std::plus<>)                                                                                   \
   T sumSqrDiffRow##type(const T* a, const T* b, int32_t len) { return reduceRow<std::plus<>>(Square(), len, a, b); }
 ROW_NORMS(32f, float)
 ROW_NORMS(64f, double)

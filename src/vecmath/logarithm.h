@@ -1,8 +1,6 @@
 // The natural logarithm of floats.
 #pragma once
 
-#include <cmath>
-
 #include "frame/c_math.h"
 #include "vecmath/map_vec.h"
 

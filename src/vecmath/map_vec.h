@@ -8,8 +8,6 @@
 // mend() works on groups too, so that images full of zeros or overflows stay quick.
 #pragma once
 
-#include <bit>
-
 #include "frame/fp_control.h"
 #include "frame/lanes.h"
 #include "vecmath/vecmath.h"
@@ -56,8 +54,8 @@ void forLanes(const Mask<T, 4>& mask, Group<T>& y, F f, const X&... x) {
 
 // --- The walk -------------------------------------------------------------------------------------------------
 
-// HiddenExceptions for the elementary functions: here callers know that no flag but `inexact` is set afterwards, not even
-// one that was set before, and none at all of the x87 registers.
+// HiddenExceptions for the elementary functions: here callers know that no flag but `inexact` is set afterwards, not
+// even one that was set before, and none at all of the x87 registers.
 class ClearedExceptions {
  public:
   ClearedExceptions() : previous_(getMxcsr()) {

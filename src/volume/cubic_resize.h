@@ -19,7 +19,8 @@ struct CubicTaps {
 
   // Around voxel i, with `w` for i - 1 and the three behind it.
   CubicTaps(const VolumeAxis& axis, int32_t i, const float* w)
-      : at{axis.within(i - 1), axis.within(i), axis.within(i + 1), axis.within(i + 2)}, weight{w[0], w[1], w[2], w[3]} {}
+      : at{axis.within(i - 1), axis.within(i), axis.within(i + 1), axis.within(i + 2)},
+        weight{w[0], w[1], w[2], w[3]} {}
 
   void merge(int into, float sum) {  // the following ones move up
     weight[into] = sum;
@@ -206,7 +207,8 @@ class CubicResize {
     };
     int32_t c = columns_.begin;
     for (; c + 4 <= columns_.end; c += 4)
-      _mm_storeu_ps(to + c, sumPairs(sumPairs(weighted(c), weighted(c + 1)), sumPairs(weighted(c + 2), weighted(c + 3))));
+      _mm_storeu_ps(to + c,
+                    sumPairs(sumPairs(weighted(c), weighted(c + 1)), sumPairs(weighted(c + 2), weighted(c + 3))));
     for (; c < columns_.end; ++c) {
       const __m128 pairs = _mm_hadd_ps(weighted(c), weighted(c));
       to[c] = _mm_cvtss_f32(_mm_hadd_ps(pairs, pairs));

@@ -1,6 +1,6 @@
-// The linear method of resizing volumes. Along an axis on which a voxel lies outside the source, the nearest voxel of the
-// source is taken: the first and last rows of a plane are interpolated along x alone, and the first and last columns of
-// its other rows along y alone. Which formula follows is as callers know it.
+// The linear method of resizing volumes. Along an axis on which a voxel lies outside the source, the nearest voxel of
+// the source is taken: the first and last rows of a plane are interpolated along x alone, and the first and last
+// columns of its other rows along y alone. Which formula follows is as callers know it.
 #pragma once
 
 #include "frame/spec.h"

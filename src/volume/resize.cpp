@@ -124,8 +124,8 @@ bool resizePlanes(const Resized<T>& resized, Method& method) {
   return true;
 }
 
-// Planes of the source with the rows and columns of the result, two or four at a time, make one of its planes. A strip of
-// rows goes through all planes before the next one comes, so that it stays in the cache.
+// Planes of the source with the rows and columns of the result, two or four at a time, make one of its planes. A strip
+// of rows goes through all planes before the next one comes, so that it stays in the cache.
 template <class Method, class T>
 [[gnu::noinline]] void resizeBy(const Resized<T>& resized, WorkBuffer& work) {
   using Value = typename Method::Value;

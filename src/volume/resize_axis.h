@@ -2,7 +2,6 @@
 #pragma once
 
 #include <algorithm>
-#include <cmath>
 
 #include "frame/rows.h"
 #include "sampling/positions.h"

@@ -43,7 +43,9 @@ constexpr bool isVolume(VekVolumeSize s) { return s.width >= 1 && s.height >= 1 
 constexpr bool isBox(VekVolumeBox b) {
   return b.x >= 0 && b.y >= 0 && b.z >= 0 && b.width >= 1 && b.height >= 1 && b.depth >= 1;
 }
-constexpr bool beginsWithin(VekVolumeBox b, VekVolumeSize s) { return b.x < s.width && b.y < s.height && b.z < s.depth; }
+constexpr bool beginsWithin(VekVolumeBox b, VekVolumeSize s) {
+  return b.x < s.width && b.y < s.height && b.z < s.depth;
+}
 
 // Volumes of one plane are images.
 constexpr VekImageSize planeOf(VekVolumeSize s) { return {s.width, s.height}; }
