@@ -219,12 +219,12 @@ VEK_INLINE void mapBlocks(auto& op, D* dst, size_t n, const auto&... source) {
     }
     for (; i < end; i += N) storePixels<Layout>(dst + i, op(source.template at<N>(i)...));
   } else {
-    constexpr size_t together = blocksAtOnce<Layout, N, std::remove_reference_t<decltype(op)>> * N;
-    if constexpr (together > N)
-      for (; i + together - N < end; i += together)
+    constexpr int together = blocksAtOnce<Layout, N, std::remove_reference_t<decltype(op)>>;
+    if constexpr (together > 1)
+      for (; i + (together - 1) * N < end; i += together * N)
         VEK_UNROLL
-        for (size_t j = i; j < i + together; j += N)
-          storePixels<Layout>(dst + j, op(source.template block<N>(j, 0)...));
+        for (int k = 0; k < together; ++k)
+          storePixels<Layout>(dst + i + k * N, op(source.template block<N>(i + k * N, 0)...));
     for (; i < end; i += N) storePixels<Layout>(dst + i, op(source.template block<N>(i, 0)...));
   }
   storePixels<Layout>(dst + end, last);

@@ -148,7 +148,7 @@ void sampleCubicInner(const SampledImage& src, const double* x, const double* y,
       const auto first = pairs(0), second = pairs(2);
       storeSingles<T>(to, {(Vector<float>)_mm_hadd_ps(first, second)});
     } else {
-      storePixels<T, channels>(to, {{pixel(0), pixel(1)}, {pixel(2), pixel(3)}});
+      storeRounded<T, channels>(to, {{pixel(0), pixel(1)}, {pixel(2), pixel(3)}});
     }
   });
 }

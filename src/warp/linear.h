@@ -139,7 +139,7 @@ VEK_INLINE void linearFour(const RowOffsets& top, const RowOffsets& bottom, cons
       select(low, point);
       return Order::of(high.left, high.right, low.left, low.right, lane<k>(fx), lane<k>(fy));
     };
-    storePixels<T, channels>(to, {{pixel(std::integral_constant<int, 0>()), pixel(std::integral_constant<int, 1>())},
+    storeRounded<T, channels>(to, {{pixel(std::integral_constant<int, 0>()), pixel(std::integral_constant<int, 1>())},
                                   {pixel(std::integral_constant<int, 2>()), pixel(std::integral_constant<int, 3>())}});
   }
 }

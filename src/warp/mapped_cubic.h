@@ -1,11 +1,8 @@
 // Cubic samplers for mapped points: between the sixteen pixels around a point, along the rows, then down the column.
 #pragma once
 
-#include <array>
-
 #include "frame/float_pairs.h"
 #include "warp/cubic.h"
-#include "warp/mapping.h"
 
 namespace vek {
 
@@ -61,7 +58,7 @@ struct MappedTaps {
   }
 };
 
-// Pixel k of neighbours in one row, of which `last` ends the row.
+// The pixel at `from`. Where it is the row's last, nothing behind it is read.
 template <class T, int channels, bool isLast>
 VEK_INLINE Lanes<float, 4> rowPixel(const uint8_t* from) {
   const T* const p = reinterpret_cast<const T*>(from);
@@ -103,7 +100,7 @@ void sampleMappedCubic(const SampledImage& src, const float* x, const float* y, 
       const auto first = halves(0), second = halves(2);
       storeSingles<T>(to, {(Vector<float>)_mm_hadd_ps(first, second)});
     } else {
-      storePixels<T, channels>(to, {{pixel(0), pixel(1)}, {pixel(2), pixel(3)}});
+      storeRounded<T, channels>(to, {{pixel(0), pixel(1)}, {pixel(2), pixel(3)}});
     }
   });
 }

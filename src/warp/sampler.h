@@ -14,11 +14,11 @@ struct Bounds {
 
 struct SampledImage {
   Image<const uint8_t> pixels;  // from the first, which lies in column 0 and row 0
-  Bounds bounds;            // of the pixels that may be read
-  const void* border;       // a pixel, for points that reach beyond the bounds with vekBorderConstant
-  const void* weights;      // of the method
-  int32_t onlyColumn = -1;  // that counts where the bounds had to hold two
-  double lift = 0;          // how close before a pixel a point counts as on it
+  Bounds bounds;                // of the pixels that may be read
+  const void* border;           // a pixel, for points that reach beyond the bounds with vekBorderConstant
+  const void* weights;          // of the method
+  int32_t onlyColumn = -1;      // that counts where the bounds had to hold two
+  double lift = 0;              // how close before a pixel a point counts as on it
 };
 
 inline constexpr int pointBlock = 64;  // how many points there are at most
@@ -132,7 +132,7 @@ VEK_INLINE void storeElements(void* to, const Lanes<T, 16>& elements) {
 }
 
 template <class T, int channels>
-VEK_INLINE void storePixels(void* to, const Lanes<float, 16>& sums) {
+VEK_INLINE void storeRounded(void* to, const Lanes<float, 16>& sums) {
   storeElements<T, channels>(to, toElement<T>(sums));
 }
 

@@ -99,9 +99,10 @@ void expectMiddleOfPlane(int channels, int colours, VekImageSize roi, VekImageSi
   for (int i = 0; i < width * height; ++i) src[i] = (T)(i / width * 7 + (inMemory ? i % width * 3 : 0));
   const T* const first = &src[mask.height / 2 * width + mask.width / 2 * channels];
   ASSERT_EQ(filter(first, width * (int)sizeof(T), dst.data(), rowLength * (int)sizeof(T)), vekStatusOk);
-  for (int i = 0; i < (int)dst.size(); ++i)
-    if (i % channels < colours)
-      ASSERT_EQ(dst[i], first[i / rowLength * width + i % rowLength]) << channels << " channels, " << i;
+  for (int i = 0; i < (int)dst.size(); ++i) {
+    if (i % channels >= colours) continue;
+    ASSERT_EQ(dst[i], first[i / rowLength * width + i % rowLength]) << channels << " channels, " << i;
+  }
 }
 
 TEST(FilterMedian, FindsMediansOfMoreThan16BitsOfPixels) {
