@@ -182,7 +182,7 @@ class Convolution {
   }
 
   void convolveTile(const Overlay<int16_t>& overlay, int32_t x, int32_t y, VekImageSize size,
-                       Image<int16_t> dst) const {
+                    Image<int16_t> dst) const {
     SumsOfProducts<float> sums;
     if (channels == 1 && !isFull()) sumInQuarters(overlay, x, y, size, sums);
     else sumProducts(overlay, x, y, size, sums);
@@ -190,13 +190,13 @@ class Convolution {
   }
 
   void convolveTile(const Overlay<uint8_t>& overlay, int32_t x, int32_t y, VekImageSize size,
-                       Image<uint8_t> dst) const {
+                    Image<uint8_t> dst) const {
     if (areaOf(plan_.kernel) <= largestWindow8u) convolveTile<int32_t>(overlay, x, y, size, dst);
     else convolveTile<double>(overlay, x, y, size, dst);
   }
   template <class Sum>
   void convolveTile(const Overlay<uint8_t>& overlay, int32_t x, int32_t y, VekImageSize size,
-                       Image<uint8_t> dst) const {
+                    Image<uint8_t> dst) const {
     SumsOfProducts<Sum> sums;
     sumProducts(overlay, x, y, size, sums);
     if (isFull() && plan_.image.width < 4) write(ScaledHalvesUp{factor_}, sums, size, dst);

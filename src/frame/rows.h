@@ -190,7 +190,7 @@ using SourceLayout = std::conditional_t<requires { Op::takesAnyAlpha; }, C1, Lay
 
 // A row of such pixels, as operations get it.
 template <class Row>
-struct Colours {
+struct ColoursRow {
   Row row;
 
   template <int N>
@@ -201,7 +201,7 @@ struct Colours {
 template <class Layout, class Row>
 VEK_INLINE auto coloursOf(const Row& row) {
   if constexpr (writesAll<Layout>) return row;
-  else return Colours<Row>{row};
+  else return ColoursRow<Row>{row};
 }
 
 // dst[i] = op(sources[i]...) for n >= N elements. The last block is computed from its inputs before anything is stored,
