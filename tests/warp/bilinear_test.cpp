@@ -5,10 +5,10 @@
 #include <limits>
 #include <optional>
 
+#include "kit/arithmetic.h"
 #include "kit/picture.h"
 #include "vek/volume.h"
 #include "vek/warpbilinear.h"
-#include "warp/arithmetic.h"
 
 namespace {
 
@@ -466,7 +466,7 @@ TEST(BilinearWarp, HasItsPlaceInEveryArithmetic) {
       const Work usual = work();
       ASSERT_EQ(usual.status, vekStatusOk);
       const auto expected = written(usual.memory.begin());
-      warp::inEachArithmetic([&] {
+      kit::inEachArithmetic([&] {
         EXPECT_EQ(work().size, usual.size);
         EXPECT_EQ(written(usual.memory.begin()), expected);
       });
@@ -479,7 +479,7 @@ TEST(BilinearWarp, RoundsAsTheCallerDoes) {
   const Coeffs half = {{0, 1, 0, 0.5}, {0, 0, 1, 0}};
   const kit::CallerMemory work(4096);
   std::vector<int> made;
-  warp::inEachArithmetic([&] {
+  kit::inEachArithmetic([&] {
     uint16_t dst[2] = {};
     EXPECT_EQ(vekiWarpBilinearBack_16u_C1R(src[0], {3, 2}, 6, {0, 0, 3, 2}, dst, 4, {0, 0, 2, 1}, half, vekInterpLinear,
                                            work.begin()), vekStatusOk);

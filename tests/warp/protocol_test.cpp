@@ -4,7 +4,7 @@
 #include <memory>
 #include <vector>
 
-#include "warp/arithmetic.h"
+#include "kit/arithmetic.h"
 #include "warp/warper.h"
 
 namespace {
@@ -209,7 +209,7 @@ TEST(WarpInit, IsTheSameInEveryArithmetic) {
       return dst;
     };
     std::vector<std::unique_ptr<Spec>> others;
-    inEachArithmetic([&] { others.push_back(std::make_unique<Spec>(r, map...)); });
+    kit::inEachArithmetic([&] { others.push_back(std::make_unique<Spec>(r, map...)); });
     for (const auto& spec : others) {
       ASSERT_EQ(spec->size(), usual.size());
       ASSERT_EQ(spec->sizeStatus, usual.sizeStatus);
