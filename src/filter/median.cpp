@@ -321,8 +321,10 @@ double borderBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type
 
   if (channels > 1) {
     const double bands = std::max(allColumns * (height + bottom - 1), allRows * (width + right - 1));
-    return padded((small ? allColumns * allRows : bands) * channels * elementSize, 32) +
-           (isSimple || elementSize == 1 ? 0 : 8 * area);
+    const double known = padded((small ? allColumns * allRows : bands) * channels * elementSize, 32) +
+                         (isSimple || elementSize == 1 ? 0 : 8 * area);
+    // Twice the rows under the mask are enough.
+    return std::min(known, std::max<double>(mostKeptSize, 2 * allColumns * maskHeight * channels * elementSize));
   }
 
   double window = 0;

@@ -113,10 +113,9 @@ int64_t superSamplingWorkSize(const ResizeSpec& spec, int32_t width, int32_t cha
   const float span = (float)spec.x.srcReduced * (float)width / (float)spec.x.dstReduced + 3.0f;
   const int64_t columns = std::min<int64_t>((int64_t)span, spec.x.srcLength), period = spec.y.dstReduced;
   const int64_t known = 4 * channels * padded(columns, 32) * period + 4 * period + 4 * periodPairs(spec.y) + 32 + slack;
-  // Of very wide images it may lose more columns than there is room to spare. averageAreas() needs these, and the few
-  // by which positions drift that are summed in single precision:
-  const int64_t covered = (int64_t)width * spec.x.srcReduced / spec.x.dstReduced + 3;
-  return std::max(known, 4 * channels * (covered + (covered >> 21)) + 32);
+  const int64_t used = coveredRowSize(spec.x.srcReduced, spec.x.dstReduced, width, channels);
+  // Of very wide images the span may lose more columns than there is room to spare.
+  return known > mostKeptSize ? used : std::max(known, used);
 }
 
 }  // namespace

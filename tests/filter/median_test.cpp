@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <climits>
 #include <cmath>
 
 #include "kit/border_filter.h"
@@ -264,7 +265,11 @@ TEST(FilterMedianBorderGetBufferSize, TellsTheSizeOrRefuses) {
       {{1, 1}, {2, 1}, vekElement8u, 2, vekStatusInvalidMask, 5},
       {{1, 1}, {1, 1}, vekElement32f, 2, vekStatusUnsupportedChannelCount, 5},
       {{1, 1}, {1, 1}, vekElement32f, 3, vekStatusUnsupportedDataType, 5},
-      {{16384, 16384}, {3, 3}, vekElement16u, 4, vekStatusBufferSizeTooLarge, 5},
+      // No more than 64 MB, or twice the rows under the mask.
+      {{7016, 9921}, {3, 3}, vekElement8u, 3, vekStatusOk, 64 << 20},
+      {{16384, 16384}, {3, 3}, vekElement16u, 4, vekStatusOk, 64 << 20},
+      {{999998, 900}, {3, 7}, vekElement16u, 4, vekStatusOk, 112000000},
+      {{INT_MAX, 900}, {3, 7}, vekElement16u, 4, vekStatusBufferSizeTooLarge, 5},
   };
   for (const auto& c : cases) {
     int32_t size = 5;

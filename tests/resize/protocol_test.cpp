@@ -316,6 +316,27 @@ TEST(ResizeTiles, MakeTheSamePixelsAsTheWhole) {
   }
 }
 
+TEST(ResizeTiles, MakeDoWithTheBufferForTheWhole) {
+  constexpr VekImageSize from{8000, 6000}, to{7999, 5999};
+  const Resizer<uint8_t> resizer(area, from, to, 3);
+  int32_t size = 0;
+  EXPECT_EQ(vekiResizeGetBufferSize_8u(resizer.spec(), to, 3, &size), vekStatusOk);
+  EXPECT_LT(size, 100000);
+  const kit::CallerMemory work(size);
+  const auto rows = Picture<uint8_t>::random({from.width, 3, 0, GuardedMemory::endsAtGuard}, 3, 1);
+  for (const VekImageRect tile : {VekImageRect{0, 0, 7999, 2}, {6000, 0, 1999, 1}, {7990, 1, 9, 1}}) {
+    const auto dst = Picture<uint8_t>::random({tile.width, tile.height, 0, GuardedMemory::endsAtGuard}, 3, 2);
+    const auto expected = Picture<uint8_t>::random({tile.width, tile.height, 0, GuardedMemory::endsAtGuard}, 3, 3);
+    EXPECT_EQ(resizer(rows.data(), rows.stride(), expected.data(), expected.stride(), tile), vekStatusOk);
+    const VekImagePoint offset{tile.x, tile.y};
+    VekImagePoint at{};
+    EXPECT_EQ(vekiResizeGetSrcOffset_8u(resizer.spec(), offset, &at), vekStatusOk);
+    EXPECT_EQ(vekiResizeSuper_8u_C3R(rows.data(at.x, at.y), rows.stride(), dst.data(), dst.stride(), offset,
+                                     {tile.width, tile.height}, resizer.spec(), work.begin()), vekStatusOk);
+    EXPECT_EQ(dst, expected);
+  }
+}
+
 TEST(ResizeTiles, TakeRowsInAnyDirection) {
   static constexpr VekImageSize src = {9, 12}, dst = {14, 10};
   forEachResize<uint8_t>([&](Method method, int channels) {

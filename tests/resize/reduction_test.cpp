@@ -271,6 +271,7 @@ TEST(Reduction, KeepsFlatImagesFlat) {
         }
   // What roundings drop over these periods would show.
   expectFlat<uint16_t>(area, {81, 784}, {73, 279}, 65535);
+  expectFlat<uint16_t>(area, {8000, 2}, {7999, 1}, 50000);
 }
 
 // The source has so many pixels around it.

@@ -121,6 +121,28 @@ TEST(Yuv420, AveragesAreasOfEveryRatio) {
   for (const auto& [src, dst] : ratios) expectBothPlanes({14 * src, 18}, {14 * dst, 12}, 0);
 }
 
+TEST(Yuv420, MakesAnyTileInTheBufferForTheWhole) {
+  constexpr VekImageSize from{8000, 6000}, to{7998, 5998};
+  const Resize420 resize(from, to, 0);
+  const auto* const spec = resize.spec.as<const VekResizeYuv420Spec>();
+  int32_t size = 0;
+  EXPECT_EQ(vekiResizeYUV420GetBufferSize(spec, to, &size), vekStatusOk);
+  EXPECT_LT(size, 40000);
+  const CallerMemory work(size);
+  const auto y = Picture<uint8_t>::random({from.width, 3, 0, ends}, 1, 1);
+  const auto uv = Picture<uint8_t>::random({from.width / 2, 2, 0, ends}, 2, 1);
+  for (const int width : {to.width, 1000, 2}) {
+    const auto dstY = Picture<uint8_t>::random({width, 2, 0, ends}, 1, 1);
+    const auto dstUv = Picture<uint8_t>::random({width / 2, 1, 0, ends}, 2, 1);
+    const VekImagePoint offset{to.width - width, 0};
+    VekImagePoint at{};
+    EXPECT_EQ(vekiResizeYUV420GetSrcOffset(spec, offset, &at), vekStatusOk);
+    EXPECT_EQ(vekiResizeYUV420Super_8u_P2R(y.data(at.x), y.stride(), uv.data(at.x / 2), uv.stride(), dstY.data(),
+                                           dstY.stride(), dstUv.data(), dstUv.stride(), offset, {width, 2}, spec,
+                                           work.begin()), vekStatusOk);
+  }
+}
+
 TEST(Yuv420, RefusesSpecsOfTheOtherMethodAndOddOffsets) {
   const Resize420 lanczos({16, 16}, {16, 16}, 2);
   const auto* const spec = lanczos.spec.as<const VekResizeYuv420Spec>();
