@@ -23,13 +23,14 @@ Check checkQuotients(Image<const T> src1, Image<const T> src2, Image<T> dst, Vek
 template <class Layout, class T>
 VekStatus divideImages(Layout, Image<const T> src1, Image<const T> src2, Image<T> dst, VekImageSize roi) {
   if (Check check = checkQuotients(src1, src2, dst, roi)) return check;
+  const FpScope scope(exceptionMasks, exceptionMasks, 0);  // the status tells of zero divisors, and so do the flags
   return mapQuotients<Layout>(FloatQuotient(), src1, src2, dst, roi);
 }
 
 template <bool HalfAway, class Layout, class T>
 VekStatus mapIntegerQuotients(Image<const T> src1, Image<const T> src2, Image<T> dst, VekImageSize roi,
                               int32_t scaleShift) {
-  const HiddenExceptions scope;
+  const HiddenExceptions scope(HalfAway ? roundTowardZero : quotientRounding<T>(scaleShift));
   const float factor = quotientFactor<T>(scaleShift);
   if constexpr (sizeof(T) == 2)
     if (!Quotient<T, float>::fitsFloat(scaleShift))
