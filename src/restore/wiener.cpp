@@ -327,9 +327,12 @@ void filter(Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mas
     for (int c = 0; c < colours; ++c) storeOne(level + c, noise[c] = 0);
   } else {
     estimateNoise<Layout, Sum>(windows, roi, mask, workBuffer, noise);
-    for (int c = 0; c < colours; ++c)
-      storeOne(level + c,
-               std::is_same_v<T, float> ? inverseArea * noise[c] / unit : inverseArea * (1 / unit) * noise[c]);
+    for (int c = 0; c < colours; ++c) {
+      constexpr bool isFloat = std::is_same_v<T, float>;
+      float estimate = isFloat ? inverseArea * noise[c] / unit : inverseArea * (1 / unit) * noise[c];
+      if (isFloat && estimate < 0x1p-46f) noise[c] = estimate = 0;  // less than floats can hold: a flat colour
+      storeOne(level + c, estimate);
+    }
   }
   if (std::all_of(noise, noise + colours, [](float x) { return x == 0; })) {
     mapImage<Layout>(Unchanged(), roi, dst, src);

@@ -248,19 +248,19 @@ TEST(Wiener, DimPicturesAreFilteredLikeAnyOther) {
   }
 }
 
-TEST(Wiener, AnEmptyAlphaIsCopiedAndTheColoursAreFiltered) {
-  const Mask mask = {{3, 3}, {1, 1}};
+TEST(Wiener, AFlatAlphaIsCopiedAndTheColoursAreFiltered) {
+  const Mask mask = {{11, 11}, {5, 5}};
   const kit::Shape shape = {40, 9, 0, kit::GuardedMemory::endsAtGuard};
   const auto expectFilteredColours = [&]<class T>(const Form<T>(&forms)[4]) {
     auto src = grain<T>(shape, 4, mask, 0, 1);
-    src.forEach([](int, int, int c, T& value) { if (c == 3) value = 0; });
+    src.forEach([](int, int, int c, T& value) { if (c == 3) value = (T)0.7f; });
     kit::Picture<T> dst(shape, 4), expected = dst;
-    expected.forEach([](int, int, int, T& value) { value = 0; });
+    expected.forEach([](int, int, int, T& value) { value = (T)0.7f; });
     float noise[4] = {}, noiseOfColours[3] = {};
     ASSERT_EQ(filter(forms[3], src, expected, mask, noiseOfColours), vekStatusOk);
     ASSERT_EQ(filter(forms[2], src, dst, mask, noise), vekStatusOk);
     EXPECT_EQ(dst, expected);
-    EXPECT_NE(dst(9, 4), src(10, 5));
+    EXPECT_NE(dst(9, 4), src(14, 9));
     EXPECT_EQ(noise[3], 0);
   };
   expectFilteredColours(forms8u);
