@@ -142,7 +142,8 @@ TEST(FilterBilateralBorder, RoundsHalvesUpOnlyAtTheSidesAndInSmallImages) {
 TEST(FilterBilateralBorder, LeavesPixelsThatNoOthersResemble) {
   forEachFilter([]<class T>(const Bilateral<T>& filter) {
     for (int radius : {1, 2, 3})
-      for (const Variances variances : {Variances{0.001f, 1}, {100, 0.01f}, {0, 1}, {1, 0}, {0, 0}}) {
+      for (const Variances variances :
+           {Variances{0.001f, 1}, {100, 0.01f}, {0, 1}, {1, 0}, {0, 0}, {-0.0f, 1}, {1, -0.0f}}) {
         const kit::Shape shape = {18, 9, 0, GuardedMemory::endsAtGuard};
         kit::Picture<T> src(shape, filter.channels), dst = src;
         src.forEach([](int x, int y, int, T& value) { value = (T)(x * 9 + y); });
