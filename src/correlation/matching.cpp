@@ -186,7 +186,7 @@ class Matching {
     SumsAndSquares<T> whole(tpl_, plan.tpl, 0, 0, 1, Wanted(), freeMemory(2));
     whole.nextRow([&](int32_t, int32_t, const double* sum, const double* squares) {
       sum_ = *sum;
-      squares_ = *squares;
+      squares_ = *squares < squareOfGap ? *squares : NAN;  // a template with a gap fits nowhere
     });
   }
 
@@ -198,7 +198,8 @@ class Matching {
     if (std::is_same_v<T, float> && isSmall()) return matchFloats();
     if (isForFilter()) matchByFilter();
     else matchBlocks(rows);
-    if (std::is_same_v<D, float> && !plan_.isPlainCorrelation()) compareWaiting();
+    if (!plan_.isPlainCorrelation()) compareWaiting();
+    else if (hasGaps_) markGaps();
   }
 
  private:
@@ -227,16 +228,11 @@ class Matching {
     if (needsDigits()) takeRestOfMean();
     const double ofTemplate = hasNoise() ? squaresIn(blocks_.kernel(), rowsOfTemplate) : 0;
     blocks_.transformKernel(rowsOfTemplate);
-    bool hasGaps = false;
     forEachTile(plan_.result, blocks.tile, [&](int32_t x, int32_t y, VekImageSize tile) {
       const Image<float> products = blocks_.image();
       const int64_t column = (int64_t)x - plan_.anchor.width, row = (int64_t)y - plan_.anchor.height;
       const Span rows = blocks_.fill(products, image_, column, row, blocks.size());
-      double squares = hasNoise() ? squaresIn(products, rows) : INFINITY;
-      if (!isInteger && !(squares < squareOfGap) && blocks_.closeGaps(products, rows, leastGap)) {
-        hasGaps = true;
-        if (hasNoise()) squares = squaresIn(products, rows);
-      }
+      const double squares = closeGaps(products, rows);
       const float noise = hasNoise() ? noiseOf(squares * ofTemplate) : 0;
       blocks_.correlate(rows, {0, tile.height});
       if (std::is_same_v<D, float> || plan_.isPlainCorrelation()) {
@@ -252,7 +248,14 @@ class Matching {
         });
       }
     });
-    if (hasGaps && plan_.isPlainCorrelation()) markGaps();
+  }
+
+  // In a block of the image that has these rows. Returns the sum of its squares, if there can be noise.
+  double closeGaps(Image<float> block, Span rows) {
+    const double squares = hasNoise() ? squaresIn(block, rows) : INFINITY;
+    if (isInteger || squares < squareOfGap || !blocks_.closeGaps(block, rows, leastGap)) return squares;
+    hasGaps_ = true;
+    return hasNoise() ? squaresIn(block, rows) : 0;
   }
 
   // Where the image is black beside something bright, a tiny norm would make a match of what a transform has rounded.
@@ -289,18 +292,17 @@ class Matching {
       GeneralKernel& kernel = *alignUp<GeneralKernel>(blocks_.kernel().data, 64);
       prepareKernel(kernel, coefficients, tpl, vekElement32f, 1, vekRoundNearestEven);
       const Reach reach = reachOf(tpl);
-      bool hasGaps = false;
       // Some rows at a time, which are still in the cache when they are filtered.
       forEachTile(plan_.result, {plan_.result.width, 16}, [&](int32_t, int32_t y, VekImageSize part) {
         for (int32_t i = 0; plan_.isPlainCorrelation() && i < part.height + tpl.height - 1; ++i)
-          hasGaps |= haveGaps(image_.image.row(y + i), plan_.image.width, leastGap);
+          hasGaps_ |= haveGaps(image_.image.row(y + i), plan_.image.width, leastGap);
         // Where no borders are made, the filter needs no memory.
         filterGeneral<C1>(kernel, image_.image.from(reach.left, y + reach.top), dst_.from(0, y), part,
                           Border::inMemory(), nullptr);
       });
-      if (hasGaps) markGaps();
     }
   }
+
   // A window with a gap has no sum of products.
   void markGaps() {
     if constexpr (std::is_same_v<T, float>)
@@ -324,9 +326,9 @@ class Matching {
   }
 
   // Takes the mean from the template in its block. Results get it back, times the sum of a window; coefficients lose
-  // what rounding has left of it. A template with a gap fits nowhere.
+  // what rounding has left of it.
   void takeMean() {
-    const double mean = squares_ < squareOfGap ? sum_ / (double)areaOf(plan_.tpl) : NAN;
+    const double mean = sum_ / (double)areaOf(plan_.tpl);
     const auto rounded = (float)mean;
     restOfMean_ = mean - rounded;
     missingMean_ = wantsCoefficients() ? -restOfMean_ : rounded;
@@ -465,6 +467,7 @@ class Matching {
   double sum_, squares_;    // of the template
   double restOfMean_ = 0;   // what is left of it in the template's block
   double missingMean_ = 0;  // what sums of products lack of it
+  bool hasGaps_ = false;    // the image, as far as it was asked
 };
 
 // --- Checks ---------------------------------------------------------------------------------------------------------
