@@ -168,6 +168,21 @@ TEST(FilterBorder, AddsFloatsInTheOrderOfTheLayout) {
   }
 }
 
+TEST(FilterBorder, SumsOfLargeKernelsDoNotStandStill) {
+  const Kernel<float> kernel{{300, 300}, std::vector<float>(300 * 300, 1 / 90000.0f)};
+  for (const auto& filter : filters32f) {
+    const VekImageSize roi = {5, 3};
+    const Spec spec(kernel, vekElement32f, filter.channels);
+    const kit::CallerMemory work(Sizes(kernel, roi, vekElement32f, filter.channels).work);
+    const std::vector<float> src(15 * filter.channels, 0.7f);
+    std::vector<float> dst(src.size());
+    const int32_t stride = 20 * filter.channels;
+    ASSERT_EQ(filter.run(src.data(), stride, dst.data(), stride, roi, vekBorderReplicate, src.data(), spec,
+                         work.begin()), vekStatusOk);
+    for (const float value : dst) ASSERT_NEAR(value, 0.7, 7e-5) << filter.channels << " channels";
+  }
+}
+
 // --- Integers by a kernel of floats -----------------------------------------------------------------------------
 
 template <class T>
