@@ -5,6 +5,7 @@
 
 #include <xmmintrin.h>
 
+#include "kit/arithmetic.h"
 #include "kit/exceptions.h"
 #include "resize/resizer.h"
 
@@ -51,11 +52,15 @@ TEST(ResizeSizes, OfSpecsAndTheirBuffers) {
 }
 
 TEST(ResizeSizes, AreTheSameInEveryRoundingMode) {
-  for (const uint32_t mode : {_MM_ROUND_NEAREST, _MM_ROUND_DOWN, _MM_ROUND_UP}) {
-    _MM_SET_ROUNDING_MODE(mode);
+  const Resizer<uint8_t> super(area, {5482, 1}, {4738, 1}, 1);
+  kit::inEachArithmetic([&] {
     expectSizes({{{1879, 452}, {21, 3}, vekInterpLanczos, 1, vekStatusOk, 112436, 576}}, vekiResizeGetSize_8u);
-    _MM_SET_ROUNDING_MODE(_MM_ROUND_NEAREST);
-  }
+    int32_t size = 0;
+    EXPECT_EQ(vekiResizeGetBufferSize_8u(super.spec(), {4617, 1}, 1, &size), vekStatusOk);
+    EXPECT_EQ(size, 4 * 5344 + 4 + 4 + 96);
+    EXPECT_EQ(vekiResizeFilterGetSize_8u_C1R({1, 7138261}, {1, 3}, 0, &size), vekStatusOk);
+    EXPECT_EQ(size, 228424496);
+  });
 }
 
 TEST(ResizeSizes, AreRefusedInTheOrderOfTheChecks) {
