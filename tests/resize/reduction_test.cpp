@@ -2,10 +2,10 @@
 #include <nmmintrin.h>
 
 #include <array>
-#include <bit>
 #include <cmath>
 #include <type_traits>
 
+#include "kit/checksum.h"
 #include "resize/resizer.h"
 
 namespace {
@@ -320,7 +320,7 @@ TEST(Reduction, KeepsEveryBitOfFloats) {
   for (const auto& [method, checksums] : cases)
     for (int i = 0; i < 3; ++i) {
       const int channels = i == 0 ? 1 : i + 2;
-      uint32_t hash = 2166136261u;
+      kit::Checksum sum;
       for (const auto& [from, to] : method == area ? areas : filtered) {
         auto src = Picture<float>::random({from.width, from.height, 0, GuardedMemory::endsAtGuard}, channels, 1);
         src.forEach([&](int x, int y, int, float& value) {
@@ -331,12 +331,9 @@ TEST(Reduction, KeepsEveryBitOfFloats) {
         auto dst = Picture<float>::random({tile.width, tile.height, 0, GuardedMemory::endsAtGuard}, channels, 2);
         EXPECT_EQ(reducer<float>(method, from, to, channels)(src.data(), src.stride(), dst.data(), dst.stride(), tile),
                   vekStatusOk);
-        dst.forEach([&](int, int, int, float& value) {
-          hash = (hash ^ std::bit_cast<uint32_t>(value)) * 16777619u;
-          hash ^= hash >> 15;  // or two signs would cancel each other
-        });
+        dst.forEach([&](int, int, int, float& value) { sum.add(value); });
       }
-      EXPECT_EQ(hash, checksums[i]) << std::hex << hash << ", method " << method << ", " << channels << " channels";
+      EXPECT_EQ(sum, checksums[i]) << "method " << method << ", " << channels << " channels";
     }
 }
 
