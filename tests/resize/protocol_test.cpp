@@ -3,8 +3,6 @@
 #include <cmath>
 #include <cstring>
 
-#include <xmmintrin.h>
-
 #include "kit/arithmetic.h"
 #include "kit/exceptions.h"
 #include "resize/resizer.h"
@@ -391,13 +389,11 @@ TEST(ResizeTiles, StoreTheLeastIntegerForWhatIsNone) {
 
 TEST(ResizeTiles, BeginAtTheSamePixelInEveryRoundingMode) {
   const Resizer<uint8_t> resize(nearest, {80, 1}, {25, 1}, 1);
-  for (const uint32_t mode : {_MM_ROUND_NEAREST, _MM_ROUND_DOWN, _MM_ROUND_UP, _MM_ROUND_TOWARD_ZERO}) {
-    VekImagePoint offset;
-    _MM_SET_ROUNDING_MODE(mode);
+  kit::inEachArithmetic([&] {
+    VekImagePoint offset{};
     vekiResizeGetSrcOffset_8u(resize.spec(), {10, 0}, &offset);
-    _MM_SET_ROUNDING_MODE(_MM_ROUND_NEAREST);
     EXPECT_EQ(offset.x, 32);
-  }
+  });
 }
 
 TEST(ResizeTiles, RoundInTheCallersMode) {
@@ -409,10 +405,9 @@ TEST(ResizeTiles, RoundInTheCallersMode) {
   uint16_t word;
   uint8_t byte;
   for (const uint32_t mode : {_MM_ROUND_NEAREST, _MM_ROUND_DOWN}) {
-    _MM_SET_ROUNDING_MODE(mode);
+    const kit::Arithmetic set(mode);
     resizeWords(words, 4, &word, 2, {0, 0, 1, 1});
     resizeBytes(bytes, 2, &byte, 1, {0, 0, 1, 1});
-    _MM_SET_ROUNDING_MODE(_MM_ROUND_NEAREST);
     EXPECT_EQ(word, mode == _MM_ROUND_DOWN ? 1 : 2);
     EXPECT_EQ(byte, 2);
   }

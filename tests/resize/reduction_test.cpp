@@ -1,10 +1,9 @@
 // Super-sampling and antialiasing against the exact sums of their weights.
-#include <nmmintrin.h>
-
 #include <array>
 #include <cmath>
 #include <type_traits>
 
+#include "kit/arithmetic.h"
 #include "kit/checksum.h"
 #include "resize/resizer.h"
 
@@ -137,17 +136,14 @@ TEST(SuperSampling, AveragesTheSourceArea) {
 TEST(SuperSampling, HalvesInEveryRoundingMode) {
   const auto src = Picture<uint8_t>::random({94, 6, 0, GuardedMemory::endsAtGuard}, 1, 1);
   const auto reduce = reducer<uint8_t>(area, {94, 6}, {47, 3}, 1);
-  for (const unsigned mode : {0u, 0x2000u, 0x4000u}) {
+  for (const unsigned mode : {_MM_ROUND_NEAREST, _MM_ROUND_DOWN, _MM_ROUND_UP}) {
     auto dst = Picture<uint8_t>::random({47, 3, 0, GuardedMemory::endsAtGuard}, 1, 2);
-    const unsigned previous = _mm_getcsr();
-    _mm_setcsr((previous & ~0x6000u) | mode);
-    const VekStatus status = reduce(src, dst);
-    _mm_setcsr(previous);
-    EXPECT_EQ(status, vekStatusOk);
+    const kit::Arithmetic set(mode);
+    EXPECT_EQ(reduce(src, dst), vekStatusOk);
     dst.forEach([&](int x, int y, int, uint8_t& value) {
       const double mean = (src(2 * x, 2 * y) + src(2 * x + 1, 2 * y) + src(2 * x, 2 * y + 1) +
                            src(2 * x + 1, 2 * y + 1)) / 4.0;
-      ASSERT_EQ(value, mode == 0 ? std::nearbyint(mean) : mode == 0x2000 ? std::floor(mean) : std::ceil(mean));
+      ASSERT_EQ(value, std::nearbyint(mean));
     });
   }
 }
