@@ -6,6 +6,7 @@
 
 #include "frame/c_math.h"
 #include "frame/exports.h"
+#include "frame/fp_control.h"
 #include "frame/memory.h"
 #include "frame/spec.h"
 #include "vek/resize.h"
@@ -35,11 +36,17 @@ struct FilterSpec {
 
 bool isKnown(VekResizeFilterKind kind) { return kind == vekResizeKernelHannSinc || kind == vekResizeKernelLanczos3; }
 
+// Not inlined: the compiler could move it out of the scope below. Specs of filters that reach as far as the limit would
+// be too large.
+[[gnu::noinline]] int32_t widenedHalf(int32_t srcPeriod, int32_t phases) {
+  return (int32_t)std::min(3.0f * (float)srcPeriod / (float)phases, 1e9f);
+}
+
 FilterAxis makeFilterAxis(int32_t src, int32_t dst) {
   const int32_t divisor = std::gcd(src, dst);
   FilterAxis axis{src, dst, src / divisor, dst / divisor, 3, {}, {}, {}};
-  // Specs of filters that reach as far as the limit would be too large.
-  if (src > dst) axis.halfWidth = (int32_t)std::min(3.0f * (float)axis.srcPeriod / (float)axis.phases, 1e9f);
+  const DefaultArithmetic scope;
+  if (src > dst) axis.halfWidth = widenedHalf(axis.srcPeriod, axis.phases);
   return axis;
 }
 

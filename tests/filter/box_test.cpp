@@ -1,4 +1,3 @@
-#include <cfenv>
 #include <cmath>
 
 #include "kit/arithmetic.h"
@@ -169,10 +168,9 @@ void expectEverySumRounded(const BoxFilter<uint8_t>& filter, int n) {
 TEST(FilterBoxBorder, RoundsEverySumOfBytes) {
   for (const auto& filter : {filters8u[0], filters8u[2]}) {
     for (int n = 2; n <= 258; n += n < 17 ? 1 : n % 4 + 1) expectEverySumRounded(filter, n);
-    for (const int rounding : {FE_TOWARDZERO, FE_UPWARD}) {
-      std::fesetround(rounding);
+    for (const unsigned rounding : {_MM_ROUND_TOWARD_ZERO, _MM_ROUND_UP}) {
+      const kit::Arithmetic set(rounding);
       for (int n = 2; n < 17; ++n) expectEverySumRounded(filter, n);
-      std::fesetround(FE_TONEAREST);
     }
   }
 }

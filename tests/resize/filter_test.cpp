@@ -2,6 +2,7 @@
 #include <climits>
 #include <cmath>
 
+#include "kit/checksum.h"
 #include "kit/picture.h"
 #include "vek/resize.h"
 
@@ -77,19 +78,19 @@ TEST(ResizeFilter, WeighsByItsTaps) {
 
 // Rows of some ratios begin with coarser taps.
 TEST(ResizeFilter, KeepsEveryBit) {
-  constexpr std::pair<VekResizeFilterKind, uint32_t> checksums[] = {{vekResizeKernelHannSinc, 0x68bf0c87},
-                                                                    {vekResizeKernelLanczos3, 0xa976596a}};
+  constexpr std::pair<VekResizeFilterKind, uint32_t> checksums[] = {{vekResizeKernelHannSinc, 0x61159376},
+                                                                    {vekResizeKernelLanczos3, 0x73aaa25e}};
   for (const auto& [kind, checksum] : checksums) {
-    uint32_t hash = 2166136261u;
+    kit::Checksum sum;
     for (int src = 1; src <= 16; ++src)
       for (int dst = 1; dst <= 16; ++dst) {
         const int periods = 33 / dst + 2;
         const auto from = picture(src * periods, 3);
         auto to = picture(dst * periods, 3);
         EXPECT_EQ(Filter(from.shape().size(), to.shape().size(), kind)(from, to), vekStatusOk);
-        to.forEach([&](int, int, int, uint8_t& value) { hash = (hash ^ value) * 16777619u; });
+        to.forEach([&](int, int, int, uint8_t& value) { sum.add(value); });
       }
-    EXPECT_EQ(hash, checksum) << std::hex << hash << ", kernel " << kind;
+    EXPECT_EQ(sum, checksum) << "kernel " << kind;
   }
 }
 

@@ -2,6 +2,7 @@
 #include <array>
 #include <cmath>
 
+#include "kit/checksum.h"
 #include "resize/resizer.h"
 
 namespace {
@@ -415,16 +416,16 @@ TEST(YCbCr422, TakesRegionsAcrossTheEdges) {
 // Where tenths are weights, the order of sums decides how halves are rounded.
 TEST(YCbCr422, KeepsEveryBit) {
   const auto checksum = [](Picture<uint8_t> picture) {
-    uint32_t hash = 2166136261u;
-    picture.forEach([&](int, int, int, uint8_t& value) { hash = (hash ^ value) * 16777619u; });
-    return hash;
+    kit::Checksum sum;
+    picture.forEach([&](int, int, int, uint8_t& value) { sum.add(value); });
+    return sum;
   };
   const auto src = Picture<uint8_t>::random({140, 700, 0, ends}, 2, 1);
   constexpr VekImageSize to{200, 1000};
-  EXPECT_EQ(checksum(resizedLinear422(src, to, vekBorderReplicate, 6)), 0x23251e6f);
+  EXPECT_EQ(checksum(resizedLinear422(src, to, vekBorderReplicate, 6)), 0x14a9b37e);
   constexpr std::pair<VekInterpolationMethod, uint32_t> cases[] = {
-      {vekInterpLinear, 0xbef37b88}, {vekInterpCubicLagrange, 0x573322b5},
-      {vekInterpCubic, 0xb2a9bb71}, {vekInterpLanczos, 0x3fbcc2e0}};
+      {vekInterpLinear, 0x31f29075}, {vekInterpCubicLagrange, 0x231bdedf},
+      {vekInterpCubic, 0xd01c0ca4}, {vekInterpLanczos, 0xe50d25c0}};
   for (const auto& [method, expected] : cases) {
     auto dst = Picture<uint8_t>::random({to.width, to.height, 0, ends}, 2, 2);
     resizeRegion(method, src, {0, 0, 140, 700}, dst);

@@ -3,6 +3,7 @@
 #include <array>
 #include <cmath>
 
+#include "kit/arithmetic.h"
 #include "kit/border_filter.h"
 #include "kit/low_precision.h"
 
@@ -176,9 +177,8 @@ TEST(FilterBilateralBorder, KeepsWhiteWhereRoundingGoesUp) {
       kit::Picture<uint8_t> src(shape, filter.channels), dst = src;
       src.forEach([](int, int, int, uint8_t& value) { value = 255; });
       const Prepared prepared(filter, shape.size(), 1, {100, 1});
-      _MM_SET_ROUNDING_MODE(mode);
+      const kit::Arithmetic set(mode);
       prepared.run(filter, src.data(), src.stride(), dst.data(), dst.stride(), shape.size(), vekBorderReplicate);
-      _MM_SET_ROUNDING_MODE(_MM_ROUND_NEAREST);
       ASSERT_EQ(dst, src);
     }
 }

@@ -4,6 +4,7 @@
 #include <complex>
 #include <optional>
 
+#include "kit/checksum.h"
 #include "kit/picture.h"
 #include "transform/packed_spectrum.h"
 
@@ -388,14 +389,14 @@ TEST(Fourier, ReportsSizes) {
 
 // What callers were told once holds for every version.
 TEST(Fourier, ReportsTheSameSizesAsEver) {
-  const auto hash = [](auto getSize, int count) {
-    uint32_t hash = 2166136261u;
+  const auto checksum = [](auto getSize, int count) {
+    kit::Checksum sum;
     for (int i = 0; i < count; ++i) {
       Sizes s;
       EXPECT_EQ(getSize(i, &s.spec, &s.init, &s.work), vekStatusOk) << i;
-      for (const int32_t size : {s.spec, s.init, s.work}) hash = (hash ^ (uint32_t)size) * 16777619u;
+      for (const int32_t size : {s.spec, s.init, s.work}) sum.add(size);
     }
-    return hash;
+    return sum;
   };
   const auto fft = [](auto getSize) {
     return [=](int order, auto... sizes) { return getSize(order, order % 3, vekScaleNone, 0, sizes...); };
@@ -406,11 +407,11 @@ TEST(Fourier, ReportsTheSameSizesAsEver) {
     return [=](int i, auto... sizes) { return getSize({length(i), i % 5 + 1}, vekScaleNone, 0, sizes...); };
   };
   const auto dct = [=](int i, auto... sizes) { return vekiDCTFwdGetSize_32f({length(i), i % 5 + 1}, sizes...); };
-  EXPECT_EQ(hash(fft(vekiFFTGetSize_C_32fc), 28), 0xa2b15615);
-  EXPECT_EQ(hash(fft(vekiFFTGetSize_R_32f), 27), 0x89b49d1f);
-  EXPECT_EQ(hash(dft(vekiDFTGetSize_C_32fc), 4400), 0xf8572005);
-  EXPECT_EQ(hash(dft(vekiDFTGetSize_R_32f), 4400), 0x572cd885);
-  EXPECT_EQ(hash(dct, 4400), 0x02d6d7c5);
+  EXPECT_EQ(checksum(fft(vekiFFTGetSize_C_32fc), 28), 0x0c7225ac);
+  EXPECT_EQ(checksum(fft(vekiFFTGetSize_R_32f), 27), 0x2e3d036d);
+  EXPECT_EQ(checksum(dft(vekiDFTGetSize_C_32fc), 4400), 0x54a5c29d);
+  EXPECT_EQ(checksum(dft(vekiDFTGetSize_R_32f), 4400), 0x40c283fd);
+  EXPECT_EQ(checksum(dct, 4400), 0x8294b6d8);
 }
 
 TEST(Fourier, RefusesBadArgumentsInOrder) {
