@@ -70,12 +70,15 @@ struct DefaultArithmetic : FpScope {
 // operation. They are in functions that are not inlined; the caller's flags are kept.
 template <class T>
 void withCareForNans(auto run) {
-  if constexpr (std::is_integral_v<T>) return run(std::false_type());
-  const uint32_t flagged = getMxcsr() & invalidFlag;
-  if (flagged) setMxcsrMasked(0, invalidFlag);
-  run(std::false_type());
-  if (getMxcsr() & invalidFlag) run(std::true_type());
-  if (flagged) setMxcsrMasked(invalidFlag, invalidFlag);
+  if constexpr (std::is_integral_v<T>) {
+    run(std::false_type());
+  } else {
+    const bool wasFlagged = (getMxcsr() & invalidFlag) != 0;
+    if (wasFlagged) setMxcsrMasked(0, invalidFlag);
+    run(std::false_type());
+    if ((getMxcsr() & invalidFlag) != 0) run(std::true_type());
+    if (wasFlagged) setMxcsrMasked(invalidFlag, invalidFlag);
+  }
 }
 
 }  // namespace vek

@@ -1,5 +1,5 @@
-// The smaller and the larger of two, as lanes or alone. Where no float is less or more, the second one is kept: what was
-// found so far comes second to pass over floats that are no numbers.
+// The smaller and the larger of two, as lanes or alone. Where no float is less or more, the second one is kept: to pass
+// over those that are no numbers, what was found so far comes second.
 #pragma once
 
 #include <limits>

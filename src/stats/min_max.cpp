@@ -84,9 +84,10 @@ template <class... Keep, class Layout, class T, class... R>
 VekStatus extremes(Layout, Image<const T> src, VekImageSize roi, R*... result) {
   if (Check check = Check().pointers(src.data, result...).size(roi)) return check;
   withCareForNans<T>([&](auto amongNans) {
+    constexpr int channels = Layout::channels;
     const auto found = findExtremes<amongNans, Layout, T, Keep...>(src, roi);
     for (int c = 0; c < Layout::colours; ++c)
-      ((result[c] = Keep()(found.Extreme<Keep, T, Layout::channels, amongNans>::values[c], weakestNumber<Keep, T>)), ...);
+      ((result[c] = Keep()(found.Extreme<Keep, T, channels, amongNans>::values[c], weakestNumber<Keep, T>)), ...);
   });
   return vekStatusOk;
 }

@@ -212,8 +212,8 @@ void measure(double* result, VekImageSize roi, VekAccuracyHint hint, Image<const
     constexpr int lanes = channels == 3 ? 12 : norm == L1 && one ? 4 : 8;
     for (int64_t y = 0; y < roi.height; y += band) {
       OfImages<Gathered<norm, T, channels, lanes>> gathered;
-      scanImage<Layout, gathered.N, isFloat<T>>(gathered, {roi.width, (int32_t)std::min(band, roi.height - y)}, src.from(0, y),
-                   second.from(0, y)...);
+      const VekImageSize size = {roi.width, (int32_t)std::min(band, roi.height - y)};
+      scanImage<Layout, gathered.N, isFloat<T>>(gathered, size, src.from(0, y), second.from(0, y)...);
       for (int c = 0; c < channels; ++c) result[c] += gathered.value(c);
     }
   }

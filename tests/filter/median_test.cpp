@@ -218,7 +218,8 @@ void expectNansLastAroundAnchor(int channels, VekImageSize mask, auto filter) {
   const auto src = withMoreAndMoreNans<T>(channels);
   Picture<T> dst({66, 8, 0, GuardedMemory::endsAtGuard}, channels);
   alignas(8) uint8_t work[3536];
-  ASSERT_EQ(filter(src.data(), src.stride(), dst.data(), dst.stride(), dst.shape().size(), mask, {0, 0}, work), vekStatusOk);
+  ASSERT_EQ(filter(src.data(), src.stride(), dst.data(), dst.stride(), dst.shape().size(), mask, {0, 0}, work),
+            vekStatusOk);
   expectNansLast(dst, mask, src);
 }
 
