@@ -8,8 +8,8 @@
 /* --- In one step, by division of spectra --- */
 
 /* The spec, of the size that the query tells, holds a square of 2^fftOrder pixels a side, which must have room for the
-   image and kernelSize - 1 pixels more. Kernel values and frequencies no larger than the threshold are taken as not
-   there, and so are pixels of the result.
+   image and kernelSize - 1 pixels more. Frequencies of the kernel no larger than the threshold are left as they are in
+   the image; pixels of the result no larger become 0.
    Refuses null pointers, kernels below 1 pixel or larger than the square, thresholds below 0
    (vekStatusInvalidArgument) and squares whose spec would be too large (vekStatusTransformOrderTooLarge). */
 typedef struct VekDeconvFftSpec VekDeconvFftSpec;

@@ -7,12 +7,16 @@
    4. The method's operation makes one tile of the destination. Tiles may come in any order and from several threads,
       each with a work buffer of its own; the spec is only read.
 
-   A spec holds no addresses, so it may be moved by multiples of 64 bytes. A width or height of 0 does nothing and
-   returns vekStatusEmptyRegionWarning, except in vekiResizeGetSrcRoi_..., where it is an error. */
+   Destination column x shows the source at (x + 0.5) * srcWidth / dstWidth - 0.5, where whole numbers are the centres
+   of pixels; so do rows.
+
+   A spec may begin at any address. It holds none, so it may then be moved by multiples of 64 bytes. A width or height
+   of 0 does nothing and returns vekStatusEmptyRegionWarning, also where a size was asked for, which stays unwritten;
+   in vekiResizeGetSrcRoi_... it is an error. */
 #ifndef VEK_RESIZE_H
 #define VEK_RESIZE_H
 
-#include "vek/types.h"
+#include "types.h"
 
 typedef struct VekResizeSpec VekResizeSpec;
 
@@ -30,7 +34,8 @@ VEKAPI(VekStatus) vekiResizeGetSize_32f(VekImageSize srcSize, VekImageSize dstSi
 VEKAPI(VekStatus) vekiResizeGetSize_64f(VekImageSize srcSize, VekImageSize dstSize,
     VekInterpolationMethod interpolation, int32_t antialiasing, int32_t* specSize, int32_t* initBufferSize);
 
-/* Nearest: each destination pixel is a copy of one source pixel. */
+/* Nearest: each destination pixel is a copy of one source pixel, to the last bit: the 32f operations serve labels of 32
+   bits, too. Of two pixels that are equally near, the left or upper one is taken. */
 VEKAPI(VekStatus) vekiResizeNearestInit_8u(VekImageSize srcSize, VekImageSize dstSize, VekResizeSpec* spec);
 VEKAPI(VekStatus) vekiResizeNearestInit_16u(VekImageSize srcSize, VekImageSize dstSize, VekResizeSpec* spec);
 VEKAPI(VekStatus) vekiResizeNearestInit_16s(VekImageSize srcSize, VekImageSize dstSize, VekResizeSpec* spec);
@@ -132,8 +137,9 @@ VEKAPI(VekStatus) vekiResizeGetSrcRoi_64f(const VekResizeSpec* spec, VekImageRec
    larger than the destination returns vekStatusRegionClippedWarning as well.
 
    `borderMode` is vekBorderReplicate, with any of the flags for sides whose pixels are in memory, or
-   vekBorderFromMemory. `borderValue` is not read and may be null. Integer results are rounded in the thread's rounding
-   mode, but for 8u linear, which rounds half up. */
+   vekBorderFromMemory. It says what lies beyond the whole source, and is the same for every tile. `borderValue` is not
+   read and may be null. Integer results are rounded in the thread's rounding mode, but for 8u linear, which rounds half
+   up. */
 VEKAPI(VekStatus) vekiResizeNearest_8u_C1R(const uint8_t* src, int32_t srcStride, uint8_t* dst, int32_t dstStride,
     VekImagePoint dstOffset, VekImageSize dstSize, const VekResizeSpec* spec, uint8_t* workBuffer);
 VEKAPI(VekStatus) vekiResizeNearest_8u_C3R(const uint8_t* src, int32_t srcStride, uint8_t* dst, int32_t dstStride,
@@ -348,8 +354,8 @@ VEKAPI(VekStatus) vekiResizeAntialiasing_32f_C4R(const float* src, int32_t srcSt
 /* 4:2:0 images: a plane of luma, and a plane of half the width and height with a pair of chroma bytes in each pixel.
    They follow the protocol above, with Lanczos or super-sampling. Widths, heights and offsets are even; of an odd size
    the last column or row takes no part, and the functions return vekStatusRegionClippedWarning. The source planes begin
-   at the pixel that vekiResizeYUV420GetSrcOffset names, for chroma at half of it. `borderMode` is vekBorderReplicate or
-   vekBorderFromMemory; `borderValue` is not read. */
+   at the pixel that vekiResizeYUV420GetSrcOffset names, for chroma at half of it. Border sizes count
+   each plane's own pixels. `borderMode` is vekBorderReplicate or vekBorderFromMemory; `borderValue` is not read. */
 typedef struct VekResizeYuv420Spec VekResizeYuv420Spec;
 
 VEKAPI(VekStatus) vekiResizeYUV420GetBorderSize(const VekResizeYuv420Spec* spec, VekBorderWidths* borderSize);

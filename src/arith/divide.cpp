@@ -23,13 +23,14 @@ Check checkQuotients(Image<const T> src1, Image<const T> src2, Image<T> dst, Vek
 template <class Layout, class T>
 VekStatus divideImages(Layout, Image<const T> src1, Image<const T> src2, Image<T> dst, VekImageSize roi) {
   if (Check check = checkQuotients(src1, src2, dst, roi)) return check;
+  const FpScope scope(exceptionMasks, exceptionMasks, 0);  // the status tells of zero divisors, and so do the flags
   return mapQuotients<Layout>(FloatQuotient(), src1, src2, dst, roi);
 }
 
 template <bool HalfAway, class Layout, class T>
 VekStatus mapIntegerQuotients(Image<const T> src1, Image<const T> src2, Image<T> dst, VekImageSize roi,
                               int32_t scaleShift) {
-  const HiddenExceptions scope;
+  const HiddenExceptions scope(HalfAway ? roundTowardZero : quotientRounding<T>(scaleShift));
   const float factor = quotientFactor<T>(scaleShift);
   if constexpr (sizeof(T) == 2)
     if (!Quotient<T, float>::fitsFloat(scaleShift))
@@ -48,7 +49,7 @@ template <class Layout>
 VekStatus divideImages(Layout, Image<const uint16_t> src1, Image<const uint16_t> src2, Image<uint16_t> dst,
                        VekImageSize roi, int32_t scaleShift) {
   if (Check check = checkTwoImages<Layout>(src1, src2, dst, roi)) return check;
-  if constexpr (std::is_same_v<Layout, AC4>) {
+  if constexpr (!writesAll<Layout>) {
     const HiddenExceptions scope(roundToNearest);
     return mapQuotients<AC4>(FixedPointQuotient(quotientFactor<uint16_t>(scaleShift)), src1, src2, dst, roi);
   } else {

@@ -50,17 +50,17 @@ VekStatus divideByConstant(Layout, Image<const T> src, const T* value, Image<T> 
                            int32_t scaleShift) {
   const Divisors<Layout, T> d(src, value, dst, roi);
   if (d.check) return d.check;
-  const HiddenExceptions hidden;
+  const bool isShift = std::is_same_v<T, uint16_t> && d.allEqual() && *d.value == 1;
+  const HiddenExceptions hidden(isShift ? roundToNearest : quotientRounding<T>(scaleShift));
   const float factor = quotientFactor<T>(scaleShift);
   float reciprocal[4], divisor[4];
   for (int c = 0; c < Layout::colours; ++c) reciprocal[c] = factor / d.value[c], divisor[c] = d.value[c];
 
-  constexpr bool everyChannel = Layout::colours == Layout::channels;
   const auto divide = [&](auto quotient) {
     mapImage<Layout>(quotient, roi, dst, src, perChannel<Layout>(divisor, 1));
     return vekStatusOk;
   };
-  if constexpr (sizeof(T) == 2 && everyChannel) {
+  if constexpr (sizeof(T) == 2 && writesAll<Layout>) {
     if (Layout::channels == 1 || (std::is_unsigned_v<T> && d.allEqual())) {
       mapImage<Layout>(Reciprocal(), roi, dst, src, perChannel<Layout>(reciprocal));
       return vekStatusOk;

@@ -86,10 +86,17 @@ VekStatus expImage(Layout, Image<const T> src, Image<T> dst, VekImageSize roi) {
 }
 
 // round(ln x * 2^-scaleShift) in single precision: x = m * 2^e with m between the roots of 1/2 and of 2, and ln m from
-// a polynomial in (m - 1) / (m + 1). The rounding is the caller's.
+// a polynomial in (m - 1) / (m + 1).
 template <class T>
 class ScaledLogarithm {
  public:
+  // To the nearest, but where 16 bits hold many levels: there it is the caller's.
+  static uint32_t rounding(int32_t scaleShift) {
+    constexpr int first = std::is_unsigned_v<T> ? -14 : -13;
+    const bool isCallers = sizeof(T) == 2 && scaleShift >= first && scaleShift <= first + 12;
+    return isCallers ? getMxcsr() & roundingBits : roundToNearest;
+  }
+
   // Beyond these factors every result is 0 or the maximum.
   [[gnu::noinline]] explicit ScaledLogarithm(int32_t scaleShift)
       : scale_((float)std::ldexp(1.0, -std::clamp(scaleShift, -17, 5))), scaledLn2_(scale_ * 0x1.62E430p-1f) {}
@@ -141,7 +148,7 @@ VekStatus lnImage(Layout, Image<const T> src, Image<T> dst, VekImageSize roi, in
   VekStatus status = vekStatusOk;
   const size_t length = (size_t)roi.width * Layout::channels;
   for (int32_t y = 0; y < roi.height && status == vekStatusOk; ++y) status = logarithmWarning(src.row(y), length);
-  const HiddenExceptions scope;
+  const HiddenExceptions scope(ScaledLogarithm<T>::rounding(scaleShift));
   mapImage<Layout>(ScaledLogarithm<T>(scaleShift), roi, dst, src);
   return status;
 }

@@ -4,6 +4,7 @@
 
 #include <cmath>
 
+#include "frame/fp_control.h"
 #include "frame/rows.h"
 
 namespace vek {
@@ -13,6 +14,12 @@ template <class T>
 float quotientFactor(int32_t scaleShift) {
   constexpr int bits = 8 * sizeof(T);
   return std::ldexp(1.0f, -std::clamp<int32_t>(scaleShift, -2 * bits, bits + 1));
+}
+
+// The rounding is the caller's, but where no quotient is larger than one half: all of these are 0.
+template <class T>
+uint32_t quotientRounding(int32_t scaleShift) {
+  return scaleShift > std::numeric_limits<T>::digits ? roundToNearest : getMxcsr() & roundingBits;
 }
 
 template <class Real, class T, int N>

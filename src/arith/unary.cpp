@@ -65,7 +65,7 @@ VekStatus statusOf(const auto& root) { return root.negative ? vekStatusNegativeR
 template <class Layout, class T>
 VekStatus sqrtImage(Layout, Image<const T> src, Image<T> dst, VekImageSize roi) {
   if (Check check = checkUnary(src, dst, roi)) return check;
-  const FpScope scope(0, 0, invalidFlag | zeroDivideFlag);  // the status tells of these
+  const FpScope scope(exceptionMasks, exceptionMasks, invalidFlag | zeroDivideFlag);  // the status tells of these
   Root<Layout, T> root;
   mapImage<Layout>(root, roi, dst, src);
   return statusOf(root);

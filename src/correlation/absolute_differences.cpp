@@ -3,6 +3,7 @@
 #include <limits>
 
 #include "correlation/overlay.h"
+#include "frame/accurate_sums.h"
 #include "frame/exports.h"
 #include "frame/shift_right.h"
 #include "vek/convolution.h"
@@ -94,10 +95,18 @@ class Differences {
 };
 
 template <class T>
-void writeRun(const Differences<T, float>& differences, int32_t n, int32_t, int64_t, float* dst) {
+void writeRun(const Differences<T, float>& differences, int32_t n, int32_t, int64_t area, float* dst) {
   float sums[elementsAtOnce] = {};
-  differences.add(sums, INT64_MAX, [] {});
-  std::memcpy((void*)dst, sums, n * sizeof(float));
+  if (area <= mostAdditions) {
+    differences.add(sums, mostAdditions, [] {});
+    std::memcpy((void*)dst, sums, n * sizeof(float));
+    return;
+  }
+  double totals[elementsAtOnce] = {};
+  differences.add(sums, mostAdditions, [&] {
+    for (int32_t i = 0; i < n; ++i) totals[i] += sums[i], sums[i] = 0;
+  });
+  for (int32_t i = 0; i < n; ++i) storeOne(dst + i, (float)totals[i]);
 }
 
 template <class T>

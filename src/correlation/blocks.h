@@ -4,6 +4,7 @@
 
 #include <bit>
 
+#include "correlation/gaps.h"
 #include "correlation/overlay.h"
 #include "frame/spec.h"
 #include "transform/fourier.h"
@@ -59,6 +60,7 @@ class Blocks {
   void* work() const { return work_; }
   Image<float> kernel() const { return kernel_; }
   Image<float> image() const { return image_; }
+  WorkBuffer imageMemory() const { return {image_.data, image_.stride * size_.height}; }
 
   // The image's pixels from (x, y) on, not more than the region's, at the corner of a block of zeros. Returns the rows
   // that have any; the others are left as they were.
@@ -71,6 +73,11 @@ class Blocks {
                 block.row(r) + (size_t)size_.width * Layout::channels, 0.0f);
     }
     return rows;
+  }
+
+  // The same for the pixels of a block that has these rows.
+  bool closeGaps(Image<float> block, Span rows, float least) const {
+    return vek::closeGaps(block.row(rows.first), (size_t)rows.size() * size_.width * Layout::channels, least);
   }
 
   void transformKernel(Span rows) const { forwardReal<Layout>(*spec_, kernel_, kernel_, rows, work_); }

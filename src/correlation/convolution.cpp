@@ -9,6 +9,7 @@
 #include "correlation/float_sums.h"
 #include "correlation/integer_sums.h"
 #include "filter/general_kernel.h"
+#include "frame/accurate_sums.h"
 #include "frame/exports.h"
 #include "frame/fp_control.h"
 
@@ -251,17 +252,30 @@ class Convolution {
       const auto stride = (ptrdiff_t)padded(4ll * result.width, 64);
       const Image<float> sums = {buffer.take<float>(stride / 4 * result.height, 64), stride};
       auto* const coefficients = buffer.take<float>(plan_.kernel.width);
+      double totals[thresholdsFor(vekElement32f).validResult] = {};  // of higher kernels
+      const auto addToTotals = [&](auto whatStays) {
+        double* total = totals;
+        for (int32_t y = 0; y < result.height; ++y)
+          for (int32_t x = 0; x < result.width; ++x, ++total) {
+            *total += loadOne(dst_.row(y) + x);
+            storeOne(dst_.row(y) + x, whatStays(*total));
+          }
+      };
       for (int32_t y = 0; y < result.height; ++y) zeroBytes(dst_.row(y), result.width * sizeof(float));
       for (int32_t r = 0; r < plan_.kernel.height; ++r) {
+        if (r > 0 && r % mostAdditions == 0) addToTotals([](double) { return 0.0f; });
         turn(plan_.kernel.height - 1 - r, 1, coefficients);
         filterBy(coefficients, 1, r, buffer, sums);
         mapImage<C1>([](auto a, auto b) { return a + b; }, result, dst_, Image<const float>(sums),
                      Image<const float>(dst_));
       }
+      if (plan_.kernel.height > mostAdditions) addToTotals([](double total) { return (float)total; });
     }
   }
 
   // --- By way of Fourier transforms
+
+  static constexpr float leastGap = 0x1p96f;  // some sciences have images around 1e20
 
   // Where a tile's pixels are in its block, which begins so many pixels before them in the image.
   struct Offset {
@@ -277,14 +291,22 @@ class Convolution {
     const BlockPlan& plan = plan_.blocks;
     const VekImageSize kernel = plan_.kernel;
     const Blocks<Layout> blocks(plan, workBuffer_, 0, plan_.bufferSize);
-    blocks.transformKernel(blocks.fill(blocks.kernel(), ZeroBordered<T>{kernel_, kernel, channels}, 0, 0, kernel));
+    const auto closeGaps = [&](Image<float> block, Span rows) {
+      return std::is_same_v<T, float> && blocks.closeGaps(block, rows, leastGap);
+    };
+    const ZeroBordered<T> wholeKernel = {kernel_, kernel, channels};
+    const Span kernelRows = blocks.fill(blocks.kernel(), wholeKernel, 0, 0, kernel);
+    const bool kernelHasGaps = closeGaps(blocks.kernel(), kernelRows);
+    bool imageHasGaps = false;
+    blocks.transformKernel(kernelRows);
     forEachTile(plan_.result, plan.tile, [&](int32_t x, int32_t y, VekImageSize tile) {
       const Offset column = offsetOf(x, kernel.width), row = offsetOf(y, kernel.height);
       const VekImageSize region = {std::min(plan.tile.width + column.inBlock, plan.size().width),
                                    std::min(plan.tile.height + row.inBlock, plan.size().height)};
       const int64_t left = (int64_t)x - column.inImage, top = (int64_t)y - row.inImage;
-      blocks.convolve(blocks.fill(blocks.image(), image_, left, top, region),
-                      {row.inBlock, row.inBlock + tile.height});
+      const Span rows = blocks.fill(blocks.image(), image_, left, top, region);
+      if (closeGaps(blocks.image(), rows)) imageHasGaps = true;
+      blocks.convolve(rows, {row.inBlock, row.inBlock + tile.height});
       for (int32_t i = 0; i < tile.height; ++i) {
         const float* const sums = blocks.image().row(row.inBlock + i) + (size_t)column.inBlock * channels;
         T* const dst = dst_.row(y + i) + (size_t)x * channels;
@@ -292,6 +314,16 @@ class Convolution {
         else writeRow(Scaled<T>{factor_}, sums, tile.width, dst);
       }
     });
+    if constexpr (std::is_same_v<T, float>) {
+      // Each of the two is a window over the other, and ends at the result's pixel.
+      const VekImageSize first = isFull() ? VekImageSize{0, 0} : VekImageSize{kernel.width - 1, kernel.height - 1};
+      const auto mark = [&](const ZeroBordered<float>& image, VekImageSize window) {
+        markGaps(image, leastGap, window, first.width - (window.width - 1), first.height - (window.height - 1), dst_,
+                 plan_.result, blocks.imageMemory());
+      };
+      if (imageHasGaps) mark(image_, kernel);
+      if (kernelHasGaps) mark(wholeKernel, plan_.image);
+    }
   }
 
   const ConvolutionPlan& plan_;

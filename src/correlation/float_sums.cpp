@@ -3,6 +3,8 @@
 #include <bit>
 #include <utility>
 
+#include "frame/accurate_sums.h"
+#include "frame/assert.h"
 #include "frame/memory.h"
 
 namespace vek {
@@ -72,21 +74,37 @@ template <class Order>
 class RowOfSums {
  public:
   RowOfSums(const Overlay<float>& overlay, int32_t x, int32_t y, int32_t pixels, float* sums)
-      : overlay_(overlay), x_(x), y_(y), pixels_(pixels), sums_(sums) {}
+      : overlay_(overlay), x_(x), y_(y), pixels_(pixels), sums_(sums),
+        elements_((size_t)pixels * overlay.image.channels) {
+    VEK_ASSERT(elements_ <= mostFloatSums);
+  }
 
   void run() {
-    const int32_t channels = overlay_.image.channels, width = overlay_.kernelSize.width;
+    const int32_t width = overlay_.kernelSize.width;
     const int32_t inGroups = width / Order::group * Order::group;
-    fillValues32(std::bit_cast<uint32_t>(Order::start), sums_, (size_t)pixels_ * channels);
+    start();
     if constexpr (Order::restLast) {
       forEachRow([&](int32_t row) { addColumns(row, 0, inGroups); });
       forEachRow([&](int32_t row) { addColumns(row, inGroups, width); });
     } else {
       forEachRow([&](int32_t row) { addColumns(row, 0, width); });
     }
+    if (!hasTotals_) return;
+    empty();
+    for (size_t i = 0; i < elements_; ++i) storeOne(sums_ + i, (float)totals_[i]);
   }
 
  private:
+  void start() {
+    fillValues32(std::bit_cast<uint32_t>(Order::start), sums_, elements_);
+    added_ = 0;
+  }
+  void empty() {
+    if (!hasTotals_) std::fill_n(totals_, elements_, 0.0);
+    hasTotals_ = true;
+    for (size_t i = 0; i < elements_; ++i) totals_[i] += loadOne(sums_ + i);
+  }
+
   void forEachRow(auto f) const {
     const Span rows = overlay_.image.rowsFrom(y_, overlay_.kernelSize.height);
     if constexpr (Order::fromBottom) for (int32_t row = rows.end; row-- > rows.first;) f(row);
@@ -98,6 +116,8 @@ class RowOfSums {
     const int32_t channels = overlay_.image.channels;
     for (int32_t place = first; place < end; place += Order::group) {
       const int32_t n = std::min(Order::group, end - place);
+      if (added_ + n > mostAdditions) empty(), start();
+      added_ += n;
       ColumnGroup group;
       group.row = overlay_.image.image.row(y_ + row);
       group.width = overlay_.image.size.width;
@@ -118,6 +138,10 @@ class RowOfSums {
   const Overlay<float>& overlay_;
   int32_t x_, y_, pixels_;
   float* sums_;
+  size_t elements_;
+  int32_t added_ = 0;  // products, since the sums were started
+  bool hasTotals_ = false;
+  double totals_[mostFloatSums];
 };
 
 }  // namespace

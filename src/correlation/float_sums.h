@@ -58,6 +58,9 @@ struct MatchingOrder : GroupsOf<4> {
   }
 };
 
+// So many elements at a time.
+inline constexpr int32_t mostFloatSums = 432;
+
 // sums[i] = element i of the row of windows whose first one has its top left pixel at (x, y), which may lie outside the
 // image. Nothing else is written.
 template <class Order>

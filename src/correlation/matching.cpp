@@ -86,8 +86,13 @@ VekStatus makePlan(MatchPlan& plan) {
 // 0 where the divisor is.
 VEK_INLINE auto quotient(const auto& a, const auto& divisor) {
   const auto isNone = divisor == 0.0f;
-  return select(isNone, divisor, a / select(isNone, divisor + 1.0f, divisor));
+  return a / (divisor | where(isNone, 1.0f)) & bitsAs<float>(~isNone);
 }
+
+// Pixels from 2 to the power of 64 on are gaps, like infinities and NaNs: a float doesn't hold their squares.
+constexpr float leastGap = 0x1p64f;
+constexpr double squareOfGap = 0x1p128;
+VEK_INLINE auto haveNoGap(const auto& squares) { return squares < squareOfGap; }
 
 // The root of a sum of squares, or 0 where that is too small to divide by.
 VEK_INLINE auto normOf(const auto& squares) {
@@ -99,47 +104,51 @@ struct Plain {
   VEK_INLINE auto operator()(const auto& products, const auto&, const auto&) const { return toFloat(products); }
 };
 
-// The same where infinities and NaNs were left out of the products: those of a window are in its squares.
-struct PlainWithGaps {
-  VEK_INLINE auto operator()(const auto& products, const auto&, const auto& squares) const {
-    return toFloat(products) + toFloat(squares * 0.0);
-  }
-};
-
 struct Normalized {
-  float norm;  // of the template
-  VEK_INLINE auto operator()(const auto& products, const auto&, const auto& squares) const {
-    return quotient(toFloat(products), normOf(squares) * norm);
+  double missing;  // what the products lack of the template's mean
+  float norm;      // of the template
+  template <class P, int N>
+  VEK_INLINE auto operator()(const Lanes<P, N>& products, const auto& sum, const auto& squares) const {
+    const auto divisor = normOf(squares & bitsAs<double>(haveNoGap(squares))) * norm;
+    if constexpr (std::is_same_v<P, float>) return quotient(toFloat(toDouble(products) + sum * missing), divisor);
+    else return quotient(toFloat(products), divisor);  // bytes lack nothing
   }
 };
 
 struct Coefficient {
-  double mean;      // what of the template's mean is still in the products
+  double missing;   // to a template without any mean
   double perPixel;  // 1 / pixels
   double least;     // smaller squares of deviations, and smaller shares of the sum of squares, are none
   double leastShare;
   float deviation;  // of the template
   VEK_INLINE auto operator()(const auto& products, const auto& sum, const auto& squares) const {
     const auto deviations = squares - sum * sum * perPixel;
-    const auto isFlat = ~(deviations >= least) | (deviations < squares * leastShare);
-    const auto ofWindow = squareRoot(toFloat(deviations & ~bitsAs<double>(isFlat)));
-    return quotient(toFloat(toDouble(products) - sum * mean), ofWindow * deviation);
+    const auto hasPattern = (deviations >= least) & ~(deviations < squares * leastShare) & haveNoGap(squares);
+    const auto ofWindow = squareRoot(toFloat(deviations & bitsAs<double>(hasPattern)));
+    return quotient(toFloat(toDouble(products) + sum * missing), ofWindow * deviation);
   }
 };
 
+// Gets squares from which twice what the products lack was taken.
 struct Distance {
   double templateSquares;
-  VEK_INLINE auto operator()(const auto& products, const auto&, const auto& squares) const {
-    return toFloat((squares + templateSquares) - toDouble(products) * 2.0);
+  template <class P, int N>
+  VEK_INLINE auto operator()(const Lanes<P, N>& products, const auto&, const auto& squares) const {
+    const auto distance = (squares + templateSquares) - toDouble(products) * 2.0;
+    // Rounding may have brought it below 0, and a gap's products anywhere. Those of bytes are exact.
+    if constexpr (std::is_integral_v<P>) return toFloat(distance);
+    else return toFloat(max(squares & bitsAs<double>(~haveNoGap(squares)), distance));
   }
 };
 
 struct NormalizedDistance {
   Distance distance;
+  double missing;
   float norm;  // of the template
   VEK_INLINE auto operator()(const auto& products, const auto& sum, const auto& squares) const {
     const auto divisor = normOf(squares) * norm;
-    return distance(products, sum, squares) / select(divisor == 0.0f, divisor + 0x1p-23f, divisor);
+    const auto rest = squares - sum * (2 * missing);
+    return distance(products, sum, rest) / select(divisor == 0.0f, divisor + 0x1p-23f, divisor);
   }
 };
 
@@ -151,6 +160,22 @@ float powerOfTwo(int32_t shift) {
 
 // --- Matching -------------------------------------------------------------------------------------------------------
 
+// Of floats, in doubles.
+class SumOfSquares {
+ public:
+  VEK_INLINE void operator()(auto, int valid, const Lanes<float, 8>& pixels) {
+    const auto x = toDouble(inFirstLanes(valid, pixels));
+    lanes_ += x * x;
+  }
+  double total() const {
+    const auto four = lanes_.lo + lanes_.hi;
+    return (four.lo.v[0] + four.lo.v[1]) + (four.hi.v[0] + four.hi.v[1]);
+  }
+
+ private:
+  Lanes<double, 8> lanes_ = {};
+};
+
 template <class T, class D>
 class Matching {
  public:
@@ -158,10 +183,10 @@ class Matching {
            void* workBuffer)
       : plan_(plan), image_{image, plan.image}, tpl_{tpl, plan.tpl}, dst_(dst), scaleShift_(scaleShift),
         blocks_(plan.blocks, workBuffer, plan.spare, plan.bufferSize) {
-    SumsAndSquares<T> whole(tpl_, plan.tpl, 0, 0, 1, Wanted::both, freeMemory(2));
+    SumsAndSquares<T> whole(tpl_, plan.tpl, 0, 0, 1, Wanted(), freeMemory(2));
     whole.nextRow([&](int32_t, int32_t, const double* sum, const double* squares) {
       sum_ = *sum;
-      squares_ = *squares;
+      squares_ = *squares < squareOfGap ? *squares : NAN;  // a template with a gap fits nowhere
     });
   }
 
@@ -169,16 +194,25 @@ class Matching {
   void run() {
     if (std::is_same_v<T, uint8_t> && (isSmall() || areaOf(plan_.tpl) <= 256)) return matchBytes();
     const Span rows = blocks_.fill(blocks_.kernel(), tpl_, 0, 0, plan_.tpl);
-    if (normalizationOf(plan_.mode) == vekCorrZeroMean) takeMean();
+    if (needsDigits()) takeMean();
     if (std::is_same_v<T, float> && isSmall()) return matchFloats();
-    if (!matchByFilter()) matchBlocks(rows);
-    if (std::is_same_v<D, float> && (!plan_.isPlainCorrelation() || hasGaps_)) compareWaiting();
+    if (isForFilter()) matchByFilter();
+    else matchBlocks(rows);
+    if (!plan_.isPlainCorrelation()) compareWaiting();
+    else if (hasGaps_) markGaps();
   }
 
  private:
   static constexpr bool isInteger = std::is_integral_v<T>;
 
+  bool wantsCoefficients() const { return normalizationOf(plan_.mode) == vekCorrZeroMean; }
   bool isSmall() const { return !std::is_same_v<T, uint16_t> && plan_.isSmall(); }
+
+  // Whether results are small beside the products of a template with its mean. A normalised correlation is not, but
+  // transforms round all of a block as coarsely as its largest products.
+  bool needsDigits() const {
+    return plan_.measure == Measure::distance || wantsCoefficients() || (!plan_.isPlain() && !isForFilter());
+  }
 
   // How many windows of a row can be compared at a time, if their sums have this memory.
   int32_t columnsFor(const WorkBuffer& memory, int32_t most) const {
@@ -191,14 +225,21 @@ class Matching {
 
   void matchBlocks(Span rowsOfTemplate) {
     const BlockPlan& blocks = plan_.blocks;
+    if (needsDigits()) takeRestOfMean();
+    const double ofTemplate = hasNoise() ? squaresIn(blocks_.kernel(), rowsOfTemplate) : 0;
     blocks_.transformKernel(rowsOfTemplate);
     forEachTile(plan_.result, blocks.tile, [&](int32_t x, int32_t y, VekImageSize tile) {
-      const int64_t column = (int64_t)x - plan_.anchor.width, row = (int64_t)y - plan_.anchor.height;
-      correlate(column, row, tile.height);
       const Image<float> products = blocks_.image();
+      const int64_t column = (int64_t)x - plan_.anchor.width, row = (int64_t)y - plan_.anchor.height;
+      const Span rows = blocks_.fill(products, image_, column, row, blocks.size());
+      const double squares = closeGaps(products, rows);
+      const float noise = hasNoise() ? noiseOf(squares * ofTemplate) : 0;
+      blocks_.correlate(rows, {0, tile.height});
       if (std::is_same_v<D, float> || plan_.isPlainCorrelation()) {
-        for (int32_t i = 0; i < tile.height; ++i)
-          writeRow(Plain(), products.row(i), nullptr, nullptr, dst_.row(y + i) + x, tile.width);
+        for (int32_t i = 0; i < tile.height; ++i) {
+          if constexpr (!isInteger) writeProducts(products.row(i), noise, dst_.row(y + i) + x, tile.width);
+          else writeRow(Plain(), products.row(i), nullptr, nullptr, dst_.row(y + i) + x, tile.width);
+        }
       } else {
         // One strip, but for tiles of half a million columns.
         const VekImageSize strip = {columnsFor(freeMemory(0), INT32_MAX), tile.height};
@@ -209,46 +250,64 @@ class Matching {
     });
   }
 
-  // The block of the image from (x, y) on becomes the sums of products of the windows that begin there.
-  void correlate(int64_t x, int64_t y, int32_t rowCount, bool closesGaps = false) {
-    constexpr bool canHaveGaps = std::is_same_v<T, float>;
-    const Image<float> block = blocks_.image();
-    const VekImageSize size = plan_.blocks.size();
-    const Span rows = blocks_.fill(block, image_, x, y, size);
-    if (canHaveGaps && closesGaps)
-      for (int32_t i = rows.first; i < rows.end; ++i)
-        mapRow<C1, 4>([](const auto& pixel) {
-          const auto isFinite = (bitsAs<int32_t>(pixel) & 0x7F800000) < 0x7F800000;
-          return pixel & bitsAs<float>(isFinite);
-        }, block.row(i), size.width, RowSource<float>{block.row(i)});
-    blocks_.correlate(rows, {0, rowCount});
-    // An infinity or a NaN has spread over the whole block: once more, with zeros in their place.
-    if (canHaveGaps && !closesGaps && !std::isfinite(*block.data)) {
-      hasGaps_ = true;
-      correlate(x, y, rowCount, true);
-    }
+  // In a block of the image that has these rows. Returns the sum of its squares, if there can be noise.
+  double closeGaps(Image<float> block, Span rows) {
+    const double squares = hasNoise() ? squaresIn(block, rows) : INFINITY;
+    if (isInteger || squares < squareOfGap || !blocks_.closeGaps(block, rows, leastGap)) return squares;
+    hasGaps_ = true;
+    return hasNoise() ? squaresIn(block, rows) : 0;
+  }
+
+  // Where the image is black beside something bright, a tiny norm would make a match of what a transform has rounded.
+  // Integers have no norms so small.
+  bool hasNoise() const {
+    return !isInteger && plan_.measure == Measure::correlation && !plan_.isPlainCorrelation();
+  }
+  double squaresIn(Image<float> block, Span rows) const {
+    SumOfSquares sum;
+    scanRow<8, 1>(sum, (size_t)rows.size() * plan_.blocks.size().width, RowSource<float>{block.row(rows.first)});
+    return sum.total();
+  }
+  // Smaller products are nothing but rounding. With less than 300 there are matches of it left.
+  float noiseOf(double squares) const {
+    return (float)(300 * 0x1p-23 * std::sqrt(squares / (double)plan_.blocks.area()));
+  }
+  static void writeProducts(const float* products, float noise, float* dst, int32_t n) {
+    mapRow<C1, 4>([=](const auto& x) { return x & bitsAs<float>(~(magnitude(x) < noise)); }, dst, n,
+                  RowSource<float>{products});
   }
 
   // Small templates are faster by the general filter, where the image has all pixels that it needs. Its kernel takes
-  // the place of the template's block. False if it can't be used.
-  bool matchByFilter() {
+  // the place of the template's block.
+  bool isForFilter() const {
+    if (isInteger || shapeOf(plan_.mode) != vekShapeValid || areaOf(plan_.tpl) > 100) return false;
+    return generalFilterSize(plan_.tpl, plan_.result, vekElement32f, vekElement32f, 1).spec <= 4 * plan_.blocks.area();
+  }
+  void matchByFilter() {
     if constexpr (std::is_same_v<T, float>) {
       const VekImageSize tpl = plan_.tpl;
-      if (shapeOf(plan_.mode) != vekShapeValid || areaOf(tpl) > 100) return false;
-      const int64_t size = generalFilterSize(tpl, plan_.result, vekElement32f, vekElement32f, 1).spec;
-      if (size > 4 * plan_.blocks.area()) return false;
       float coefficients[100];
       for (int32_t y = 0; y < tpl.height; ++y)
         std::copy_n(blocks_.kernel().row(y), tpl.width, coefficients + y * tpl.width);
       GeneralKernel& kernel = *alignUp<GeneralKernel>(blocks_.kernel().data, 64);
       prepareKernel(kernel, coefficients, tpl, vekElement32f, 1, vekRoundNearestEven);
       const Reach reach = reachOf(tpl);
-      const Image<const T> src = image_.image.from(reach.left, reach.top);
-      // Where no borders are made, the filter needs no memory.
-      filterGeneral<C1>(kernel, src, dst_, plan_.result, Border::inMemory(), nullptr);
-      return true;
+      // Some rows at a time, which are still in the cache when they are filtered.
+      forEachTile(plan_.result, {plan_.result.width, 16}, [&](int32_t, int32_t y, VekImageSize part) {
+        for (int32_t i = 0; plan_.isPlainCorrelation() && i < part.height + tpl.height - 1; ++i)
+          hasGaps_ |= haveGaps(image_.image.row(y + i), plan_.image.width, leastGap);
+        // Where no borders are made, the filter needs no memory.
+        filterGeneral<C1>(kernel, image_.image.from(reach.left, y + reach.top), dst_.from(0, y), part,
+                          Border::inMemory(), nullptr);
+      });
     }
-    return false;
+  }
+
+  // A window with a gap has no sum of products.
+  void markGaps() {
+    if constexpr (std::is_same_v<T, float>)
+      vek::markGaps(image_, leastGap, plan_.tpl, -plan_.anchor.width, -plan_.anchor.height, dst_, plan_.result,
+                    blocks_.imageMemory());
   }
 
   // Products have waited in a destination of floats. They are compared in strips from top to bottom: tile by tile, the
@@ -266,14 +325,24 @@ class Matching {
     }
   }
 
-  // Subtracts the mean from the template in its block. What the rounded mean leaves is taken from the results.
+  // Takes the mean from the template in its block. Results get it back, times the sum of a window; coefficients lose
+  // what rounding has left of it.
   void takeMean() {
     const double mean = sum_ / (double)areaOf(plan_.tpl);
     const auto rounded = (float)mean;
-    mean_ = mean - rounded;
+    restOfMean_ = mean - rounded;
+    missingMean_ = wantsCoefficients() ? -restOfMean_ : rounded;
+    takeFromTemplate(rounded);
+  }
+  // For transforms, which would blow it up.
+  void takeRestOfMean() {
+    takeFromTemplate((float)restOfMean_);
+    missingMean_ += restOfMean_;
+  }
+  void takeFromTemplate(float level) {
     for (int32_t y = 0; y < plan_.tpl.height; ++y) {
       float* const row = blocks_.kernel().row(y);
-      mapRow<C1, 4>([=](const auto& x) { return x - rounded; }, row, plan_.tpl.width, RowSource<float>{row});
+      mapRow<C1, 4>([=](const auto& x) { return x - level; }, row, plan_.tpl.width, RowSource<float>{row});
     }
   }
 
@@ -282,7 +351,7 @@ class Matching {
   void matchBytes() {
     if constexpr (std::is_same_v<T, uint8_t>) {
       using Sums = SumsOfProducts<int32_t>;
-      mean_ = sum_ / (double)areaOf(plan_.tpl);
+      if (wantsCoefficients()) missingMean_ = -sum_ / (double)areaOf(plan_.tpl);
       const Overlay<T> overlay = {image_, tpl_.image, plan_.tpl, false, false};
       const VekImageSize result = plan_.result;
       forEachTile(result, {columnsFor(freeMemory(2), Sums::elements), result.height},
@@ -318,14 +387,15 @@ class Matching {
   // Rows of results from (x, y) on. `products` gives the sums of products of row i.
   template <class F>
   void compare(int32_t x, int32_t y, VekImageSize size, const WorkBuffer& memory, F products) {
-    if (plan_.isPlainCorrelation() && !hasGaps_) {
+    if (plan_.isPlainCorrelation()) {
       for (int32_t i = 0; i < size.height; ++i)
         writeRow(Plain(), products(i), nullptr, nullptr, dst_.row(y + i) + x, size.width);
       return;
     }
-    const Wanted wanted = normalizationOf(plan_.mode) == vekCorrZeroMean ? Wanted::both : Wanted::squares;
+    const bool both = wantsCoefficients() || (!plan_.isPlain() && missingMean_ != 0);
+    const Wanted wanted = {both, both ? 0 : -2 * missingMean_};
     SumsAndSquares<T> ofWindows(image_, plan_.tpl, x - plan_.anchor.width, y - plan_.anchor.height, size.width, wanted,
-                          memory);
+                                memory);
     for (int32_t i = 0; i < size.height; ++i) {
       const auto* const row = products(i);
       ofWindows.nextRow([&](int32_t first, int32_t n, const double* sums, const double* squares) {
@@ -339,13 +409,11 @@ class Matching {
     const auto run = [=, this](auto operation) { writeRow(operation, products, sums, squares, dst, n); };
     const float factor = std::is_same_v<D, float> ? 1.0f : powerOfTwo(scaleShift_);
     const float norm = factor * (float)std::max(std::sqrt(squares_), 0x1p-23);
-    if constexpr (!isInteger)
-      if (plan_.isPlainCorrelation()) return run(PlainWithGaps());
     if (plan_.measure == Measure::distance) {
       if (plan_.isPlain()) run(Distance{squares_});
-      else run(NormalizedDistance{{squares_}, norm});
-    } else if (normalizationOf(plan_.mode) == vekCorrNormalized) {
-      run(Normalized{norm});
+      else run(NormalizedDistance{{squares_}, missingMean_, norm});
+    } else if (!wantsCoefficients()) {
+      run(Normalized{missingMean_, norm});
     } else {
       run(coefficient(factor));
     }
@@ -354,7 +422,7 @@ class Matching {
   Coefficient coefficient(float factor) const {
     const double perPixel = 1.0 / (double)areaOf(plan_.tpl);
     const auto deviations = (float)std::max(squares_ - sum_ * sum_ * perPixel, 0.0);
-    Coefficient result = {mean_, perPixel, 0, isInteger ? 0x1p-50 : 0x1p-46, 0};
+    Coefficient result = {missingMean_, perPixel, 0, isInteger ? 0x1p-50 : 0x1p-42, 0};
     if (isSmall()) {
       const float deviation = std::sqrt(std::max(deviations, 0x1p-23f));
       result.deviation = factor * deviation;
@@ -396,9 +464,10 @@ class Matching {
   Image<D> dst_;
   int32_t scaleShift_;
   Blocks<C1> blocks_;
-  double sum_, squares_;  // of the template
-  double mean_ = 0;       // what of it is still in the sums of products
-  bool hasGaps_ = false;  // infinities or NaNs were left out of the products
+  double sum_, squares_;    // of the template
+  double restOfMean_ = 0;   // what is left of it in the template's block
+  double missingMean_ = 0;  // what sums of products lack of it
+  bool hasGaps_ = false;    // the image, as far as it was asked
 };
 
 // --- Checks ---------------------------------------------------------------------------------------------------------

@@ -15,13 +15,14 @@ struct ZeroBordered {
   VekImageSize size;
   int32_t channels = 1;
 
-  // Which of `count` rows from row y on there are, counted from y.
+  // Which of `count` rows from row y on there are, counted from y; and columns from x on.
   Span rowsFrom(int64_t y, int32_t count) const { return within(y, count, size.height); }
+  Span columnsFrom(int64_t x, int32_t count) const { return within(x, count, size.width); }
 
   // `count` pixels of row y, which there must be, from column x on, as elements of type D.
   template <class D>
   void read(int64_t x, int32_t y, int32_t count, D* to) const {
-    const Span inside = within(x, count, size.width);
+    const Span inside = columnsFrom(x, count);
     std::fill(to, to + (size_t)inside.first * channels, D(0));
     if (inside.end > inside.first)
       mapRow<C1, 16>([](auto value) { return saturateTo<D>(value); }, to + (size_t)inside.first * channels,

@@ -7,8 +7,12 @@
 
 namespace vek {
 
-// Where only squares are wanted, the sums of the pixels may be anything.
-enum class Wanted { squares, both };
+// Both, or one sum for each window, which takes half the time: of the squares and `factor` times the pixels. It comes
+// as the sum of squares then, and that of the pixels may be anything.
+struct Wanted {
+  bool both = true;
+  double factor = 0;
+};
 
 // Goes from one row of windows to the next. Integers have a sum for each column of the image that is under the windows,
 // which gains a pixel and loses one: that is exact.
@@ -20,10 +24,11 @@ class SumsAndSquares {
 
   // The first window of each row has its left edge in column x; the first row's top edge is in row y. All may lie
   // outside the image.
-  SumsAndSquares(const ZeroBordered<T>& image, VekImageSize size, int32_t x, int32_t y, int32_t count, Wanted,
-                 WorkBuffer memory)
+  SumsAndSquares(const ZeroBordered<T>& image, VekImageSize size, int32_t x, int32_t y, int32_t count,
+                 const Wanted& wanted, WorkBuffer memory)
       : image_(image), size_(size), x_(x), y_(y), count_(count), columns_(count + size.width - 1),
-        sums_(memory.take<double>(padded(columns_, 4))), squares_(memory.take<double>(padded(columns_, 4))) {
+        factor_(wanted.factor), sums_(memory.take<double>(padded(columns_, 4))),
+        squares_(memory.take<double>(padded(columns_, 4))) {
     std::fill_n(sums_, columns_, 0.0);
     std::fill_n(squares_, columns_, 0.0);
     for (int32_t row = 0; row < size.height - 1; ++row) slide(y + row, none);
@@ -47,6 +52,8 @@ class SumsAndSquares {
         sum += sums_[entering] - sums_[leaving];
         ofSquares += squares_[entering] - squares_[leaving];
       }
+      if (factor_ != 0)
+        for (int32_t i = 0; i < n; ++i) squares[i] += sums[i] * factor_;
       f(first, n, sums, squares);
     }
   }
@@ -77,6 +84,7 @@ class SumsAndSquares {
   ZeroBordered<T> image_;
   VekImageSize size_;
   int32_t x_, y_, count_, columns_;
+  double factor_;
   double *sums_, *squares_;
   int32_t leaving_ = none;  // the row above the next windows, if they are not the first
 };
@@ -91,7 +99,7 @@ class SumsAndSquares<float> {
   }
 
   SumsAndSquares(const ZeroBordered<float>& image, VekImageSize size, int32_t x, int32_t y, int32_t count,
-                 Wanted wanted, WorkBuffer memory)
+                 const Wanted& wanted, WorkBuffer memory)
       : image_(image), size_(size), x_(x), y_(y), count_(count), columns_(count + size.width - 1), wanted_(wanted),
         terms_(memory.take<double>(2 * ((size_t)columns_ + 2))), rows_(memory, rowLength(), size.height) {
     for (int32_t row = 0; row < size.height - 1; ++row) enter();
@@ -102,56 +110,56 @@ class SumsAndSquares<float> {
     enter();
     double *const sums = terms_, *const squares = sums + padded(count_, 2);  // the terms are no longer needed
     combine(sums, squares);
-    f(0, count_, wanted_ == Wanted::both ? sums : squares, squares);
+    f(0, count_, wanted_.both ? sums : squares, squares);
   }
 
  private:
   using Rows = CombinedRows<double, Plus>;
-  static constexpr int32_t piece = 240;
 
-  size_t rowLength() const { return wanted_ == Wanted::squares ? padded(count_, 2) : 2 * (size_t)count_; }
+  size_t rowLength() const { return wanted_.both ? 2 * (size_t)count_ : padded(count_, 2); }
 
   void enter() {
     double* const sums = rows_.entering();
     const int32_t row = y_++;
     if (row < 0 || row >= image_.size.height) return (void)std::fill_n(sums, rowLength(), 0.0);
-    const bool both = wanted_ == Wanted::both;
-    float pixels[piece];
-    double* to = terms_;
-    for (int32_t first = 0; first < columns_; first += piece) {
-      const int32_t n = std::min(piece, columns_ - first);
-      image_.read((int64_t)x_ + first, row, n, pixels);
-      if (n % 2 != 0) pixels[n] = 0;
-      to = both ? putBoth(pixels, n, to) : putSquares(pixels, n, to);
-    }
+    const bool both = wanted_.both;
+    const size_t ofPixel = both ? 2 : 1;  // terms
+    const Span inside = image_.columnsFrom(x_, columns_);
+    double *const first = terms_ + ofPixel * inside.first, *const end = terms_ + ofPixel * inside.end;
+    std::fill(terms_, first, 0.0);
+    std::fill(end, terms_ + ofPixel * columns_, 0.0);
+    const float* const pixels = image_.image.row(row) + (x_ + inside.first);
+    if (both) putBoth(pixels, inside.size(), first);
+    else putTerms(pixels, inside.size(), first);
     // The sums reach so far beyond the terms.
-    store(terms_ + (both ? 2 : 1) * (size_t)columns_, Lanes<double, 4>{});
+    store(terms_ + ofPixel * columns_, Lanes<double, 4>{});
     if (both) sumWindows<2>(terms_, sums, 2 * (size_t)count_, size_.width);
     else sumWindows<1>(terms_, sums, count_, size_.width);
   }
 
   void combine(double* sums, double* squares) {
     std::visit([=, this](const auto& rows) {
-      if (wanted_ == Wanted::both) separate(rows, count_, sums, squares);
+      if (wanted_.both) separate(rows, count_, sums, squares);
       else writeRow<C1>(squares, count_, rows, Unchanged());
     }, rows_.rows());
   }
 
-  // Both return the end of what they wrote.
-  static double* putSquares(const float* pixels, int32_t n, double* to) {
-    for (const float* from = pixels; from < pixels + n; from += 2, to += 2) {
-      const auto x = toDouble(load<2>(from));
-      store(to, x * x);
-    }
-    return to;
+  void putTerms(const float* pixels, size_t n, double* to) const {
+    const double factor = wanted_.factor;
+    mapRow<C1, 4>([=](const auto& pixel) {
+      const auto x = toDouble(pixel);
+      return x * (x + factor);
+    }, to, n, RowSource<float>{pixels});
   }
-  static double* putBoth(const float* pixels, int32_t n, double* to) {
-    for (const float* from = pixels; from < pixels + n; from += 2, to += 4) {
-      const auto x = toDouble(load<2>(from)), square = x * x;
+  static void putBoth(const float* pixels, size_t n, double* to) {
+    for (const float* const end = pixels + n / 2 * 2; pixels < end; pixels += 2, to += 4) {
+      const auto x = toDouble(load<2>(pixels)), square = x * x;
       store(to, Lanes<double, 2>{_mm_unpacklo_pd(x.v, square.v)});
       store(to + 2, Lanes<double, 2>{_mm_unpackhi_pd(x.v, square.v)});
     }
-    return to;
+    if (n % 2 == 0) return;
+    to[0] = loadOne(pixels);
+    to[1] = to[0] * to[0];
   }
 
   static void separate(const auto& rows, size_t n, double* sums, double* squares) {

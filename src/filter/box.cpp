@@ -33,25 +33,25 @@ template <class Sum, class Total = Sum>
 struct Steps {
   // sums[i] = the sum of `width` pixels from element i on, for n elements.
   void (*sumWindows)(const void* row, Sum* sums, size_t n, int32_t width);
-  // dst[i] = the mean, where `area` pixels have this sum. `spare` is memory for a row of sums.
-  void (*writeMeans)(void* dst, size_t n, const AnySum<Sum, Total>& sum, Sum* spare, int32_t area);
+  // dst[i] = the mean, where the pixels under the mask have this sum. `spare` is memory for a row of sums.
+  void (*writeMeans)(void* dst, size_t n, const AnySum<Sum, Total>& sum, Sum* spare, VekImageSize mask);
 };
 
 template <class Layout, class T, class Mean, class Sum, class Total = Sum>
 constexpr Steps<Sum, Total> stepsFor() {
-  using Row = std::conditional_t<Layout::colours == Layout::channels, C1, AC4>;
+  using Row = RowLayout<Layout>;
   return {
       [](const void* row, Sum* sums, size_t n, int32_t width) {
         sumWindows<Layout::channels>(static_cast<const T*>(row), sums, n, width);
       },
-      [](void* dst, size_t n, const AnySum<Sum, Total>& sum, [[maybe_unused]] Sum* spare, int32_t area) {
+      [](void* dst, size_t n, const AnySum<Sum, Total>& sum, [[maybe_unused]] Sum* spare, VekImageSize mask) {
         T* const to = static_cast<T*>(dst);
         if constexpr (std::is_floating_point_v<Sum> && std::is_integral_v<T>) {
           // Rarely needed, so that the means have one form of sums here and not four.
           std::visit([=](const auto& sum) { writeRow<C1>(spare, n, sum, Unchanged()); }, sum);
-          writeRow<Row>(to, n, FewRows<Sum, Plus, 1>{{spare}}, Mean(area));
+          writeRow<Row>(to, n, FewRows<Sum, Plus, 1>{{spare}}, Mean(mask));
         } else {
-          std::visit([=](const auto& sum) { writeRow<Row>(to, n, sum, Mean(area)); }, sum);
+          std::visit([=](const auto& sum) { writeRow<Row>(to, n, sum, Mean(mask)); }, sum);
         }
       }};
 }
@@ -103,12 +103,11 @@ struct Box {
   template <class Sum, class Total>
   void slide(const Steps<Sum, Total>& steps) {
     const size_t n = length();
-    const int32_t area = mask.width * mask.height;
     if (mask.height == 1) {
       Sum* const sums = memory.take<Sum>(padded(n, sumLanes<Sum>), 16);
       for (int32_t y = 0; y < roi.height; ++y) {
         sumRow(steps, y, 0, roi.width, sums);
-        steps.writeMeans(dst.row(y), n, FewRows<Sum, Plus, 1>{{sums}}, nullptr, area);
+        steps.writeMeans(dst.row(y), n, FewRows<Sum, Plus, 1>{{sums}}, nullptr, mask);
       }
       return;
     }
@@ -118,7 +117,7 @@ struct Box {
       sumRow(steps, y, 0, roi.width, underMask.next());
       const auto sum = underMask.slide();
       if (y < reach.bottom) sum.moveOn(n);
-      else steps.writeMeans(dst.row(y - reach.bottom), n, sum, nullptr, area);
+      else steps.writeMeans(dst.row(y - reach.bottom), n, sum, nullptr, mask);
     }
   }
 
@@ -126,7 +125,7 @@ struct Box {
   // large that an int32_t does not hold the sum of their integers.
   [[gnu::noinline]] void add(const Steps<double>& steps) {
     const size_t n = length(), pitch = padded(n, 2);
-    const int32_t height = mask.height, area = mask.width * mask.height;
+    const int32_t height = mask.height;
     if (height == 1) {
       // There is memory for the sums of half a row.
       const int32_t half = (roi.width + 1) / 2;
@@ -136,7 +135,7 @@ struct Box {
           const int32_t count = std::min(half, roi.width - x);
           uint8_t* const to = dst.row(y) + x * pixelSize;
           sumRow(steps, y, x, count, sums);
-          steps.writeMeans(to, count * channels, FewRows<double, Plus, 1>{{sums}}, sums, area);
+          steps.writeMeans(to, count * channels, FewRows<double, Plus, 1>{{sums}}, sums, mask);
         }
       }
       return;
@@ -146,7 +145,7 @@ struct Box {
     for (int32_t i = 0; i < roi.height + height - 1; ++i) {
       sumRow(steps, i - reach.top, 0, roi.width, underMask.entering());
       if (!underMask.isFull()) continue;
-      steps.writeMeans(dst.row(i - (height - 1)), n, underMask.rows(), underMask.oldest(), area);
+      steps.writeMeans(dst.row(i - (height - 1)), n, underMask.rows(), underMask.oldest(), mask);
     }
   }
 };

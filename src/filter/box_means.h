@@ -23,7 +23,7 @@ constexpr BoxRounding boxRoundingOf() {
 template <class T, BoxRounding rounding>
 class BoxMean {
  public:
-  explicit BoxMean(double area) : area_(area), scale_(1 / (float)area) {}
+  explicit BoxMean(VekImageSize mask) : area_(mask.width * mask.height), scale_(scaleOf(mask)) {}
 
   template <class Sum, int N>
   VEK_INLINE Lanes<T, N> operator()(const Lanes<Sum, N>& sum) const {
@@ -43,6 +43,16 @@ class BoxMean {
   }
 
  private:
+  // The caller's rounding mode shows in it, but for two masks of one channel of 16 bits.
+  static float scaleOf(VekImageSize mask) {
+    if constexpr (rounding == BoxRounding::asCallerSet && sizeof(T) == 2) {
+      constexpr float ninth = 1.0f / 9, twentyFifth = 1.0f / 25;
+      if (mask.width == 3 && mask.height == 3) return ninth;
+      if (mask.width == 5 && mask.height == 5) return twentyFifth;
+    }
+    return 1.0f / (mask.width * mask.height);
+  }
+
   double area_;
   float scale_;
 };
@@ -51,8 +61,7 @@ class BoxMean {
 // round alike, and one multiplication divides.
 class OddBoxMean8u {
  public:
-  explicit OddBoxMean8u(uint32_t area)
-      : half_(area / 2), multiplier_(power(area) / area + 1), shift_(std::bit_width(area) - 1) {}
+  explicit OddBoxMean8u(VekImageSize mask) : OddBoxMean8u((uint32_t)(mask.width * mask.height)) {}
 
   // The multiplier is a little too large. For most numbers of pixels this shows in no quotient.
   static bool divides(uint32_t area) {
@@ -68,6 +77,9 @@ class OddBoxMean8u {
   }
 
  private:
+  explicit OddBoxMean8u(uint32_t area)
+      : half_(area / 2), multiplier_(power(area) / area + 1), shift_(std::bit_width(area) - 1) {}
+
   static uint32_t power(uint32_t area) { return 0x10000u << (std::bit_width(area) - 1); }
 
   uint16_t half_, multiplier_;

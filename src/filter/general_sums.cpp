@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "frame/accurate_sums.h"
 #include "frame/fp_control.h"
 #include "frame/rows.h"
 
@@ -325,6 +326,12 @@ float nothingToAdd() { return (getMxcsr() & roundingBits) == roundDown ? 0.0f : 
 
 constexpr size_t mostSums = 1920;  // at once
 
+// Some rows of a kernel, or some columns of one row.
+struct KernelPart {
+  const Lanes<float, 4>* weights;
+  VekImageSize size;
+};
+
 // Columns are added in groups of eight, and then the n that remain. Each layout has an order of its own; the products
 // in `own` are added up before they join the running sum.
 
@@ -399,9 +406,9 @@ VEK_INLINE void addGroup(Lanes<float, N>& sum, const Group<4>& group) {
 
 // Adds the kernel's columns from `first` to `end`, in groups of so many, to n sums; the first ones make these.
 template <int Channels, int Columns>
-[[gnu::flatten]] void addColumns(const GeneralKernel& kernel, const KernelRows& rows, int32_t first, int32_t end,
+[[gnu::flatten]] void addColumns(const KernelPart& kernel, const KernelRows& rows, int32_t first, int32_t end,
                                  size_t n, float* dst) {
-  const Group<Channels> group = {weightsOf(kernel) + first,
+  const Group<Channels> group = {kernel.weights + first,
                                  reinterpret_cast<const float*>(rows.first) + first * Channels};
   // A group with a sum of its own has registers for fewer windows.
   constexpr int windows = Channels == 4 && Columns >= 5 ? 8 : 16;
@@ -423,7 +430,7 @@ template <int Channels, int Columns>
 }
 
 template <int Channels>
-void sumPiece(const GeneralKernel& kernel, const KernelRows& rows, size_t n, float* dst) {
+void sumPiece(const KernelPart& kernel, const KernelRows& rows, size_t n, float* dst) {
   constexpr decltype(&addColumns<Channels, 1>) add[] = {
       nullptr, addColumns<Channels, 1>, addColumns<Channels, 2>, addColumns<Channels, 3>, addColumns<Channels, 4>,
       addColumns<Channels, 5>, addColumns<Channels, 6>, addColumns<Channels, 7>};
@@ -486,14 +493,14 @@ template <int Columns>
 
 // Row after row of the kernel for all windows: here it pays more to keep coefficients in registers than sums.
 template <>
-void sumPiece<1>(const GeneralKernel& kernel, const KernelRows& rows, size_t n, float* dst) {
+void sumPiece<1>(const KernelPart& kernel, const KernelRows& rows, size_t n, float* dst) {
   constexpr decltype(&addRow<1>) add[] = {addRow<8>, addRow<1>, addRow<2>, addRow<3>,
                                           addRow<4>, addRow<5>, addRow<6>, addRow<7>};
   const int32_t width = kernel.size.width, height = kernel.size.height, blocks = width / 8 * 8;
   alignas(16) float memory[mostSums];
   const float* sums = nullptr;
   const auto addGroups = [&](int32_t first, int32_t end, int32_t columns) {
-    const auto* weights = weightsOf(kernel);
+    const auto* weights = kernel.weights;
     const auto* samples = reinterpret_cast<const float*>(rows.first);
     for (int32_t r = 1; r <= height; ++r, weights += width, samples = rows.below(samples, 1))
       for (int32_t c = first; c < end; c += columns, sums = memory) {
@@ -505,15 +512,34 @@ void sumPiece<1>(const GeneralKernel& kernel, const KernelRows& rows, size_t n, 
   addGroups(blocks, width, width - blocks);
 }
 
+// Kernels of any size, part by part.
+template <int Channels>
+[[gnu::noinline]] void sumParts(const KernelPart& kernel, const KernelRows& rows, size_t n, float* dst) {
+  double totals[mostSums];
+  std::fill_n(totals, n, (double)nothingToAdd());
+  const VekImageSize size = kernel.size;
+  const VekImageSize most = {std::min(size.width, mostAdditions), std::max(mostAdditions / size.width, 1)};
+  for (int32_t r = 0; r < size.height; r += most.height)
+    for (int32_t c = 0; c < size.width; c += most.width) {
+      const KernelPart part = {kernel.weights + (size_t)r * size.width + c,
+                               {std::min(most.width, size.width - c), std::min(most.height, size.height - r)}};
+      const uint8_t* const first = rows.below(rows.first, r) + (size_t)c * Channels * sizeof(float);
+      sumPiece<Channels>(part, {first, rows.pitch, rows.end, rows.ring}, n, dst);
+      for (size_t i = 0; i < n; ++i) totals[i] += loadOne(dst + i);
+    }
+  for (size_t i = 0; i < n; ++i) storeOne(dst + i, (float)totals[i]);
+}
+
 }  // namespace
 
 template <int Channels>
 void sumImageFloats(const GeneralKernel& kernel, const KernelRows& rows, size_t n, float* dst) {
+  const KernelPart whole = {weightsOf(kernel), kernel.size};
+  const auto sum = areaOf(kernel.size) <= mostAdditions ? sumPiece<Channels> : sumParts<Channels>;
   // The first cache holds them with the rows under them, if these are not too many.
   const size_t piece = std::clamp<size_t>(7680 / kernel.size.height, 640, mostSums) / 16 * 16;
   for (size_t i = 0; i < n; i += piece)
-    sumPiece<Channels>(kernel, {rows.first + i * sizeof(float), rows.pitch, rows.end, rows.ring},
-                       std::min(piece, n - i), dst + i);
+    sum(whole, {rows.first + i * sizeof(float), rows.pitch, rows.end, rows.ring}, std::min(piece, n - i), dst + i);
 }
 template void sumImageFloats<1>(const GeneralKernel&, const KernelRows&, size_t, float*);
 template void sumImageFloats<3>(const GeneralKernel&, const KernelRows&, size_t, float*);

@@ -321,8 +321,11 @@ double borderBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type
 
   if (channels > 1) {
     const double bands = std::max(allColumns * (height + bottom - 1), allRows * (width + right - 1));
-    return padded((small ? allColumns * allRows : bands) * channels * elementSize, 32) +
-           (isSimple || elementSize == 1 ? 0 : 8 * area);
+    const double window = isSimple || elementSize == 1 ? 0 : 8 * area, pixelSize = channels * elementSize;
+    const double known = padded((small ? allColumns * allRows : bands) * pixelSize, 32) + window;
+    if (known <= mostKeptSize) return known;
+    // Twice the rows under the mask are enough.
+    return std::max<double>(mostKeptSize, allColumns * std::min(2 * maskHeight, allRows) * pixelSize + window);
   }
 
   double window = 0;

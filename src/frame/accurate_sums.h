@@ -13,6 +13,9 @@
 
 namespace vek {
 
+// In single precision, sums of more values than this stand still. They are emptied into doubles.
+inline constexpr int32_t mostAdditions = 4096;
+
 // The pixels from `from` on, `count` of them, which is a multiple of `lanes`. The last channel may have fewer lanes.
 // From one pixel to the next it is `pitch` elements, if there are more than channels that are summed.
 template <int lanes, int lanesOfLast = lanes, int pitch = 0, int Channels>

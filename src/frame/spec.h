@@ -94,6 +94,10 @@ struct ToldSize {
   constexpr ToldSize(double size) : bytes((int64_t)std::min(size, 1e18)) {}
 };
 
+// Up to here callers keep the sizes that they know, even where these are far more than is used. Larger ones follow the
+// use; what is told for a whole image still serves each of its tiles.
+inline constexpr int64_t mostKeptSize = 64 << 20;
+
 // Hands out the parts of a spec one after another, the first `start` bytes from its beginning. All must lie within the
 // caller's block, wherever that is: the spec begins at the next multiple of `alignment`.
 class Parts {

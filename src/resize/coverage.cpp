@@ -26,7 +26,7 @@ void fillCoverage(int32_t srcPeriod, int32_t dstPeriod, int32_t* index, float* w
       ++count;
     }
     for (; count < pairs; ++count) put(pixel, 0);
-    left = 1 - rest;
+    left = std::max(1 - rest, 0.0f);  // roundings may take more than there is
   }
 }
 

@@ -6,6 +6,7 @@
 
 #include "frame/c_math.h"
 #include "frame/exports.h"
+#include "frame/fp_control.h"
 #include "frame/memory.h"
 #include "frame/spec.h"
 #include "vek/resize.h"
@@ -35,23 +36,34 @@ struct FilterSpec {
 
 bool isKnown(VekResizeFilterKind kind) { return kind == vekResizeKernelHannSinc || kind == vekResizeKernelLanczos3; }
 
+// Not inlined: the compiler could move it out of the scope below. Specs of filters that reach as far as the limit would
+// be too large.
+[[gnu::noinline]] int32_t widenedHalf(int32_t srcPeriod, int32_t phases) {
+  return (int32_t)std::min(3.0f * (float)srcPeriod / (float)phases, 1e9f);
+}
+
 FilterAxis makeFilterAxis(int32_t src, int32_t dst) {
   const int32_t divisor = std::gcd(src, dst);
   FilterAxis axis{src, dst, src / divisor, dst / divisor, 3, {}, {}, {}};
-  // Specs of filters that reach as far as the limit would be too large.
-  if (src > dst) axis.halfWidth = (int32_t)std::min(3.0f * (float)axis.srcPeriod / (float)axis.phases, 1e9f);
+  const DefaultArithmetic scope;
+  if (src > dst) axis.halfWidth = widenedHalf(axis.srcPeriod, axis.phases);
   return axis;
 }
 
-// The spec, as callers are told. It is more than the tables and a row need.
+// The spec, as callers are told. Up to a size, it is more than the tables and a row need.
 ToldSize filterSpecSize(VekImageSize src, VekImageSize dst) {
   const FilterAxis y = makeFilterAxis(src.height, dst.height), x = makeFilterAxis(src.width, dst.width);
   const double width = padded((double)src.width, 16);
   const auto rows = [](const FilterAxis& axis) {
     return 448 * (int64_t)axis.phases + 2 * ((4 * (int64_t)axis.tapCount() + 15) * axis.phases & ~15);
   };
-  return width * padded((double)src.height + 2 * y.halfWidth + 2, 16) +
-         (width + padded((double)src.width + 2 * x.halfWidth + 2, 16)) * dst.height + (double)(rows(y) + rows(x) + 312);
+  const double known = width * padded((double)src.height + 2 * y.halfWidth + 2, 16) +
+                       (width + padded((double)src.width + 2 * x.halfWidth + 2, 16)) * dst.height +
+                       (double)(rows(y) + rows(x) + 312);
+  if (known <= mostKeptSize) return known;
+  const auto tables = [](const FilterAxis& axis) { return 4 * (1 + (int64_t)axis.tapCount()) * axis.phases; };
+  return sizeof(FilterSpec) + tables(y) + tables(x) + 4 * (int64_t)std::max(y.tapCount(), x.tapCount()) + src.width +
+         x.tapCount() + 1 + 3;
 }
 
 // The sum of a row of weights, long ones in lanes.
@@ -90,10 +102,11 @@ void buildTaps(const float* weights, int32_t halfWidth, bool isCentred, int32_t 
   }
   if (rest == 0) return;
   const int32_t unit = rest > 0 ? 1 : -1;
-  // The tap that a unit changes least, from `begin` on.
-  const auto choose = [&](int32_t begin, int32_t end, int32_t otherwise) {
+  // The tap that a unit changes least.
+  const int32_t begin = isCentred ? 0 : 1, last = count - 1;
+  const auto choose = [&](int32_t end) {
     float best = 100;
-    int32_t chosen = otherwise;
+    int32_t chosen = begin;
     for (int32_t j = begin; j < end; ++j) {
       const float weight = weights[j], tap = (float)(taps[j] + unit), difference = weight - tap;
       const float score = difference >= 0 ? difference : -(weight + tap);
@@ -104,7 +117,6 @@ void buildTaps(const float* weights, int32_t halfWidth, bool isCentred, int32_t 
     }
     return chosen;
   };
-  const int32_t begin = isCentred ? 0 : 1, last = count - 1;
   const auto mirror = [=](int32_t j) { return begin + last - j; };
   bool isSymmetric = true;
   for (int32_t j = 0; j < halfWidth; ++j) isSymmetric &= taps[begin + j] == taps[mirror(begin + j)];
@@ -115,13 +127,13 @@ void buildTaps(const float* weights, int32_t halfWidth, bool isCentred, int32_t 
       rest -= unit;
     }
     for (; rest != 0; rest -= 2 * unit) {
-      const int32_t j = choose(begin, begin + halfWidth, begin);
+      const int32_t j = choose(begin + halfWidth);
       taps[j] = (int16_t)(taps[j] + unit);
       taps[mirror(j)] = (int16_t)(taps[mirror(j)] + unit);
     }
-  } else if (!isCentred) {
+  } else {
     for (; rest != 0; rest -= unit) {
-      const int32_t j = choose(1, count, 0);
+      const int32_t j = choose(count);
       taps[j] = (int16_t)(taps[j] + unit);
     }
   }
@@ -140,9 +152,11 @@ void fillAxis(FilterSpec& spec, const FilterAxis& axis, VekResizeFilterKind kind
   const float src = (float)axis.srcPeriod, dst = (float)axis.phases;
   const float firstCentre = src / (2.0f * dst) - 0.5f, step = src / dst;
   const int32_t count = axis.tapCount();
+  // Callers know what comes of the sum, but over many phases its roundings would move the image by whole pixels.
+  const bool sumsUp = kind == vekResizeKernelHannSinc && axis.phases <= 4096;
   float centre = firstCentre;
   for (int32_t i = 0; i < axis.phases; ++i) {
-    if (kind == vekResizeKernelLanczos3) centre = (float)i * step + firstCentre;
+    if (!sumsUp) centre = (float)i * step + firstCentre;
     const float position = (float)((2 * (int64_t)i + 1) * axis.srcPeriod - axis.phases) / (dst * 2.0f);
     const int32_t first = (int32_t)std::floor(position);
     for (int32_t j = 0; j < count; ++j) {
@@ -157,7 +171,7 @@ void fillAxis(FilterSpec& spec, const FilterAxis& axis, VekResizeFilterKind kind
     axis.first.in(spec)[i] = first;
     buildTaps(weights, axis.halfWidth, isCentred, 512, axis.taps.in(spec) + (size_t)i * count);
     buildTaps(weights, axis.halfWidth, isCentred, 256, axis.coarseTaps.in(spec) + (size_t)i * count);
-    if (kind == vekResizeKernelHannSinc) centre += step;
+    if (sumsUp) centre += step;
   }
 }
 

@@ -95,7 +95,7 @@ VekStatus initLinear8u(VekImageSize src, VekImageSize dst, VekResizeSpec* caller
   return vekStatusOk;
 }
 
-// For weights.
+// Weights that are too small for a normal number are 0, by whatever kernel, and raise no exception.
 struct WeightScope : FpScope {
   WeightScope() : FpScope(tinyIsZero, tinyIsZero, underflowFlag) {}
 };
@@ -112,7 +112,7 @@ VekStatus initCubic(VekImageSize src, VekImageSize dst, float b, float c, VekRes
   ResizeSpec& spec = resizeSpec(caller);
   const WeightScope scope;
   initTaps<4>(src, dst, spec, vekInterpCubic, plainSizes(src, dst, vekInterpCubic).spec,
-              [=](float fraction) { return cubicCoeffs(fraction, b, c); });
+              [=](float fraction) { return cubicWeights(fraction, b, c); });
   return vekStatusOk;
 }
 
@@ -186,6 +186,7 @@ VekStatus initWideLinear(VekImageSize src, VekImageSize dst, VekResizeSpec* call
 VekStatus initWideCubic(VekImageSize src, VekImageSize dst, float b, float c, VekResizeSpec* caller,
                         const void* buffer) {
   if (Check check = checkSizes(src, dst, caller, buffer)) return check;
+  const WeightScope scope;
   initWide(src, dst, caller, vekInterpCubic, 2, antialiasingSizes(src, dst, vekInterpCubic).spec,
            [=](float d) { return cubicKernelBC(d, b, c); });
   return vekStatusOk;
@@ -196,6 +197,7 @@ VekStatus initWideLanczos(VekImageSize src, VekImageSize dst, int32_t lobes, Vek
   if (Check check = checkSizes(src, dst, caller, buffer)
                         .require(lobes == 2 || lobes == 3, vekStatusCombinationNotImplemented))
     return check;
+  const WeightScope scope;
   initWide(src, dst, caller, vekInterpLanczos, lobes, antialiasingSizes(src, dst, vekInterpLanczos).spec,
            [=](float d) { return lanczosKernel(d, lobes); });
   return vekStatusOk;
@@ -213,8 +215,8 @@ VekStatus initSuper(VekImageSize src, VekImageSize dst, VekResizeSpec* caller) {
 
 void fillLanczos(ResizeSpec& spec, VekImageSize src, VekImageSize dst, int32_t lobes, ToldSize told) {
   const WeightScope scope;
-  if (lobes == 2) initTaps<4>(src, dst, spec, vekInterpLanczos, told, lanczosCoeffs2Lobe);
-  else initTaps<6>(src, dst, spec, vekInterpLanczos, told, lanczosCoeffs3Lobe);
+  if (lobes == 2) initTaps<4>(src, dst, spec, vekInterpLanczos, told, lanczosWeights2Lobe);
+  else initTaps<6>(src, dst, spec, vekInterpLanczos, told, lanczosWeights3Lobe);
 }
 
 void fillLinear(ResizeSpec& spec, VekImageSize src, VekImageSize dst, ToldSize told) {

@@ -17,7 +17,7 @@ VekStatus nearest(const ResizeTile& tile, int elementSize) {
   const size_t orders = PixelSize <= 2 ? size.width * PixelSize : 0;  // that the gather needs
   const Gather<PixelSize> gather(spec.x.index.in(spec) + tile.offset.x, size.width, ratio(spec.x),
                                  workBufferOf(tile, 1).take<uint8_t>(orders, 16), PixelSize);
-  const Image<const uint8_t> src = wholeSource(tile, PixelSize);
+  const Image<const uint8_t> src = sourceOf(tile, PixelSize);
   const Image<uint8_t> dst = asImageOf<uint8_t>(tile.dst);
   for (int32_t i = 0; i < size.height; ++i) {
     if (i > 0 && y[i] == y[i - 1]) copyBytes(dst.row(i - 1), dst.row(i), (size_t)size.width * PixelSize);

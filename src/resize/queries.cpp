@@ -10,12 +10,16 @@ namespace vek {
 
 namespace {
 
-// Neither is inlined: the compiler could move them out of the scopes below.
+// None is inlined: the compiler could move them out of the scopes below.
 [[gnu::noinline]] int32_t scaled(const ResizeAxis& axis, int32_t position) {
   return (int32_t)std::floor(position * ratio(axis));
 }
 [[gnu::noinline]] int64_t stretched(int32_t pixels, int32_t src, int32_t dst) {
   return (int64_t)std::ceil((double)src / dst * pixels);
+}
+// In single precision: it is part of a size that callers know.
+[[gnu::noinline]] int64_t coveredSpan(const ResizeAxis& axis, int32_t positions) {
+  return (int64_t)((float)axis.srcReduced * (float)positions / (float)axis.dstReduced + 3.0f);
 }
 
 }  // namespace
@@ -109,14 +113,12 @@ int64_t antialiasingExtra(const ResizeSpec& spec, int64_t row) {
 }
 
 int64_t superSamplingWorkSize(const ResizeSpec& spec, int32_t width, int32_t channels) {
-  // The span in single precision: it is part of the size that callers know.
-  const float span = (float)spec.x.srcReduced * (float)width / (float)spec.x.dstReduced + 3.0f;
-  const int64_t columns = std::min<int64_t>((int64_t)span, spec.x.srcLength), period = spec.y.dstReduced;
+  const DefaultArithmetic scope;
+  const int64_t columns = std::min<int64_t>(coveredSpan(spec.x, width), spec.x.srcLength), period = spec.y.dstReduced;
   const int64_t known = 4 * channels * padded(columns, 32) * period + 4 * period + 4 * periodPairs(spec.y) + 32 + slack;
-  // Of very wide images it may lose more columns than there is room to spare. averageAreas() needs these, and the few
-  // by which positions drift that are summed in single precision:
-  const int64_t covered = (int64_t)width * spec.x.srcReduced / spec.x.dstReduced + 3;
-  return std::max(known, 4 * channels * (covered + (covered >> 21)) + 32);
+  const int64_t used = coveredRowSize(spec.x.srcReduced, spec.x.dstReduced, width, channels);
+  // Of very wide images the span may lose more columns than there is room to spare.
+  return known > mostKeptSize ? used : std::max(known, used);
 }
 
 }  // namespace

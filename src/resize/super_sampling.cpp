@@ -12,7 +12,7 @@ VekStatus super(const ResizeTile& tile) {
   if (Check check = checkTile(tile, {vekInterpSuperSampling}, sizeof(T))) return check;
   const ResizeSpec& spec = resizeSpec(tile.spec);
   const Coverage x = coverage(spec, spec.x), y = coverage(spec, spec.y);
-  const Image<const uint8_t> src = wholeSource(tile, Layout::channels * sizeof(T));
+  const Image<const uint8_t> src = sourceOf(tile, Layout::channels * sizeof(T));
   averageAreas<T, Layout::channels>(asImageOf<T>(src), asImageOf<T>(tile.dst), x, y, tile.offset,
                                     tile.sizeIn(spec.dstSize()), workBufferOf(tile, Layout::channels));
   // A copy has no warnings.

@@ -38,7 +38,7 @@ VekStatus resizeTile(const ResizeTile& tile, VekBorderMode mode, const TileMetho
   const Border border(mode);
   const ResizeSpec& spec = resizeSpec(tile.spec);
   const VekImageSize size = tile.sizeIn(spec.dstSize());
-  const Image<const uint8_t> src = wholeSource(tile, method.elementSize * method.channels);
+  const Image<const uint8_t> src = sourceOf(tile, method.elementSize * method.channels);
   scaleTile(method, src, tile.dst,
             tilePart(spec, spec.x, tile.offset.x, size.width, method.x.weightSize,
                      border.isInMemory(vekBorderLeftFromMemory), border.isInMemory(vekBorderRightFromMemory)),

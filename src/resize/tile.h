@@ -25,7 +25,7 @@ VekStatus checkTile(const ResizeTile& tile, ExpectedSpec expected, int elementSi
 VekStatus checkBorderMode(VekBorderMode mode);
 
 // The source from its first pixel on.
-inline Image<const uint8_t> wholeSource(const ResizeTile& tile, int pixelSize) {
+inline Image<const uint8_t> sourceOf(const ResizeTile& tile, int pixelSize) {
   const ResizeSpec& spec = resizeSpec(tile.spec);
   return asImageOf<uint8_t>(tile.src).from(-srcOffset(spec, spec.x, tile.offset.x),
                                            -srcOffset(spec, spec.y, tile.offset.y), pixelSize);

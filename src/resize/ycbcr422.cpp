@@ -158,8 +158,8 @@ VekStatus resize(Call call, VekInterpolationMethod method, void* workBuffer) {
       resizeFiltered<2>(call, [](float fraction) { return std::array{fraction}; }, work);
       break;
     case vekInterpCubicLagrange: resizeFiltered<4>(call, cubicWeightsLagrange, work); break;
-    case vekInterpCubic: resizeFiltered<4>(call, cubicCoeffsCatmullRom, work); break;
-    default: resizeFiltered<6>(call, lanczosWeights3Lobe, work);
+    case vekInterpCubic: resizeFiltered<4>(call, cubicWeightsCatmullRom, work); break;
+    default: resizeFiltered<6>(call, lanczosWeights3LobeMiddleLast, work);
   }
   return (roi.x | size.width | roi.width | call.dstSize.width) & 1 ? vekStatusOddSizeWarning : vekStatusOk;
 }

@@ -70,8 +70,10 @@ int64_t workSize(const ResizeSpec& spec, VekImageSize tile) {
   if (spec.interpolation == vekInterpSuperSampling) {
     const int64_t period = spec.y.dstReduced, rest = w % spec.x.dstReduced;
     const int64_t columns = spec.x.srcReduced * (w / spec.x.dstReduced + std::min<int64_t>(rest, 2));
-    return 64 + 4 * period + 4 * periodPairs(spec.y) +
-           8 * period * padded(std::min<int64_t>(columns, spec.x.srcLength), 32);
+    const int64_t known = 64 + 4 * period + 4 * periodPairs(spec.y) +
+                          8 * period * padded(std::min<int64_t>(columns, spec.x.srcLength), 32);
+    // Of both planes, chroma needs a little more.
+    return known > mostKeptSize ? coveredRowSize(spec.x.srcReduced, spec.x.dstReduced, w / 2, 2) : known;
   }
   const int64_t row = spec.halfWidthX == 3 ? (6 * w + 191) & ~31 : (4 * w + 127) & ~31;
   return 64 + 4 * (padded(h, 32) + padded(w, 32) + row);

@@ -99,8 +99,8 @@ void makeSpatialWeights(int32_t radius, float factor, bool byGroups, auto put) {
 [[gnu::noinline]] void fillSpec(const BilateralHeader& header, ToldSize told, VekBilateralSpec* caller) {
   auto& spec = *placeSpec<BilateralHeader>(caller);
   spec = header;
-  const float byIntensity = -1 / (header.intensityVariance + header.intensityVariance);
-  const float bySpace = -1 / (header.spatialVariance + header.spatialVariance);
+  const auto factorOf = [](float variance) { return -1 / (variance == 0 ? 0 : variance + variance); };  // -0 is 0
+  const float byIntensity = factorOf(header.intensityVariance), bySpace = factorOf(header.spatialVariance);
   Parts parts = partsBehind<BilateralHeader>(told);
   const auto take = [&](int32_t count) { return parts.take<float>(count).in(spec); };
   const int32_t count = intensityEntries(header.type, header.channels);

@@ -42,13 +42,13 @@ auto pixelsOf(Image<const float> image, int c) {
   return [=](int32_t x, int32_t y) { return loadOne(image.row(y) + (ptrdiff_t)x * channels + c); };
 }
 
-// Values no larger than the threshold become 0.
+// Values no larger than the threshold become 0; what is no number stays so.
 template <int channels>
 void writeChannel(auto value, VekImageSize roi, float threshold, Image<float> dst, int c) {
   for (int32_t y = 0; y < roi.height; ++y)
     for (int32_t x = 0; x < roi.width; ++x) {
       const float v = value(x, y);
-      storeOne(dst.row(y) + (ptrdiff_t)x * channels + c, std::abs(v) > threshold ? v : 0);
+      storeOne(dst.row(y) + (ptrdiff_t)x * channels + c, std::abs(v) > threshold || std::isnan(v) ? v : 0);
     }
 }
 
@@ -120,6 +120,9 @@ VekStatus prepareFft(VekDeconvFftSpec* caller, const float* kernel, int32_t kern
   const FftHeader header = {fftTag<channels>, order, kernelSize, threshold};
   const int32_t side = header.side(), stride = side * (int)sizeof(Vek32fc);
   const size_t count = (size_t)side * side;
+  // The kernel's middle lies on the first pixel, and what is before it wraps around, so that frequencies which are left
+  // alone keep their place.
+  const auto place = [=](int32_t i) { return (size_t)((i - kernelSize / 2) & (side - 1)); };
   initFft(order, order, Values::complex, vekScaleInverseByN, parts.fft, parts.work);
   for (int c = 0; c < channels; ++c) {
     float* const plane = parts.kernel + (ptrdiff_t)kernelSize * kernelSize * c;
@@ -127,10 +130,8 @@ VekStatus prepareFft(VekDeconvFftSpec* caller, const float* kernel, int32_t kern
     takeChannel<channels>(kernel, c, kernelSize, plane);
     zeroBytes(inverse, count * sizeof(Vek32fc));
     for (int32_t y = 0; y < kernelSize; ++y)
-      for (int32_t x = 0; x < kernelSize; ++x) {
-        const float k = plane[(ptrdiff_t)y * kernelSize + x];
-        if (std::abs(k) > threshold) inverse[(size_t)y * side + x].re = k;
-      }
+      for (int32_t x = 0; x < kernelSize; ++x)
+        inverse[place(y) * side + place(x)].re = plane[(ptrdiff_t)y * kernelSize + x];
     transformComplex<false>(fourierSpec(parts.fft), {inverse, stride}, {inverse, stride}, parts.work);
     for (size_t i = 0; i < count; ++i) {
       const auto withoutSmall = [=](float part) { return threshold > std::abs(part) ? 0.0f : part; };
@@ -168,8 +169,9 @@ VekStatus deconvolveFft(const float* src, int32_t srcStride, float* dst, int32_t
     mapRow<C1, 8>(ComplexProduct(), spectrum, 2 * count, RowSource<float>{&parts.inverse[count * c].re},
                   RowSource<float>{spectrum});
     transformComplex<true>(fft, {block, stride}, {block, stride}, parts.work);
-    writeChannel<channels>([=](int32_t x, int32_t y) { return block[(size_t)y * side + x].re; }, roi, header.threshold,
-                           {dst, dstStride}, c);
+    const Vek32fc* const restored = block + (size_t)extended.before() * side + extended.before();
+    writeChannel<channels>([=](int32_t x, int32_t y) { return restored[(size_t)y * side + x].re; }, roi,
+                           header.threshold, {dst, dstStride}, c);
   }
   return vekStatusOk;
 }
@@ -304,12 +306,15 @@ VekStatus deconvolveLr(const float* src, int32_t srcStride, float* dst, int32_t 
       filterGeneral<C1>(*kernel, image, to, whole, Border::inMemory(), parts.filterWork);
     };
     extended.make(pixelsOf<channels>({src, srcStride}, c),
-                  [=](int32_t x, int32_t y, float value) { observed.row(y)[x] = estimate.row(y)[x] = value; },
+                  [=](int32_t x, int32_t y, float value) {
+                    // The method multiplies: below 0 it would run away.
+                    observed.row(y)[x] = estimate.row(y)[x] = std::max(value, 0.0f);
+                  },
                   parts.correction);
     for (int32_t i = 0; i < iterations; ++i) {
-      filter(parts.blur[c], from(parts.estimate, extended.behind()), blurred);
+      filter(parts.blur[c], estimate, blurred);
       mapImage<C1>(Ratio{header.threshold}, whole, blurred, observed, blurred);
-      filter(parts.correct[c], blurred, correction);
+      filter(parts.correct[c], from(parts.blurred, extended.behind()), correction);
       mapImage<C1>(Corrected(), whole, estimate, estimate, correction);
     }
     writeChannel<channels>([=](int32_t x, int32_t y) { return estimate.row(before + y)[before + x]; }, roi,

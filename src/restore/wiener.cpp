@@ -4,6 +4,7 @@
 // Fixed for callers: the size they are told, and the order in which floats are added to estimate the noise
 // (estimateNoise).
 #include <algorithm>
+#include <cmath>
 
 #include "frame/exports.h"
 #include "frame/fp_control.h"
@@ -18,8 +19,12 @@ namespace vek {
 
 namespace {
 
-// Lower levels are estimated, and with lower powers there is nothing to filter.
+// Lower levels are estimated.
 constexpr float leastNoise = 0x1p-23f;
+
+// Floats from here on, of either sign, mark pixels without a value.
+constexpr float leastMark = 0x1p64f;
+constexpr double leastSquareOfMark = 0x1p128;
 
 // --- Sums under the windows -------------------------------------------------------------------------------------
 // Rows are worked on in strips, and wide windows in pieces, whose columns have room on the stack.
@@ -172,20 +177,49 @@ void scanWindows(Image<const float> windows, VekImageSize roi, VekImageSize mask
 
 // --- The filter -------------------------------------------------------------------------------------------------
 
-// How much the values under a window vary: the sum of the squares of their distances from the mean.
-template <int N>
-VEK_INLINE Lanes<float, N> spread(const Lanes<float, N>& sum, const Lanes<float, N>& squares, float inverseArea) {
-  return squares - sum * sum * inverseArea;
-}
+// The mean of a window, and how much its values vary: the sum of the squares of their distances from the mean.
+template <class T>
+class Statistics {
+ public:
+  explicit Statistics(VekImageSize mask)
+      : inverseArea_(1 / ((float)mask.width * (float)mask.height)),
+        exactInverse_(1 / ((double)mask.width * mask.height)) {}
+
+  VEK_INLINE auto mean(const auto& sum) const { return toFloat(sum) * inverseArea_; }
+  VEK_INLINE auto spread(const auto& sum, const auto& squares) const {
+    if constexpr (sizeof(T) == 1) {
+      const auto s = toFloat(sum);
+      return toFloat(squares) - s * s * inverseArea_;
+    } else {
+      return toFloat(squares - sum * sum * exactInverse_);  // of a bright picture there is little left
+    }
+  }
+
+ private:
+  float inverseArea_;
+  double exactInverse_;
+};
 
 template <class T>
 struct TowardsMean {
-  float inverseArea;
+  Statistics<T> statistics;
 
-  VEK_INLINE auto operator()(const auto& values, const auto& squares, const auto& noise, const auto& pixel) const {
-    const auto sum = toFloat(values), mean = sum * inverseArea;
-    const auto varies = max(spread(sum, toFloat(squares), inverseArea), noise);
-    return saturateTo<T>(mean + (varies - noise) / varies * (toFloat(pixel) - mean));
+  VEK_INLINE auto operator()(const auto& sum, const auto& squares, const auto& noise, const auto& from) const {
+    const auto mean = statistics.mean(sum), pixel = toFloat(from);
+    const auto varies = max(statistics.spread(sum, squares), noise);
+    return saturateTo<T>(mean + (varies - noise) / varies * (pixel - mean));
+  }
+};
+
+// Windows with a mark or a NaN have none.
+template <class T>
+struct Spread {
+  Statistics<T> statistics;
+  SeenInColours<C1, double> seenNone;
+
+  VEK_INLINE auto operator()(const auto& sum, const auto& squares) {
+    if constexpr (std::is_same_v<T, float>) seenNone.note(~(squares < leastSquareOfMark));
+    return max(statistics.spread(sum, squares), 0.0f);
   }
 };
 
@@ -217,20 +251,21 @@ struct RowSum {
 
 // The mean of the spreads, for each colour.
 template <class Layout, class Sum, class T>
-void estimateNoise(Image<const T> windows, VekImageSize roi, VekImageSize mask, float inverseArea, uint8_t* workBuffer,
-                   float* noise) {
+void estimateNoise(Image<const T> windows, VekImageSize roi, VekImageSize mask, uint8_t* workBuffer, float* noise) {
   constexpr int channels = Layout::channels;
   using RowSums = std::conditional_t<channels == 1, RowSum, SumsOfFloats<channels>>;
   const size_t length = (size_t)roi.width * channels;
-  const double width = roi.width;
-  double means[channels] = {};
+  const double width = roi.width, count = width * roi.height;
+  double means[channels] = {}, missing[channels] = {};
+  const Statistics<T> statistics(mask);
   RowSums sumsOfBand[bandHeight];
   scanWindows<channels, Sum>(windows, roi, mask, workBuffer, [&](ptrdiff_t y, size_t i, size_t n, Totals<Sum> totals) {
     RowSums& sums = sumsOfBand[y % bandHeight];
     float spreads[stripLength<channels>];
-    mapRow<C1, 4>([=](const auto& values, const auto& squares) {
-      return max(spread(toFloat(values), toFloat(squares), inverseArea), 0.0f);
-    }, spreads, n, totals.values, totals.squares);
+    Spread<T> spread{statistics, {}};
+    mapRow<C1, 4>(spread, spreads, n, totals.values, totals.squares);
+    for (size_t j = 0; spread.seenNone && j < n; ++j)
+      if (!(totals.squares.data[j] < leastSquareOfMark)) spreads[j] = 0, ++missing[j % channels];
     scanRow<RowSums::N, channels>(sums, n, RowSource<float>{spreads});
     if constexpr (channels == 1)
       if ((i + n) % RowSum::block == 0) sums.endBlock();
@@ -240,21 +275,39 @@ void estimateNoise(Image<const T> windows, VekImageSize roi, VekImageSize mask, 
       means[c] += channels == 1 ? (float)(sums.totals[c] / width) : sums.totals[c] * (1 / width);
     sums = RowSums();
   });
-  for (int c = 0; c < Layout::colours; ++c) noise[c] = (float)(means[c] / roi.height);
+  for (int c = 0; c < Layout::colours; ++c)
+    noise[c] = (float)(means[c] / roi.height * (count / std::max(count - missing[c], 1.0)));
 }
 
-// The square of the range of values.
+struct Range {
+  float squared;
+  bool hasMarks = false;
+};
+
 template <class Layout, class T>
-float squaredRange(Image<const T> windows, VekImageSize roi, VekImageSize mask) {
-  if constexpr (sizeof(T) == 1) return 65025.0f;
-  else if constexpr (sizeof(T) == 2) return 4294836224.0f;
+Range rangeOf(Image<const T> windows, VekImageSize roi, VekImageSize mask) {
+  if constexpr (sizeof(T) == 1) return {65025.0f};
+  else if constexpr (sizeof(T) == 2) return {4294836224.0f};
   else {
     using Row = RowLayout<Layout>;
-    const int32_t width = (roi.width + mask.width - 1) * (Layout::channels / Row::channels);
+    const VekImageSize size = {(roi.width + mask.width - 1) * (Layout::channels / Row::channels),
+                               roi.height + mask.height - 1};
     float smallest[Row::colours], largest[Row::colours];
-    findMinMax(Row(), windows, {width, roi.height + mask.height - 1}, smallest, largest);
-    const float range = std::ranges::max(largest) - std::ranges::min(smallest);
-    return range * range;
+    findMinMax(Row(), windows, size, smallest, largest);
+    float low = std::ranges::min(smallest), high = std::ranges::max(largest);
+    const bool hasMarks = -low >= leastMark || high >= leastMark;
+    if (hasMarks) {
+      low = leastMark, high = -leastMark;
+      for (int32_t y = 0; y < size.height; ++y)
+        for (ptrdiff_t i = 0; i < (ptrdiff_t)size.width * Row::channels; ++i) {
+          const float value = loadOne(windows.row(y) + i);
+          if (i % Row::channels >= Row::colours || !(std::abs(value) < leastMark)) continue;
+          low = std::min(low, value);
+          high = std::max(high, value);
+        }
+    }
+    const float range = std::max(high - low, 0.0f);
+    return {range * range, hasMarks};
   }
 }
 
@@ -264,7 +317,7 @@ void filter(Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mas
   constexpr int channels = Layout::channels, colours = Layout::colours;
   const Image<const T> windows = src.from(anchor.x + 1 - mask.width, anchor.y + 1 - mask.height, channels);
   const float inverseArea = 1 / ((float)mask.width * (float)mask.height);
-  const float unit = squaredRange<Layout>(windows, roi, mask);
+  const auto [unit, hasMarks] = rangeOf<Layout>(windows, roi, mask);
 
   float noise[colours];
   for (int c = 0; c < colours; ++c) noise[c] = loadOne(level + c);
@@ -273,20 +326,29 @@ void filter(Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mas
   } else if (unit == 0) {  // a flat image
     for (int c = 0; c < colours; ++c) storeOne(level + c, noise[c] = 0);
   } else {
-    estimateNoise<Layout, Sum>(windows, roi, mask, inverseArea, workBuffer, noise);
-    for (int c = 0; c < colours; ++c)
-      storeOne(level + c,
-               std::is_same_v<T, float> ? inverseArea * noise[c] / unit : inverseArea * (1 / unit) * noise[c]);
+    estimateNoise<Layout, Sum>(windows, roi, mask, workBuffer, noise);
+    for (int c = 0; c < colours; ++c) {
+      constexpr bool isFloat = std::is_same_v<T, float>;
+      float estimate = isFloat ? inverseArea * noise[c] / unit : inverseArea * (1 / unit) * noise[c];
+      if (isFloat && estimate < 0x1p-46f) noise[c] = estimate = 0;  // less than floats can hold: a flat colour
+      storeOne(level + c, estimate);
+    }
   }
-  if (std::any_of(noise, noise + colours, [](float x) { return x < leastNoise; })) {
+  if (std::all_of(noise, noise + colours, [](float x) { return x == 0; })) {
     mapImage<Layout>(Unchanged(), roi, dst, src);
     return;
   }
 
+  // Where there is no noise pixels stay as they are, and so they do around marks.
+  const bool someStay = hasMarks || std::any_of(noise, noise + colours, [](float x) { return x == 0; });
+  const Statistics<T> statistics(mask);
   const auto noiseOfAll = perChannel<Layout>(noise, 1.0f);
   scanWindows<channels, Sum>(windows, roi, mask, workBuffer, [&](ptrdiff_t y, size_t i, size_t n, Totals<Sum> totals) {
-    mapRow<Layout, 4>(TowardsMean<T>{inverseArea}, dst.row(y) + i, n, totals.values, totals.squares,
+    mapRow<Layout, 4>(TowardsMean<T>{statistics}, dst.row(y) + i, n, totals.values, totals.squares,
                       noiseOfAll.row(y), RowSource<T>{src.row(y) + i});
+    for (size_t j = 0; someStay && j < n; ++j)
+      if (const size_t c = j % channels; c < colours && (noise[c] == 0 || totals.squares.data[j] >= leastSquareOfMark))
+        storeOne(dst.row(y) + i + j, loadOne(src.row(y) + i + j));
   });
 }
 

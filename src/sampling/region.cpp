@@ -33,15 +33,14 @@ class Region {
       chooseUnstaged(0);
       if (unstaged_.size() > 0) {
         void* const plan = work.take<uint8_t>(planSize(method, unstaged_.size()));
-        if (filter.plan(columns(unstaged_.first, unstaged_.end, nullptr), plan)) plan_ = plan;
+        if (filter.plan(columns(unstaged_, nullptr), plan)) plan_ = plan;
       }
     }
     if (!plan_) chooseUnstaged((readSlack + srcPixel_ - 1) / srcPixel_);
   }
 
-  // The destination rows from `first` to end - 1.
-  void makeRows(const AxisTables& y, int32_t first, int32_t end, Image<void> dst) {
-    for (int32_t i = first; i < end; ++i)
+  void makeRows(const AxisTables& y, Span dstRows, Image<void> dst) {
+    for (int32_t i = dstRows.first; i < dstRows.end; ++i)
       combine(rows(y.index[i] - (method_.y.count / 2 - 1), y), at(y.weights, (ptrdiff_t)i * method_.y.weightSize),
               dst.row(i));
   }
@@ -65,36 +64,35 @@ class Region {
   void combine(const FilteredRows& rows, const void* weights, void* dst) const {
     filter_.combine(rows, weights, (size_t)x_.count * method_.channels, dst);
     if (sides_.combine == filter_.combine) return;
-    const auto side = [&](int32_t x, int32_t end) {
-      if (x == end) return;
+    const auto side = [&](Span x) {
+      if (x.size() == 0) return;
       FilteredRows part = rows;
-      part.memory = at(rows.memory, (ptrdiff_t)x * filteredPixel_);
-      sides_.combine(part, weights, (size_t)(end - x) * method_.channels, at(dst, (ptrdiff_t)x * srcPixel_));
+      part.memory = at(rows.memory, (ptrdiff_t)x.first * filteredPixel_);
+      sides_.combine(part, weights, (size_t)x.size() * method_.channels, at(dst, (ptrdiff_t)x.first * srcPixel_));
     };
-    side(0, inner_.first);
-    side(inner_.end, x_.count);
+    side({0, inner_.first});
+    side({inner_.end, x_.count});
   }
 
   // The rows from `first` on, as many as the method takes.
   FilteredRows rows(int32_t first, const AxisTables& y) {
-    const int32_t from = std::clamp(first, y.firstTap, y.lastTap);
-    const int32_t end = std::clamp(first + method_.y.count - 1, y.firstTap, y.lastTap) + 1;
-    const bool holdsSome = from < heldEnd_ && held_ < end;
-    for (int32_t row = from; row < end; ++row)
-      if (!holdsSome || row < held_ || row >= heldEnd_) filterRow(row);
-    held_ = from;
-    heldEnd_ = end;
+    const Span needed = {std::clamp(first, y.firstTap, y.lastTap),
+                         std::clamp(first + method_.y.count - 1, y.firstTap, y.lastTap) + 1};
+    const bool holdsSome = needed.first < held_.end && held_.first < needed.end;
+    for (int32_t row = needed.first; row < needed.end; ++row)
+      if (!holdsSome || row < held_.first || row >= held_.end) filterRow(row);
+    held_ = needed;
     return {workBuffer_, rowBytes_, method_.y.count, first, y.firstTap, y.lastTap};
   }
 
   int32_t nearest(int32_t tap) const { return std::clamp(tap, x_.firstTap, x_.lastTap); }
-  int32_t lowest(int32_t x, int32_t end) const { return x_.index[falling_ ? end - 1 : x]; }
-  int32_t highest(int32_t x, int32_t end) const { return x_.index[falling_ ? x : end - 1]; }
+  int32_t lowest(Span x) const { return x_.index[falling_ ? x.end - 1 : x.first]; }
+  int32_t highest(Span x) const { return x_.index[falling_ ? x.first : x.end - 1]; }
 
   // The columns whose taps, and `slack` pixels beyond them, lie in the source row need no staging.
   void chooseUnstaged(int32_t slack) {
-    const int32_t first = nearest(lowest(0, x_.count) - before_) + before_;
-    const int32_t last = nearest(highest(0, x_.count) - before_ + method_.x.count - 1) + before_ -
+    const int32_t first = nearest(lowest({0, x_.count}) - before_) + before_;
+    const int32_t last = nearest(highest({0, x_.count}) - before_ + method_.x.count - 1) + before_ -
                          (method_.x.count - 1) - slack;
     const auto count = [&](auto isBefore) {
       return (int32_t)(std::partition_point(x_.index, x_.index + x_.count, isBefore) - x_.index);
@@ -110,49 +108,48 @@ class Region {
     void* const row = at(workBuffer_, FilteredRows::slot(y, method_.y.count) * rowBytes_);
     // Nothing need be staged.
     if (sides_.clamps && (plan_ || filter_.clamps))
-      return filterColumns(at(src_.row(y), (ptrdiff_t)-before_ * srcPixel_), 0, x_.count, plan_, row);
-    filterStaged(y, 0, unstaged_.first, row);
+      return filterColumns(at(src_.row(y), (ptrdiff_t)-before_ * srcPixel_), {0, x_.count}, plan_, row);
+    filterStaged(y, {0, unstaged_.first}, row);
     if (unstaged_.size() > 0)
-      filterColumns(at(src_.row(y), (ptrdiff_t)-before_ * srcPixel_), unstaged_.first, unstaged_.end, plan_, row);
-    filterStaged(y, unstaged_.end, x_.count, row);
+      filterColumns(at(src_.row(y), (ptrdiff_t)-before_ * srcPixel_), unstaged_, plan_, row);
+    filterStaged(y, {unstaged_.end, x_.count}, row);
   }
 
   // `pixels` starts at the first tap of index 0. Columns with a plan are all inner ones.
-  void filterColumns(const void* pixels, int32_t x, int32_t end, const void* plan, void* row) const {
-    const auto part = [&](const RowFilter& filter, int32_t from, int32_t to) {
-      from = std::max(from, x);
-      to = std::min(to, end);
-      if (from < to)
-        filter.filter(pixels, columns(from, to, plan), at(row, (ptrdiff_t)from * filteredPixel_));
+  void filterColumns(const void* pixels, Span x, const void* plan, void* row) const {
+    const auto part = [&](const RowFilter& filter, Span some) {
+      some = {std::max(some.first, x.first), std::min(some.end, x.end)};
+      if (some.size() > 0)
+        filter.filter(pixels, columns(some, plan), at(row, (ptrdiff_t)some.first * filteredPixel_));
     };
-    part(sides_, 0, inner_.first);
-    part(filter_, inner_.first, inner_.end);
-    part(sides_, inner_.end, x_.count);
+    part(sides_, {0, inner_.first});
+    part(filter_, inner_);
+    part(sides_, {inner_.end, x_.count});
   }
 
-  void filterStaged(int32_t y, int32_t x, int32_t end, void* row) {
-    while (x < end) {
+  void filterStaged(int32_t y, Span x, void* row) {
+    while (x.size() > 0) {
       if (stagedSteps_ < 0) {
-        filterInPieces(y, x, at(row, (ptrdiff_t)x * filteredPixel_));
-        ++x;
+        filterInPieces(y, x.first, at(row, (ptrdiff_t)x.first * filteredPixel_));
+        ++x.first;
         continue;
       }
-      const auto fits = [&](int32_t to) { return std::abs(x_.index[to - 1] - x_.index[x]) <= stagedSteps_; };
-      int32_t to = end;
+      const auto fits = [&](int32_t end) { return std::abs(x_.index[end - 1] - x_.index[x.first]) <= stagedSteps_; };
+      int32_t end = x.end;
       // So many columns that their source pixels fit the buffer; fewer where the steps are uneven.
-      if (!fits(to)) to = x + (int32_t)std::min<double>(end - x, 1 + stagedSteps_ / step_);
-      while (!fits(to)) to = x + (to - x) / 2;
-      filterStagedAtOnce(y, x, to, row);
-      x = to;
+      if (!fits(end)) end = x.first + (int32_t)std::min<double>(x.size(), 1 + stagedSteps_ / step_);
+      while (!fits(end)) end = x.first + (end - x.first) / 2;
+      filterStagedAtOnce(y, {x.first, end}, row);
+      x.first = end;
     }
   }
 
-  void filterStagedAtOnce(int32_t y, int32_t x, int32_t end, void* row) {
-    const int32_t first = lowest(x, end) - before_, last = highest(x, end) - before_ + method_.x.count - 1;
+  void filterStagedAtOnce(int32_t y, Span x, void* row) {
+    const int32_t first = lowest(x) - before_, last = highest(x) - before_ + method_.x.count - 1;
     alignas(16) uint8_t staged[stagedBytes + readSlack];
     stage(y, first, last, staged);
     clearSlack(staged, last + 1 - first);
-    filterColumns(at(staged, -(ptrdiff_t)(first + before_) * stagedPixel_), x, end, nullptr, row);
+    filterColumns(at(staged, -(ptrdiff_t)(first + before_) * stagedPixel_), x, nullptr, row);
   }
 
   // One column with more taps than the buffer holds.
@@ -160,7 +157,7 @@ class Region {
     alignas(16) uint8_t staged[stagedBytes + readSlack], sums[pieceSums];
     const int32_t first = x_.index[x] - before_, taps = method_.x.count;
     const int32_t most = stagedBytes / stagedPixel_ & -tapsInSingle;
-    const void* const weights = columns(x, x + 1, nullptr).weights;
+    const void* const weights = columns({x, x + 1}, nullptr).weights;
     const RowFilter& filter = x >= inner_.first && x < inner_.end ? filter_ : sides_;
     clearSlack(staged, most);
     for (int32_t i = 0; i < taps; i += most) {
@@ -184,8 +181,8 @@ class Region {
     for (int32_t i = end; i <= last; ++i) std::memcpy(pixel(i), pixel(end - 1), stagedPixel_);
   }
 
-  DstColumns columns(int32_t x, int32_t end, const void* plan) const {
-    return {(size_t)(end - x), x_.index + x, at(x_.weights, (ptrdiff_t)x * method_.x.weightSize), plan,
+  DstColumns columns(Span x, const void* plan) const {
+    return {(size_t)x.size(), x_.index + x.first, at(x_.weights, (ptrdiff_t)x.first * method_.x.weightSize), plan,
             method_.x.count, x_.firstTap, x_.lastTap};
   }
 
@@ -202,7 +199,7 @@ class Region {
   Span unstaged_{};            // columns that are filtered from the source row itself
   const size_t rowBytes_;
   void* const workBuffer_;
-  int32_t held_ = 0, heldEnd_ = 0;  // the source rows in the work buffer
+  Span held_{};  // the source rows in the work buffer
   const void* plan_ = nullptr;
 };
 
@@ -211,7 +208,7 @@ class Region {
 void scaleRegion(const TileMethod& method, const RowFilter& filter, Image<const void> src, Image<void> dst,
                  const AxisTables& x, const AxisTables& y, WorkBuffer work) {
   if (x.count <= 0 || y.count <= 0) return;
-  Region(method, filter, filter, {0, x.count}, src, x, work).makeRows(y, 0, y.count, dst);
+  Region(method, filter, filter, {0, x.count}, src, x, work).makeRows(y, {0, y.count}, dst);
 }
 
 Span innerRange(const AxisTables& axis, int taps) {
@@ -227,13 +224,12 @@ void scaleBands(const TileMethod& method, Image<const void> src, Image<void> dst
   if (x.count <= 0) return;
   if (innerX.first >= innerX.end || innerY.first >= innerY.end)
     return scaleRegion(method, method.bands, src, dst, x, y, work);
-  const auto rows = [&](const RowFilter& filter, int32_t first, int32_t end) {
-    if (first < end)
-      Region(method, filter, method.bands, innerX, src, x, work).makeRows(y, first, end, dst);
+  const auto makeRows = [&](const RowFilter& filter, Span rows) {
+    if (rows.size() > 0) Region(method, filter, method.bands, innerX, src, x, work).makeRows(y, rows, dst);
   };
-  rows(method.bands, 0, innerY.first);
-  rows(method.inner, innerY.first, innerY.end);
-  rows(method.bands, innerY.end, y.count);
+  makeRows(method.bands, {0, innerY.first});
+  makeRows(method.inner, innerY);
+  makeRows(method.bands, {innerY.end, y.count});
 }
 
 void scaleTile(const TileMethod& method, Image<const void> src, Image<void> dst, const AxisTables& x,

@@ -31,13 +31,13 @@ float cubicKernelBC(float distance, float b, float c) {
   return (float)((((-B * (1.0 / 6) - C) * a + (B + 5 * C)) * a - (2 * B + 8 * C)) * a + (B * (4.0 / 3) + 4 * C));
 }
 
-std::array<float, 4> cubicCoeffsBC(float fraction, float b, float c) {
+std::array<float, 4> cubicWeightsBC(float fraction, float b, float c) {
   return cubic(fraction, [=](float distance) { return cubicKernelBC(distance, b, c); });
 }
 
-std::array<float, 4> cubicCoeffsCatmullRom(float fraction) { return cubic<catmullRomKernel>(fraction); }
-std::array<float, 4> cubicCoeffsBSpline(float fraction) { return cubic<bSplineKernel>(fraction); }
-std::array<float, 4> cubicCoeffsB05C03(float fraction) { return cubic<b05c03Kernel>(fraction); }
+std::array<float, 4> cubicWeightsCatmullRom(float fraction) { return cubic<catmullRomKernel>(fraction); }
+std::array<float, 4> cubicWeightsBSpline(float fraction) { return cubic<bSplineKernel>(fraction); }
+std::array<float, 4> cubicWeightsB05C03(float fraction) { return cubic<b05c03Kernel>(fraction); }
 std::array<float, 4> cubicWeightsLagrange(float fraction) { return cubic<lagrangeKernel>(fraction); }
 
 namespace {
@@ -75,8 +75,8 @@ float lanczosKernel(float distance, int lobes) {
   return sinc((float)(distance * pi)) * sinc((float)(part * pi));
 }
 
-std::array<float, 4> lanczosCoeffs2Lobe(float fraction) { return lanczos<2, 200>(fraction); }
-std::array<float, 6> lanczosCoeffs3Lobe(float fraction) { return lanczos<3, 100>(fraction); }
-std::array<float, 6> lanczosWeights3Lobe(float fraction) { return lanczos<3, 100, true>(fraction); }
+std::array<float, 4> lanczosWeights2Lobe(float fraction) { return lanczos<2, 200>(fraction); }
+std::array<float, 6> lanczosWeights3Lobe(float fraction) { return lanczos<3, 100>(fraction); }
+std::array<float, 6> lanczosWeights3LobeMiddleLast(float fraction) { return lanczos<3, 100, true>(fraction); }
 
 }  // namespace vek

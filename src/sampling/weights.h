@@ -32,29 +32,29 @@ inline constexpr CubicKernel b05c03Kernel = {  // B = 1/2, C = 3/10
     [](double a) { return ((-0.38333333333333336 * a + 2) * a - 3.4) * a + 1.8666666666666667; }};
 
 // The two-parameter family of Mitchell and Netravali, and its three members.
-std::array<float, 4> cubicCoeffsBC(float fraction, float b, float c);
-std::array<float, 4> cubicCoeffsCatmullRom(float fraction);
-std::array<float, 4> cubicCoeffsBSpline(float fraction);
-std::array<float, 4> cubicCoeffsB05C03(float fraction);
+std::array<float, 4> cubicWeightsBC(float fraction, float b, float c);
+std::array<float, 4> cubicWeightsCatmullRom(float fraction);
+std::array<float, 4> cubicWeightsBSpline(float fraction);
+std::array<float, 4> cubicWeightsB05C03(float fraction);
 
 // The kernels themselves, at a distance of 0 or more.
 float cubicKernelBC(float distance, float b, float c);
 float lanczosKernel(float distance, int lobes);
 
 // By the member's own formula where it has one.
-inline std::array<float, 4> cubicCoeffs(float fraction, float b, float c) {
-  if (b == 0 && c == 0.5f) return cubicCoeffsCatmullRom(fraction);
-  if (b == 1 && c == 0) return cubicCoeffsBSpline(fraction);
-  if (b == 0.5f && c == 0.3f) return cubicCoeffsB05C03(fraction);
-  return cubicCoeffsBC(fraction, b, c);
+inline std::array<float, 4> cubicWeights(float fraction, float b, float c) {
+  if (b == 0 && c == 0.5f) return cubicWeightsCatmullRom(fraction);
+  if (b == 1 && c == 0) return cubicWeightsBSpline(fraction);
+  if (b == 0.5f && c == 0.3f) return cubicWeightsB05C03(fraction);
+  return cubicWeightsBC(fraction, b, c);
 }
 
 // The cubic polynomial through the four pixels.
 std::array<float, 4> cubicWeightsLagrange(float fraction);
 
-std::array<float, 4> lanczosCoeffs2Lobe(float fraction);
-std::array<float, 6> lanczosCoeffs3Lobe(float fraction);
-// The same with the sum of the weights taken in another order.
+std::array<float, 4> lanczosWeights2Lobe(float fraction);
 std::array<float, 6> lanczosWeights3Lobe(float fraction);
+// The same with the sum of the weights taken in another order.
+std::array<float, 6> lanczosWeights3LobeMiddleLast(float fraction);
 
 }  // namespace vek

@@ -131,9 +131,9 @@ class CubicResize {
   static WeightsAt* weightsOf(VekInterpolationMethod method) {
     switch (method) {
       case vekInterpCubicLagrange: return cubicWeightsLagrange;
-      case vekInterpCubicBSpline: return cubicCoeffsBSpline;
-      case vekInterpCubic: return cubicCoeffsCatmullRom;
-      default: return cubicCoeffsB05C03;
+      case vekInterpCubicBSpline: return cubicWeightsBSpline;
+      case vekInterpCubic: return cubicWeightsCatmullRom;
+      default: return cubicWeightsB05C03;
     }
   }
   static InnerPart innerOf(const VolumeAxis& axis) {

@@ -26,11 +26,12 @@ VekStatus remap(Volume<const T> src, VekVolumeSize srcSize, VekVolumeBox srcVoi,
       !dst.has(0, dstSize.depth))
     return vekStatusNullPointer;
 
+  const PointLimits<float> limits(source.bounds);
   const auto sample = samplerFor<T, MapPoints<T>>(source.method);
   const HiddenExceptions hidden;  // maps may hold a NaN
   for (int32_t z = 0; z < dstSize.depth; ++z)
     for (int32_t y = 0; y < dstSize.height; ++y)
-      sample(source, {xMap.row(y, z), yMap.row(y, z), zMap.row(y, z), dst.row(y, z)}, dstSize.width);
+      sample(source, limits, {xMap.row(y, z), yMap.row(y, z), zMap.row(y, z), dst.row(y, z)}, dstSize.width);
   return vekStatusOk;
 }
 

@@ -2,8 +2,9 @@
 //
 //   const SampledVolume<T> source(src, srcSize, srcVoi, interpolation);
 //   if (!source.isThere()) return vekStatusNullPointer;
+//   const PointLimits<float> limits(source.bounds);
 //   const auto sample = samplerFor<T, MapPoints<T>>(source.method);
-//   sample(source, MapPoints<T>{xMapRow, yMapRow, zMapRow, dstRow}, width);
+//   sample(source, limits, MapPoints<T>{xMapRow, yMapRow, zMapRow, dstRow}, width);
 #pragma once
 
 #include <algorithm>
@@ -13,6 +14,7 @@
 #include "frame/lane_moves.h"
 #include "sampling/method.h"
 #include "sampling/neighbours.h"
+#include "sampling/positions.h"
 #include "sampling/rounding.h"
 #include "sampling/weights.h"
 #include "volume/volume.h"
@@ -58,26 +60,40 @@ struct PointBounds {
     return (p.x < first[0]) | (p.x > last[0]) | (p.y < first[1]) | (p.y > last[1]) | (p.z < first[2]) |
            (p.z > last[2]);
   }
+  VEK_INLINE bool haveAll(const FourPoints<P>& p) const { return laneBits(has(p)) == 15; }
+};
+
+// Points that are beside the bounds by no more than a rounding count as on their edge.
+template <class P>
+struct PointLimits {
+  PointBounds<P> bounds, wide;
+
+  explicit PointLimits(const Bounds& b) : bounds(b), wide(bounds) {
+    const P rounding = roundingOfPoints(std::max({bounds.last[0], bounds.last[1], bounds.last[2]}));
+    for (P& p : wide.first) p -= rounding;
+    for (P& p : wide.last) p += rounding;
+  }
 };
 
 // Where the maps say, along a row.
 template <class T>
 struct MapPoints {
   using Coordinate = float;
+  using Four = FourPoints<float>;  // which stay in registers
   static constexpr int columns = 4;
   const float *x, *y, *z;
   T* dst;
 
-  static bool areInside() { return false; }  // is not known
-  VEK_INLINE FourPoints<float> at(int32_t i, int32_t left, const PointBounds<float>&) const {
+  VEK_INLINE Four at(int32_t i, int32_t left, const PointBounds<float>&) const {
     const auto four = [=](const float* map) __attribute__((always_inline)) {
       if (left >= 4) [[likely]] return load<4>(map + i);
-      float last[4] = {-1, -1, -1, -1};  // outside
+      float last[4] = {-INFINITY, -INFINITY, -INFINITY, -INFINITY};  // outside
       std::memcpy(last, (const void*)(map + i), left * sizeof(float));
       return load<4>(last);
     };
     return {four(x), four(y), four(z)};
   }
+  VEK_INLINE static bool areInside(const FourPoints<float>& p, const PointBounds<float>& b) { return b.haveAll(p); }
   VEK_INLINE T* place(int k, int32_t i) const { return dst + i + k; }
 };
 
@@ -86,17 +102,18 @@ template <class T>
 class LinePoints {
  public:
   using Coordinate = double;
+  using Four = const FourPoints<double>&;  // which lie in memory already
   static constexpr int columns = 1;
 
   LinePoints(const double (&starts)[3][4], const double (&step)[3], T* const (&dst)[4])
       : next_{load<4>(starts[0]), load<4>(starts[1]), load<4>(starts[2])}, step_{step[0], step[1], step[2]},
         dst_{dst[0], dst[1], dst[2], dst[3]} {}
 
-  VEK_INLINE const FourPoints<double>& at(int32_t i, int32_t left, const PointBounds<double>& bounds) {
+  VEK_INLINE Four at(int32_t i, int32_t left, const PointBounds<double>& bounds) {
     if (i % atOnce == 0) make(std::min(left, atOnce), bounds);
     return points_[i % atOnce];
   }
-  bool areInside() const { return areInside_; }
+  bool areInside(const FourPoints<double>&, const PointBounds<double>&) const { return areInside_; }
   VEK_INLINE T* place(int k, int32_t i) const { return dst_[k] + i; }
 
  private:
@@ -112,7 +129,7 @@ class LinePoints {
     }
     next_ = {x, y, z};
     // The others lie between these.
-    areInside_ = laneBits(bounds.has(points_[0]) & bounds.has(points_[count - 1])) == 15;
+    areInside_ = bounds.haveAll(points_[0]) && bounds.haveAll(points_[count - 1]);
   }
 
   FourPoints<double> next_, points_[atOnce];
@@ -337,32 +354,39 @@ struct CubicVoxels {
 // --- Rows -----------------------------------------------------------------------------------------------------
 
 template <class T, class Points>
-using SampleVoxels = void(const SampledVolume<T>& src, Points&& points, int32_t width);
+using SampleVoxels = void(const SampledVolume<T>& src, const PointLimits<typename Points::Coordinate>& limits,
+                          Points&& points, int32_t width);
 
-// Points outside the bounds leave their voxels as they are; a NaN is outside but for cubic methods.
+// For four points of which some may be outside. Their voxels stay as they are; a NaN is outside but for cubic methods.
+template <class Method, class T, class Points, class P>
+[[gnu::noinline]] void sampleSome(const SampledVolume<T>& src, const PointLimits<P>& limits, typename Points::Four p,
+                                  const Points& points, int32_t i) {
+  constexpr bool takesNan = std::is_same_v<Method, CubicVoxels>;
+  const int inside = laneBits(takesNan ? ~limits.wide.lacks(p) : limits.wide.has(p));
+  if (inside == 0) return;
+  // Those outside go to the edge, where there is something to read; a NaN stays one where it is taken.
+  const auto limited = [&](const auto& places, int axis) __attribute__((always_inline)) {
+    const auto first = broadcast<4>(limits.bounds.first[axis]), last = broadcast<4>(limits.bounds.last[axis]);
+    return takesNan ? min(last, max(first, places)) : min(max(places, first), last);
+  };
+  T voxels[4];
+  Method::sample(src, FourPoints<P>{limited(p.x, 0), limited(p.y, 1), limited(p.z, 2)}, voxels);
+  for (int k = 0; k < 4; ++k)
+    if (inside >> k & 1) storeOne(points.place(k, i), voxels[k]);
+}
+
 template <class Method, class T, class Points>
-void sample(const SampledVolume<T>& src, Points&& points, int32_t width) {
-  const PointBounds<typename Points::Coordinate> bounds(src.bounds);
+void sample(const SampledVolume<T>& src, const PointLimits<typename Points::Coordinate>& limits, Points&& points,
+            int32_t width) {
   for (int32_t i = 0; i < width; i += Points::columns) {
-    auto p = points.at(i, width - i, bounds);
-    const auto isInside = std::is_same_v<Method, CubicVoxels> ? ~bounds.lacks(p) : bounds.has(p);
-    const int inside = points.areInside() ? 15 : laneBits(isInside);
-    if (inside == 0) continue;
-    if (inside != 15) [[unlikely]] {
-      // The others go where there is something to read.
-      const auto move = [&](auto& places, int axis) {
-        places = select(isInside, places, broadcast<4>(bounds.first[axis]));
-      };
-      move(p.x, 0), move(p.y, 1), move(p.z, 2);
+    typename Points::Four p = points.at(i, width - i, limits.bounds);
+    if (!points.areInside(p, limits.bounds)) [[unlikely]] {
+      sampleSome<Method, T, Points>(src, limits, p, points, i);
+      continue;
     }
     T voxels[4];
     Method::sample(src, p, voxels);
-    if (inside == 15) [[likely]] {
-      VEK_UNROLL for (int k = 0; k < 4; ++k) storeOne(points.place(k, i), voxels[k]);
-    } else {
-      VEK_UNROLL for (int k = 0; k < 4; ++k)
-        if (inside >> k & 1) storeOne(points.place(k, i), voxels[k]);
-    }
+    VEK_UNROLL for (int k = 0; k < 4; ++k) storeOne(points.place(k, i), voxels[k]);
   }
 }
 

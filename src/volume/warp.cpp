@@ -76,6 +76,7 @@ VekStatus warp(Volume<const T> src, VekVolumeSize srcSize, VekVolumeBox srcVoi, 
     plane[i] = isPlaneFirst ? (byPlane + m[i][3]) + byRow : (byRow + m[i][3]) + byPlane;
   }
   // Four rows at a time.
+  const PointLimits<double> limits(source.bounds);
   const auto sample = samplerFor<T, LinePoints<T>>(source.method);
   double starts[3][4];
   T* to[4];
@@ -84,7 +85,7 @@ VekStatus warp(Volume<const T> src, VekVolumeSize srcSize, VekVolumeBox srcVoi, 
     for (int i = 0; i < 3; ++i) starts[i][known] = start[i];
     to[known++] = row;
     if (known < 4) return;
-    sample(source, {starts, {m[0][0], m[1][0], m[2][0]}, to}, dstVoi.width);
+    sample(source, limits, {starts, {m[0][0], m[1][0], m[2][0]}, to}, dstVoi.width);
     known = 0;
   };
   for (int32_t z = 0; z < dstVoi.depth; ++z) {

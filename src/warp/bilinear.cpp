@@ -36,10 +36,8 @@ struct Regions {
   }
 };
 
-bool overlap(const Box& a, const Box& b) { return a.x0 <= b.x1 && a.y0 <= b.y1 && b.x0 <= a.x1 && b.y0 <= a.y1; }
-
-bool isWithin(const Box& box, const Quad& quad) {
-  return std::all_of(quad.begin(), quad.end(), [&](Point p) { return box.contains(p); });
+bool overlap(const Box& a, const Box& b) {
+  return a.x0 - hair <= b.x1 && a.y0 - hair <= b.y1 && b.x0 - hair <= a.x1 && b.y0 - hair <= a.y1;
 }
 
 // Whether what is linear in a transform leaves lines lines.
@@ -112,8 +110,9 @@ VekStatus planQuads(const Quad& src, const Quad& dst, const Regions& r, QuadPlan
     return plan.outline.place(dst, r.dstRoi);
   }
   plan.way = QuadPlan::toRectangle;
-  const double x0 = std::ceil(std::max(dst[0].x, target.x0)), x1 = std::floor(std::min(dst[2].x, target.x1));
-  const double y0 = std::ceil(std::max(dst[0].y, target.y0)), y1 = std::floor(std::min(dst[2].y, target.y1));
+  const Point first = {onPixel(dst[0].x), onPixel(dst[0].y)}, last = {onPixel(dst[2].x), onPixel(dst[2].y)};
+  const double x0 = std::ceil(std::max(first.x, target.x0)), x1 = std::floor(std::min(last.x, target.x1));
+  const double y0 = std::ceil(std::max(first.y, target.y0)), y1 = std::floor(std::min(last.y, target.y1));
   if (x1 < x0 || y1 < y0) return vekStatusNoDestinationOverlapWarning;
   plan.area = {(int32_t)x0, (int32_t)y0, (int32_t)(x1 - x0 + 1), (int32_t)(y1 - y0 + 1)};
   return vekStatusOk;
@@ -433,11 +432,13 @@ BilinearMap affineFromQuad(const Quad& q, const Box& box) {
     makeAffine(w, outline, map);
     return vekStatusOk;
   }
-  const Quad shown = quadOf(map, boxOf(w.regions.dstRoi));
+  const VekImageRect region = w.regions.dstRoi;
+  const Quad shown = quadOf(map, boxOf(region));
   const Box source = boxOf(w.regions.source());
-  if (!isConvex(shown)) return vekStatusSingularTransform;
+  const bool isLine = region.width == 1 || region.height == 1;  // which no map folds
+  if (isLine ? !isFinite(shown) : !isConvex(shown)) return vekStatusSingularTransform;
   if (!overlap(boundsOf(shown), source)) return vekStatusNoDestinationOverlapWarning;
-  makeRectangle(w, w.regions.dstRoi, map, isWithin(source, shown));
+  makeRectangle(w, region, map, isWithin(source, shown));
   return vekStatusOk;
 }
 

@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
-#include <cstring>
 #include <limits>
 
 #include "frame/fp_control.h"
@@ -42,6 +41,16 @@ Box boundsOf(const Quad& q) {
           std::max({q[0].x, q[1].x, q[2].x, q[3].x}), std::max({q[0].y, q[1].y, q[2].y, q[3].y})};
 }
 
+bool isFinite(const Quad& q) {
+  return std::all_of(q.begin(), q.end(), [](const Point& p) { return isFinite64f(p.x) && isFinite64f(p.y); });
+}
+
+bool isWithin(const Box& b, const Quad& q) {
+  return std::all_of(q.begin(), q.end(), [&](Point p) {
+    return b.x0 - hair <= p.x && p.x <= b.x1 + hair && b.y0 - hair <= p.y && p.y <= b.y1 + hair;
+  });
+}
+
 namespace {
 
 // How the path turns at b.
@@ -52,8 +61,7 @@ double turn(Point a, Point b, Point c) { return (b.x - a.x) * (c.y - b.y) - (b.y
 bool isClockwise(const Quad& q) { return turn(q[2], q[3], q[0]) > 0; }
 
 bool isConvex(const Quad& q) {
-  for (const Point& p : q)
-    if (!isFinite64f(p.x) || !isFinite64f(p.y)) return false;
+  if (!isFinite(q)) return false;
   const bool clockwise = isClockwise(q);
   for (int i = 0; i < 4; ++i) {
     const double t = turn(q[(i + 3) % 4], q[i], q[(i + 1) % 4]);
@@ -163,27 +171,12 @@ void cut(Polygon& polygon, double Point::*along, double Point::*across, int side
     if (from <= 0 && at < 0) continue;
     if (at != 0 && !(from >= 0 && at >= 0)) {
       to->*along = edge;
-      to->*across = a.*across + ((edge - a.*along) * (b.*across - a.*across)) / (b.*along - a.*along);
+      to->*across = onPixel(a.*across + ((edge - a.*along) * (b.*across - a.*across)) / (b.*along - a.*along));
       ++to;
     }
     if (at >= 0) *to++ = b;
   }
   polygon.count = (int)(to - polygon.points);
-}
-
-bool isWithinTwoUnits(double a, double b) {
-  int64_t x, y;
-  std::memcpy(&x, &a, 8);
-  std::memcpy(&y, &b, 8);
-  return (uint64_t)(x - y) + 2 <= 4;
-}
-
-// Moves a vertex onto the edge that its neighbours lie on, where rounding has put it beside.
-void snap(Point& p, Point previous, Point next, double Point::*along, double Point::*across, double low, double high) {
-  const double edge = previous.*along;
-  if (edge == next.*along && (edge == low || edge == high) &&
-      (p.*across == previous.*across || p.*across == next.*across) && isWithinTwoUnits(edge, p.*along))
-    p.*along = edge;
 }
 
 struct Extent {
@@ -204,6 +197,7 @@ int32_t toInt(double x) { return _mm_cvttsd_si32(_mm_set_sd(x)); }  // INT32_MIN
 void Polygon::clip(const Box& box) {
   if (!isFinite()) count = 0;
   if (count == 0) return;
+  for (int i = 0; i < count; ++i) points[i] = {onPixel(points[i].x), onPixel(points[i].y)};
   const Extent x(*this, &Point::x), y(*this, &Point::y);
   if (!(box.y0 <= y.greatest && y.least <= box.y1 && box.x0 <= x.greatest && x.least <= box.x1)) {
     count = 0;
@@ -214,11 +208,6 @@ void Polygon::clip(const Box& box) {
   if (y.greatest > box.y1) cut(*this, &Point::y, &Point::x, -1, box.y1);
   if (x.least < box.x0) cut(*this, &Point::x, &Point::y, 1, box.x0);
   if (x.greatest > box.x1) cut(*this, &Point::x, &Point::y, -1, box.x1);
-  for (int i = 1; i < count; ++i) {
-    const Point &previous = points[i - 1], &next = points[(i + 1) % count];
-    snap(points[i], previous, next, &Point::x, &Point::y, box.x0, box.x1);
-    snap(points[i], previous, next, &Point::y, &Point::x, box.y0, box.y1);
-  }
   const auto same = [](Point a, Point b) { return a.x == b.x && a.y == b.y; };
   count = (int)(std::unique(points, points + count, same) - points);
   if (!isFinite()) count = 0;
@@ -237,8 +226,7 @@ class Side {
 
   int end() const { return end_; }
   double endY() const { return polygon_.points[end_].y; }
-  // The slope of an edge that is almost level may be infinite. Then only the row that it begins on is one of its own.
-  double xAt(int32_t row) const { return row == start_.y ? start_.x : (row - start_.y) * slope_ + start_.x; }
+  double xAt(int32_t row) const { return (row - start_.y) * slope_ + start_.x; }
 
   // Goes on to the next edge that is not level; false where the other side has ended there.
   bool advance(int other) {
@@ -267,28 +255,19 @@ void fillSpans(const Polygon& polygon, bool clockwise, const Box& area, RowRange
   };
   const auto higher = [](Point a, Point b) { return a.y < b.y; };
   const int top = (int)(std::min_element(polygon.points, polygon.points + polygon.count, higher) - polygon.points);
-  const Point* const p = polygon.points;
-  const int second = polygon.count > 1;
-  spans[0] = span(std::ceil(std::min(p[0].x, p[second].x)), std::floor(std::max(p[0].x, p[second].x)));
-  if (polygon.count == 1) {
-    spans[0].first = spans[0].last;
-    return;
-  }
+  const Extent x(polygon, &Point::x);
+  spans[0] = span(std::ceil(x.least), std::floor(x.greatest));  // of a polygon that is level
   Side back(polygon, top, -1), ahead(polygon, top, 1);
   int32_t row = rows.first;
   do {
     const double backY = back.endY(), aheadY = ahead.endY();
     if (aheadY >= backY && !back.advance(ahead.end())) return;
     if (backY >= aheadY && !ahead.advance(back.end())) return;
-    const int32_t last = std::min(rows.last, toInt(std::floor(std::min(back.endY(), ahead.endY()))));
+    const int32_t end = std::min(rows.last, toInt(std::floor(std::min(back.endY(), ahead.endY()))));
     const Side &left = clockwise ? back : ahead, &right = clockwise ? ahead : back;
-    for (; row <= last; ++row) {
-      // An edge that passes a pixel by less than the tolerance includes it.
-      constexpr double tolerance = 1e-13;
-      const double from = left.xAt(row), to = right.xAt(row);
-      const double first = std::ceil(from), end = std::floor(to);
-      spans[row - rows.first] =
-          span(from + 1 - first < tolerance ? first - 1 : first, 1 - to + end < tolerance ? end + 1 : end);
+    for (; row <= end; ++row) {
+      const double first = std::ceil(onPixel(left.xAt(row))), last = std::floor(onPixel(right.xAt(row)));
+      spans[row - rows.first] = span(first, last);
     }
   } while (back.end() != ahead.end());
 }

@@ -4,6 +4,7 @@
 
 #include <array>
 #include <bit>
+#include <cmath>
 #include <cstdint>
 
 #include "vek/types.h"
@@ -16,6 +17,15 @@ struct Point {
 
 // Looks at the bits alone, so a signalling NaN raises nothing.
 inline bool isFinite64f(const double& x) { return (std::bit_cast<uint64_t>(x) >> 52 & 0x7FF) != 0x7FF; }
+
+// What rounding may put between a point and the pixel, side or corner that it is meant to lie on.
+inline constexpr double hair = 1e-9;
+
+// A coordinate, or the pixel that it lies beside by no more than a hair. Infinite ones raise no exception.
+inline double onPixel(double x) {
+  const double pixel = std::floor(x + 0.5);
+  return pixel - hair < x && x < pixel + hair ? pixel : x;
+}
 
 // The images of a rectangle's corners, clockwise from the top left one.
 using Quad = std::array<Point, 4>;
@@ -42,7 +52,6 @@ struct Box {
   double x0, y0, x1, y1;
 
   bool hasArea() const { return x0 < x1 && y0 < y1; }
-  bool contains(Point p) const { return x0 <= p.x && p.x <= x1 && y0 <= p.y && p.y <= y1; }
 };
 
 inline Box boxOf(VekImageRect r) {
@@ -73,6 +82,11 @@ Quad quadOf(const Transform& t, const Box& box);
 Quad queriedQuadOf(const Transform& t, const Box& box);
 
 Box boundsOf(const Quad& quad);
+
+bool isFinite(const Quad& quad);
+
+// Whether no corner lies beside the box by more than a hair.
+bool isWithin(const Box& box, const Quad& quad);
 
 // Whether no corner lies on a line with its neighbours, all turn the same way, and all are finite.
 bool isConvex(const Quad& quad);
@@ -118,7 +132,8 @@ struct Polygon {
   explicit Polygon(const Quad& quad) : count(4) {
     for (int i = 0; i < 4; ++i) points[i] = quad[i];
   }
-  // Leaves what lies in the box, whose corners are pixels. Of a polygon that has points at infinity nothing is left.
+  // Leaves what lies in the box, whose corners are pixels; points beside a pixel by a hair move onto it. Of a polygon
+  // that has points at infinity nothing is left.
   void clip(const Box& box);
 
  private:

@@ -5,6 +5,7 @@
 
 #include "frame/lane_moves.h"
 #include "frame/rows.h"
+#include "sampling/positions.h"
 
 namespace vek {
 
@@ -26,6 +27,16 @@ uint64_t pointsWithin(const PointBlock<P>& points, int count, Bounds b, P around
   return pointsWhere(points, count, [=](const auto& x, const auto& y) {
     return (x >= x0) & (x <= x1) & (y >= y0) & (y <= y1);
   });
+}
+
+// Those within stay as they are, to the sign of a zero.
+template <class P>
+void limitPoints(PointBlock<P>& points, int count, Bounds b) {
+  const auto limit = [=](P* p, P low, P high) {
+    for (int i = 0; i < count; i += 4) store(p + i, min(broadcast<4>(high), max(broadcast<4>(low), load<4>(p + i))));
+  };
+  limit(points.x, (P)b.x0, (P)b.x1);
+  limit(points.y, (P)b.y0, (P)b.y1);
 }
 
 // Whether a whole block is; most are.
@@ -97,22 +108,27 @@ PointMapping<P>::PointMapping(Image<const uint8_t> pixels, VekImageSize size, Bo
 
 template <class P>
 void PointMapping<P>::operator()(const P* x, const P* y, int count, uint8_t* dst) const {
-  const int pixelSize = channels * elementSize;
-  // Some of the points given, from the first on.
-  const auto make = [&](SamplePoints<P>* sample, const P* x, const P* y, int first, int n) {
-    uint8_t* const to = dst + first * pixelSize;
-    if (colours == channels) return sample(src, x + first, y + first, n, to);
-    alignas(16) uint8_t whole[pointBlock * 4 * sizeof(double)];
-    sample(src, x + first, y + first, n, whole);
-    copyColours(whole, to, n, elementSize);
-  };
-  if (count == pointBlock && areAllWithin(x, y, inner)) return make(sampler.sample, x, y, 0, count);
+  if (count == pointBlock && areAllWithin(x, y, inner)) make(sampler.sample, x, y, count, dst);
+  else makeSome(x, y, count, dst);
+}
 
+template <class P>
+VEK_INLINE void PointMapping<P>::make(SamplePoints<P>* sample, const P* x, const P* y, int count, uint8_t* dst) const {
+  if (colours == channels) return sample(src, x, y, count, dst);
+  alignas(16) uint8_t whole[pointBlock * 4 * sizeof(double)];
+  sample(src, x, y, count, whole);
+  copyColours(whole, dst, count, elementSize);
+}
+
+template <class P>
+[[gnu::noinline]] void PointMapping<P>::makeSome(const P* x, const P* y, int count, uint8_t* dst) const {
+  const int pixelSize = channels * elementSize;
   PointBlock<P> points;
   std::memcpy(points.x, x, count * sizeof(P));
   std::memcpy(points.y, y, count * sizeof(P));
-  const uint64_t inside = pointsWithin(points, count, region, (P)0);
+  const uint64_t inside = pointsWithin(points, count, region, roundingOfPoints((P)std::max(region.x1, region.y1)));
   const uint64_t beside = blend ? pointsWithin(points, count, region, (P)1) & ~inside : 0;
+  limitPoints(points, count, region);
   uint64_t hasTaps = inside;  // all that it needs
   if (sampler.sampleEdge) {
     const int32_t x1 = src.bounds.x1 - sampler.reach, y1 = src.bounds.y1 - sampler.reach, low = sampler.reach - 1;
@@ -122,8 +138,13 @@ void PointMapping<P>::operator()(const P* x, const P* y, int count, uint8_t* dst
       return (column >= low) & (column <= x1) & (row >= low) & (row <= y1);
     });
   }
-  forEachRun(hasTaps, [&](int first, int n) { make(sampler.sample, points.x, points.y, first, n); });
-  forEachRun(inside & ~hasTaps, [&](int first, int n) { make(sampler.sampleEdge, points.x, points.y, first, n); });
+  const auto makeRuns = [&](uint64_t where, SamplePoints<P>* sample) {
+    forEachRun(where, [&](int first, int n) {
+      make(sample, points.x + first, points.y + first, n, dst + first * pixelSize);
+    });
+  };
+  makeRuns(hasTaps, sampler.sample);
+  makeRuns(inside & ~hasTaps, sampler.sampleEdge);
   forEachRun(beside, [&](int first, int n) {
     for (int i = first; i < first + n; ++i) blendEdge(loadOne(x + i), loadOne(y + i), dst + i * pixelSize);
   });

@@ -36,6 +36,8 @@ struct PointMapping {
   void operator()(const P* x, const P* y, int count, uint8_t* dst) const;
 
  private:
+  void make(SamplePoints<P>* sample, const P* x, const P* y, int count, uint8_t* dst) const;
+  void makeSome(const P* x, const P* y, int count, uint8_t* dst) const;  // of those that have pixels
   void blendEdge(P x, P y, uint8_t* to) const;
 };
 

@@ -46,8 +46,7 @@ void settleOuter(WarpSpec& spec, VekStatus& status) {
 VekStatus finishSpec(WarpSpec& spec, const Quad& edge, VekStatus status, VekWarpSpec* memory) {
   spec.status = status == vekStatusNoDestinationOverlapWarning ? status : vekStatusOk;
   spec.edge = edge;
-  for (const Point& p : edge)
-    if (!isFinite64f(p.x) || !isFinite64f(p.y)) spec.smoothEdge = 0;
+  if (!isFinite(edge)) spec.smoothEdge = 0;
   warpSpec(memory) = spec;
   return status;
 }

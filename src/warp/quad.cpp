@@ -1,5 +1,4 @@
 // Warps from one quadrangle to another: size query and initialisations.
-#include <algorithm>
 #include <cmath>
 
 #include "frame/exports.h"
@@ -11,8 +10,7 @@ namespace vek {
 namespace {
 
 bool isSame(double mapped, double given) {
-  const double a = std::abs(mapped), b = std::abs(given), least = std::min(a, b), greatest = std::max(a, b);
-  return least <= 1e-200 ? greatest <= 1e-10 : isNearly(mapped, given);
+  return std::abs(mapped - given) <= hair || isNearly(mapped, given);
 }
 
 struct QuadMap {
@@ -49,11 +47,11 @@ VekStatus planQuads(WarpSpec& spec, const Quad& src, const QuadMap& map, TablePl
     for (int i = 0; i < polygon.count; ++i) polygon.points[i] = map.toDst.cornerOf(polygon.points[i]);
     return coveredRows(polygon, isClockwise(map.region), dst, spans);
   };
-  const bool isInside = std::all_of(src.begin(), src.end(), [&](Point p) { return inner.contains(p); });
+  const bool isInside = isWithin(inner, src);
   plan.add(spec.inner, [&](RowSpan* spans) {
     return isInside ? coveredRows(map.region, dst, spans) : coverPart(inner, spans);
   });
-  if (!isInside) spec.smoothEdge = 0;  // the picture's edge is the source's in places
+  if (!isWithin(whole, src)) spec.smoothEdge = 0;  // the picture's edge is the source's in places
   settleInner(spec, status);
   if (needsRoom) {
     plan.add(spec.outer, [&](RowSpan* spans) { return coverPart(whole, spans); });
@@ -114,9 +112,7 @@ VekStatus initQuad(const WarpRequest& r, const double srcQuad[4][2], const doubl
   spec.toSrc = map.toSrc;
   TablePlan plan(memory);
   const VekStatus status = planQuads(spec, src, map, plan);
-  const Box whole = boxOf(r.src);
-  const Quad edge = kind == vekWarpKindAffine ? quadOf(map.toDst, whole) : queriedQuadOf(map.toDst, whole);
-  return finishSpec(spec, edge, status, memory);
+  return finishSpec(spec, map.region, status, memory);
 }
 
 }  // namespace

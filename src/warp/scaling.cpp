@@ -53,7 +53,7 @@ struct AxisMap {
     const float fraction = (float)(at - before);
     *index++ = before;
     if (isCubic(spec)) {
-      const auto taps = cubicCoeffs(fraction, (float)spec.cubicB, (float)spec.cubicC);
+      const auto taps = cubicWeights(fraction, (float)spec.cubicB, (float)spec.cubicC);
       weights = std::copy(taps.begin(), taps.end(), weights);
     } else {
       *weights++ = fraction;

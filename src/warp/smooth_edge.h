@@ -52,7 +52,7 @@ void smoothEdge(const WarpedTile& tile, const Quad& edge, F blends, bool repeats
     const int32_t first = (int32_t)std::clamp(std::ceil(std::min(start, end)), least, greatest + 1);
     const int32_t last = (int32_t)std::clamp(std::floor(std::max(start, end)), least - 1, greatest);
     for (int32_t k = first; k <= last; ++k) {
-      const double at = (k - start) * slope + base, below = std::floor(at), above = std::ceil(at);
+      const double at = onPixel((k - start) * slope + base), below = std::floor(at), above = std::ceil(at);
       if (below == above || !(below >= low && above <= high)) continue;
       const int32_t inside = (int32_t)(insideIsBelow ? below : above);
       const int32_t outside = (int32_t)(insideIsBelow ? above : below);

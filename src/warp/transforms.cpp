@@ -25,6 +25,10 @@ Check checkQuad(VekImageRect r, const double quad[4][2], const void* coeffs) {
       .require(r.width > 1 && r.height > 1, vekStatusBadSourceRect);
 }
 
+bool areParallel(Point a, Point b) {
+  return std::abs(a.x * b.y - a.y * b.x) <= 1e-10 * std::abs(a.x * b.x + a.y * b.y);
+}
+
 VekStatus statusOf(const Quad& quad) { return isConvex(quad) ? vekStatusOk : vekStatusSingularTransform; }
 
 VekStatus write(const Quad& q, double quad[4][2]) {
@@ -94,8 +98,7 @@ VEK_EXPORT vekiGetAffineTransform(VekImageRect srcRoi, const double quad[4][2], 
   if (Check check = checkQuad(srcRoi, quad, coeffs)) return check;
   const Quad q = asQuad(quad);
   const auto [top, right, bottom, left] = Sides(q);
-  const bool isParallelogram =
-      isNearly(bottom.x * top.y, top.x * bottom.y) && isNearly(left.y * right.x, left.x * right.y);
+  const bool isParallelogram = areParallel(top, bottom) && areParallel(right, left);
   const Box box = boxOf(srcRoi);
   const double perColumn = 1 / (box.x1 - box.x0), perRow = 1 / (box.y1 - box.y0);
   const double m[2][2] = {{top.x * perColumn, right.x * perRow}, {top.y * perColumn, right.y * perRow}};

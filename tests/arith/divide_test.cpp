@@ -1,6 +1,7 @@
 #include <cmath>
 
 #include "arith/forms.h"
+#include "kit/arithmetic.h"
 #include "kit/exceptions.h"
 #include "vek/divide.h"
 
@@ -150,6 +151,19 @@ TEST(Div, IntegersByZeroAndBeyondTheirRange) {
   EXPECT_EQ(negative, -32768);
 }
 
+// The warning tells of it, and so do the flags.
+TEST(Div, FloatsByZeroStopNoCaller) {
+  const float divisors[] = {0, 4};
+  float image[] = {5, 2};
+  const unsigned before = _mm_getcsr();  // divisions by zero trap
+  EXPECT_EQ(vekiDiv_32f_C1IR(divisors, 8, image, 8, {2, 1}), vekStatusZeroDenominatorWarning);
+  const unsigned after = _mm_getcsr();
+  _mm_setcsr(before);
+  EXPECT_EQ(after, before | _MM_EXCEPT_DIV_ZERO);
+  EXPECT_EQ(image[0], INFINITY);
+  EXPECT_EQ(image[1], 0.5f);
+}
+
 TEST(Div, FloatsFollowTheDividendsSignOverZero) {
   const kit::MaskedExceptions masked;
   const float infinity = INFINITY, nan = NAN;
@@ -164,6 +178,36 @@ TEST(Div, FloatsFollowTheDividendsSignOverZero) {
     else EXPECT_EQ(q, expected[i]);
   }
   FORMS(expectTwoImages, Div, 32f, float, , [](float n, float d, VekStatus&) { return n / d; })
+}
+
+// Whatever rounding a caller has set: factors this large give 0, and where 16u is divided by 1, halves go to the even.
+TEST(Div, TinyQuotientsAndPowersOfTwoInEachRoundingMode) {
+  const uint16_t ones[] = {1, 1, 1, 1};
+  kit::inEachArithmetic([&] {
+    const auto expectZeros = [&]<class T>(auto byConstant, auto byImage, T pixel, int32_t scaleShift) {
+      const T one = 1;
+      for (const int32_t shift : {scaleShift, 100}) {
+        T byOne = pixel, byImageOfOne = pixel;
+        EXPECT_EQ(byConstant(one, &byOne, sizeof(T), {1, 1}, shift), vekStatusOk);
+        EXPECT_EQ(byImage(&one, sizeof(T), &byImageOfOne, sizeof(T), {1, 1}, shift), vekStatusOk);
+        EXPECT_EQ(byOne, 0) << +pixel << " at " << shift;
+        EXPECT_EQ(byImageOfOne, 0) << +pixel << " at " << shift;
+      }
+    };
+    expectZeros(vekiDivC_8u_C1IRSfs, vekiDiv_8u_C1IRSfs, uint8_t(255), 9);
+    expectZeros(vekiDivC_16u_C1IRSfs, vekiDiv_16u_C1IRSfs, uint16_t(65535), 17);
+    expectZeros(vekiDivC_16s_C1IRSfs, vekiDiv_16s_C1IRSfs, int16_t(32767), 16);
+    expectZeros(vekiDivC_16s_C1IRSfs, vekiDiv_16s_C1IRSfs, int16_t(-32768), 16);
+
+    uint16_t halves[] = {5, 6, 7, 9, 10, 11}, inColours[] = {5, 6, 7, 9, 10, 11};
+    const uint16_t nearest[] = {1, 2, 2, 2, 2, 3};
+    EXPECT_EQ(vekiDivC_16u_C1IRSfs(1, halves, 12, {6, 1}, 2), vekStatusOk);
+    EXPECT_EQ(vekiDivC_16u_C3IRSfs(ones, inColours, 12, {2, 1}, 2), vekStatusOk);
+    for (int i = 0; i < 6; ++i) {
+      EXPECT_EQ(halves[i], nearest[i]);
+      EXPECT_EQ(inColours[i], nearest[i]);
+    }
+  });
 }
 
 // 6.5 rounds to the even 6 but for constants that are multiplied with, whose product lies just above.

@@ -4,6 +4,7 @@
 #include <functional>
 #include <limits>
 
+#include "kit/arithmetic.h"
 #include "kit/exceptions.h"
 #include "kit/forms.h"
 #include "vek/unary.h"
@@ -181,6 +182,36 @@ TEST(Unary, IntegerLogarithms) {
   EXPECT_EQ(dst[2], 8);
 }
 
+// Only where 16 bits hold many levels do logarithms follow the rounding that a caller has set.
+TEST(Unary, IntegerLogarithmsInEachRoundingMode) {
+  const auto logarithms = [](const auto& forms) {
+    std::vector<int> results;
+    forEveryValue(forms, [&](auto, auto result) { results.push_back(result); });
+    return results;
+  };
+  const auto expectNearest = [&](const auto& forms, int shift) {
+    const auto nearest = logarithms(forms);
+    kit::inEachArithmetic([&] { EXPECT_EQ(logarithms(forms), nearest) << shift; });
+  };
+#define EXPECT_NEAREST(type, ...) \
+  for (int shift : {__VA_ARGS__}) expectNearest(SCALED(Ln, type, C1, shift), shift);
+  { using T = uint8_t; EXPECT_NEAREST(8u, -8, -3, -1, 0, 2, 4) }
+  { using T = uint16_t; EXPECT_NEAREST(16u, -16, -15, -1, 0, 3, 5) }
+  { using T = int16_t; EXPECT_NEAREST(16s, -15, -14, 0, 1, 4, 40) }
+
+  const kit::Arithmetic up(_MM_ROUND_UP);
+  uint16_t lowest = 5, highest = 3;
+  int16_t lowestSigned = 2, highestSigned = 3;
+  vekiLn_16u_C1IRSfs(&lowest, 2, {1, 1}, -14);
+  vekiLn_16u_C1IRSfs(&highest, 2, {1, 1}, -2);
+  vekiLn_16s_C1IRSfs(&lowestSigned, 2, {1, 1}, -13);
+  vekiLn_16s_C1IRSfs(&highestSigned, 2, {1, 1}, -1);
+  EXPECT_EQ(lowest, 26370);
+  EXPECT_EQ(highest, 5);
+  EXPECT_EQ(lowestSigned, 5679);
+  EXPECT_EQ(highestSigned, 3);
+}
+
 // From subnormal numbers to infinity, and where the results are.
 TEST(Unary, ExponentialsAndLogarithmsOfFloats) {
   const kit::MaskedExceptions masked;
@@ -233,16 +264,14 @@ TEST(Unary, CallersKeepTheirFloatingPointState) {
   vekiSqrt_16u_C1IRSfs(&root, 2, one, -3);
   vekiExp_16s_C1IRSfs(&exponential, 2, one, 0);
   vekiLn_16s_C1IRSfs(&logarithm, 2, one, -3);
-  const unsigned after = _mm_getcsr();
-  _mm_setcsr(_MM_MASK_MASK);
   vekiSqrt_32f_C1IR(&negative, 4, one);
-  const unsigned flags = _mm_getcsr() & _MM_EXCEPT_INVALID;
+  const unsigned after = _mm_getcsr();
   _mm_setcsr(before);
   EXPECT_EQ(after, upward);
   EXPECT_EQ(root, 1535);
   EXPECT_EQ(exponential, 20);
   EXPECT_EQ(logarithm, 9);
-  EXPECT_EQ(flags, 0u);
+  EXPECT_TRUE(std::isnan(negative));
 }
 
 // Warnings leave no pixel undone, and alpha raises none.

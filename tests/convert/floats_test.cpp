@@ -1,5 +1,4 @@
-#include <xmmintrin.h>
-
+#include "kit/arithmetic.h"
 #include "kit/exceptions.h"
 #include "kit/mapped.h"
 #include "vek/convert.h"
@@ -21,13 +20,10 @@ template <class F>
 VekStatus inSomeMode(F f) {
   static const unsigned modes[] = {_MM_ROUND_NEAREST, _MM_ROUND_DOWN, _MM_ROUND_UP, _MM_ROUND_TOWARD_ZERO};
   static int next = 0;
+  const kit::Arithmetic set(modes[next++ % 4] | _MM_FLUSH_ZERO_ON);
   const unsigned before = _mm_getcsr();
-  const unsigned set = (before & ~(_MM_ROUND_MASK | _MM_EXCEPT_MASK)) | modes[next++ % 4] | _MM_FLUSH_ZERO_ON;
-  _mm_setcsr(set);
   const VekStatus status = f();
-  const unsigned after = _mm_getcsr();
-  _mm_setcsr(before);
-  EXPECT_EQ(after & ~_MM_EXCEPT_MASK, set);
+  EXPECT_EQ((_mm_getcsr() ^ before) & ~_MM_EXCEPT_MASK, 0u);
   return status;
 }
 
@@ -127,10 +123,10 @@ TEST(ConvertFloats, IntegersOf32BitsRoundInTheCallersMode) {
     vekiConvert_32u32f_C1R(&unsignedSrc, 4, &dst[1], 4, {1, 1});
   };
   convert(nearest);
-  const unsigned before = _mm_getcsr();
-  _mm_setcsr(before | _MM_ROUND_TOWARD_ZERO);
-  convert(towardZero);
-  _mm_setcsr(before);
+  {
+    const kit::Arithmetic set(_MM_ROUND_TOWARD_ZERO);
+    convert(towardZero);
+  }
   EXPECT_EQ(nearest[0], 16777220);
   EXPECT_EQ(nearest[1], 4294967296);
   EXPECT_EQ(towardZero[0], 16777218);

@@ -87,6 +87,16 @@ TEST(AbsoluteDifferences, NeverWraps) {
   expectLargeSum<uint8_t>(4300, 4000, 255, 16);
 }
 
+TEST(AbsoluteDifferences, OfFloatsDoNotStandStill) {
+  const kit::Shape shape = {300, 300, 0, GuardedMemory::endsAtGuard};
+  Picture<float> image(shape, 1), tpl(shape, 1);
+  image.forEach([](int, int, int, float& value) { value = 0.1f; });
+  tpl.forEach([](int, int, int, float& value) { value = 0.7f; });
+  float sum = 0;
+  ASSERT_EQ(sumDifferences(image, tpl, &sum, 4, 0), vekStatusOk);
+  EXPECT_NEAR(sum / 54000, 1, 1e-4);
+}
+
 // A caller may let floating-point exceptions trap: the numbers of an earlier call must not come into the sums.
 TEST(AbsoluteDifferences, RaiseNoExceptionsOfTheirOwn) {
   const float zero = 0, large[] = {3e38f, 3e38f, 3e38f, 3e38f, 3e38f, 3e38f}, small[] = {1, 2};

@@ -1,6 +1,8 @@
+#include <cfloat>
 #include <cmath>
 #include <optional>
 
+#include "kit/exceptions.h"
 #include "kit/picture.h"
 #include "vek/convolution.h"
 #include "vek/fourier.h"
@@ -180,6 +182,24 @@ TEST(Conv, NeverWraps) {
     }
 }
 
+// Sums of so many equal products would stand still in single precision.
+TEST(Conv, SumsVeryLargeKernelsOfFloats) {
+  const auto flat = [](int width, int height, int channels, float value) {
+    Picture<float> picture({width, height, 0, GuardedMemory::endsAtGuard}, channels);
+    picture.forEach([=](int, int, int, float& pixel) { pixel = value; });
+    return picture;
+  };
+  for (const auto& convolution : of32f)
+    for (const auto& [width, height] : {std::pair{300, 300}, {1, 30000}})
+      for (const VekAlgorithmMode method : {vekMethodDirect, vekMethodAuto}) {
+        const auto image = flat(width + 1, height, convolution.channels, 0.1f);
+        const auto kernel = flat(width, height, convolution.channels, 0.7f);
+        const auto dst = convolve(convolution, image, kernel, 1, vekShapeValid | method);
+        EXPECT_NEAR(dst(0, 0) / (width * height * 0.07), 1, 1e-4)
+            << convolution.channels << " channels, " << width << " x " << height << ", method " << method;
+      }
+}
+
 // --- The order of additions ---------------------------------------------------------------------------------------
 
 // Products that may not exist: what is missing changes no sum.
@@ -332,6 +352,41 @@ TEST(Conv, ConvolvesBlocks) {
       if ((a.width <= b.width) == (a.height <= b.height) || a.width == b.width)
         expectNear(convolution, a, b, divisor, vekShapeValid | vekMethodFourier);
     }
+  });
+}
+
+// Neither a gap in the image nor one in the kernel spreads over a whole block.
+TEST(Conv, GapsSpoilOnlyWhatTheyAreUnder) {
+  const kit::MaskedExceptions masked;
+  const auto ends = GuardedMemory::endsAtGuard;
+  for (const auto& convolution : of32f)
+    for (const VekAlgorithmMode shape : {vekShapeFull, vekShapeValid})
+      for (const float gap : {NAN, -INFINITY, -FLT_MAX, 1e20f}) {
+        SCOPED_TRACE(testing::Message() << convolution.channels << " channels, shape " << shape << ", " << gap);
+        const int c = convolution.channels - 1;
+        auto image = Picture<float>::random({200, 90, 0, ends}, convolution.channels, 1);
+        const auto kernel = Picture<float>::random({15, 15, 0, ends}, convolution.channels, 2);
+        image.set(100, 40, c, 0);
+        const auto expected = convolve(convolution, image, kernel, 1, shape | vekMethodFourier);
+        image.set(100, 40, c, gap);
+        auto dst = convolve(convolution, image, kernel, 1, shape | vekMethodFourier);
+        int gaps = 0;
+        dst.forEach([&](int x, int y, int channel, float& value) {
+          if (std::isnan(value)) ++gaps;
+          else if (gap != 1e20f) ASSERT_EQ(value, expected(x, y, channel)) << x << ", " << y;
+        });
+        EXPECT_EQ(gaps, gap == 1e20f ? 0 : 15 * 15);  // so large are the numbers of some sciences
+      }
+}
+
+TEST(Conv, GapsInTheKernelSpoilWhatTheyAreLaidOver) {
+  const kit::MaskedExceptions masked;
+  const auto image = Picture<float>::random({40, 30, 0, GuardedMemory::endsAtGuard}, 1, 1);
+  auto kernel = Picture<float>::random({15, 15, 0, GuardedMemory::endsAtGuard}, 1, 2);
+  kernel.set(4, 9, 0, NAN);
+  auto dst = convolve(of32f[0], image, kernel, 1, vekShapeFull | vekMethodFourier);
+  dst.forEach([&](int x, int y, int, float& value) {
+    ASSERT_EQ(std::isnan(value), x >= 4 && x < 44 && y >= 9 && y < 39) << x << ", " << y;
   });
 }
 

@@ -1,3 +1,4 @@
+#include <cfloat>
 #include <cmath>
 #include <vector>
 
@@ -292,7 +293,7 @@ TEST(Matching, BadPixelsSpoilOnlyTheirWindows) {
   const struct { int width, height, side; VekImagePoint bad; } cases[] = {
       {600, 8, 8, {0, 0}}, {600, 40, 8, {320, 20}}, {50, 60, 12, {20, 9}}, {300, 60, 20, {100, 21}}};
   for (const auto& c : cases)
-    for (const float bad : {NAN, INFINITY, 1e9f}) {
+    for (const float bad : {NAN, INFINITY, -FLT_MAX, 1e20f, 1e9f}) {
       // A Fourier transform rounds all of a block as coarsely as its largest pixel.
       const int block = bad == 1e9f ? 128 : 0;
       for (const auto& [family, normalization] : forms) {
@@ -311,11 +312,84 @@ TEST(Matching, BadPixelsSpoilOnlyTheirWindows) {
           const bool isUnder = x <= c.bad.x && x + c.side > c.bad.x && y <= c.bad.y && y + c.side > c.bad.y;
           if (!isUnder && std::abs(x - c.bad.x) >= block) {
             ASSERT_EQ(value, expected(x, y)) << x << ", " << y;
-          } else if (normalization == vekCorrPlain && block == 0) {
+          } else if (block > 0) {
+            return;
+          } else if (family == &distance) {
             ASSERT_FALSE(std::isfinite(value)) << x << ", " << y;
+          } else if (normalization == vekCorrPlain) {
+            ASSERT_TRUE(std::isnan(value)) << x << ", " << y;
+          } else {
+            ASSERT_EQ(value, 0) << x << ", " << y;
           }
         });
       }
+    }
+}
+
+// --- Pieces cut out of a picture ----------------------------------------------------------------------------------
+
+// Smooth, with a little noise, and nowhere the same.
+Picture<float> scene(VekImageSize size, float base, float contrast) {
+  auto picture = Picture<float>::random({size.width, size.height, 0, ends}, 1, 7);
+  picture.forEach([=](int x, int y, int, float& value) {
+    const double waves = std::sin(x * 0.31 + y * 0.07) + std::cos(y * 0.23 - x * 0.11) + std::sin(x * y * 0.004);
+    value = (float)(base + contrast * (waves / 3 + value / 5000));
+  });
+  return picture;
+}
+
+template <class T>
+Picture<T> cut(const Picture<T>& from, VekImagePoint at, int side) {
+  Picture<T> piece({side, side, 0, ends}, 1);
+  piece.forEach([&](int x, int y, int, T& value) { value = from(at.x + x, at.y + y); });
+  return piece;
+}
+
+// The best match for a piece is where it was cut out.
+template <class T>
+void expectFound(const Picture<T>& image, int side, const Family& family, VekAlgorithmMode normalization) {
+  const VekImagePoint at = {77, 58};
+  auto dst = match(family, image, cut(image, at, side), vekShapeValid | normalization);
+  const float sign = &family == &distance ? -1 : 1;
+  VekImagePoint best = {0, 0};
+  dst.forEach([&](int x, int y, int, float& value) {
+    if (sign * value > sign * dst(best.x, best.y)) best = {x, y};
+  });
+  EXPECT_TRUE(best.x == at.x && best.y == at.y)
+      << (&family == &distance ? "distance" : "correlation") << " of " << sizeof(T) << "-byte pixels, mode " << std::hex
+      << normalization << std::dec << ", side " << side << ": " << dst(best.x, best.y) << " at " << best.x << ", "
+      << best.y << ", and " << dst(at.x, at.y) << " at the right place";
+  if (&family == &correlation) EXPECT_NEAR(dst(best.x, best.y), 1, 1e-3);
+  else EXPECT_GE(dst(best.x, best.y), 0);
+}
+
+// Dark on the left; on the right lies a lamp, or pixels that are missing, marked in one way or another.
+TEST(Matching, FindsPiecesBesideLampsAndMissingPixels) {
+  const kit::MaskedExceptions masked;
+  for (const float mark : {1e6f, -9999.0f, NAN, -FLT_MAX}) {
+    SCOPED_TRACE(mark);
+    auto image = scene({200, 150}, 1, 1);
+    image.forEach([&](int x, int y, int, float& value) {
+      if (x < 40) value = 0;
+      if (x >= 110 && x < 140 && y >= 20 && y < 50) value = mark;
+    });
+    for (const int side : {8, 16, 31}) {
+      expectFound(image, side, correlation, vekCorrNormalized);
+      expectFound(image, side, correlation, vekCorrZeroMean);
+      if (mark != 1e6f) expectFound(image, side, distance, vekCorrPlain);
+      if (mark != 1e6f) expectFound(image, side, distance, vekCorrNormalized);
+    }
+  }
+}
+
+TEST(Matching, FindsPiecesOfLittleContrastOnABrightGround) {
+  const auto floats = scene({200, 150}, 30000, 17);
+  Picture<uint16_t> words(floats.shape(), 1);
+  words.forEach([&](int x, int y, int, uint16_t& value) { value = (uint16_t)floats(x, y); });
+  for (const int side : {8, 16, 31})
+    for (const VekAlgorithmMode normalization : {vekCorrPlain, vekCorrNormalized}) {
+      expectFound(floats, side, distance, normalization);
+      expectFound(words, side, distance, normalization);
     }
 }
 

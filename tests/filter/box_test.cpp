@@ -1,6 +1,6 @@
-#include <cfenv>
 #include <cmath>
 
+#include "kit/arithmetic.h"
 #include "kit/border_filter.h"
 #include "vek/filter.h"
 
@@ -168,12 +168,31 @@ void expectEverySumRounded(const BoxFilter<uint8_t>& filter, int n) {
 TEST(FilterBoxBorder, RoundsEverySumOfBytes) {
   for (const auto& filter : {filters8u[0], filters8u[2]}) {
     for (int n = 2; n <= 258; n += n < 17 ? 1 : n % 4 + 1) expectEverySumRounded(filter, n);
-    for (const int rounding : {FE_TOWARDZERO, FE_UPWARD}) {
-      std::fesetround(rounding);
+    for (const unsigned rounding : {_MM_ROUND_TOWARD_ZERO, _MM_ROUND_UP}) {
+      const kit::Arithmetic set(rounding);
       for (int n = 2; n < 17; ++n) expectEverySumRounded(filter, n);
-      std::fesetround(FE_TONEAREST);
     }
   }
+}
+
+// Whatever rounding a caller has set, one channel of 16 bits is multiplied by the floats nearest to 1/9, which lies above
+// it, and to 1/25, which lies below. The other neighbours of these would darken or brighten flat images.
+TEST(FilterBoxBorder, LeavesFlatImagesWhereFractionsAreTheNearest) {
+  const auto expectFlat = []<class T>(const BoxFilter<T>& filter, int side, unsigned rounding) {
+    const kit::Arithmetic set(rounding);
+    T image[40], result[40] = {};
+    std::fill_n(image, 40, T(1800));
+    const kit::CallerMemory work(workSize(filter, {40, 1}, {side, side}));
+    filter.run(image, sizeof(image), result, sizeof(result), {40, 1}, {side, side}, vekBorderReplicate, nullptr,
+               work.begin());
+    EXPECT_TRUE(std::equal(image, image + 40, result)) << side << ": " << result[0];
+  };
+  for (const unsigned rounding : {_MM_ROUND_DOWN, _MM_ROUND_TOWARD_ZERO}) {
+    expectFlat(filters16u[0], 3, rounding);
+    expectFlat(filters16s[0], 3, rounding);
+  }
+  expectFlat(filters16u[0], 5, _MM_ROUND_UP);
+  expectFlat(filters16s[0], 5, _MM_ROUND_UP);
 }
 
 // The first channel has an infinity, the last one a large value.

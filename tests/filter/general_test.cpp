@@ -1,10 +1,10 @@
 #include <algorithm>
-#include <cfenv>
 #include <cmath>
 #include <limits>
 #include <string>
 #include <vector>
 
+#include "kit/arithmetic.h"
 #include "kit/border_filter.h"
 #include "vek/generalfilter.h"
 
@@ -168,6 +168,21 @@ TEST(FilterBorder, AddsFloatsInTheOrderOfTheLayout) {
   }
 }
 
+TEST(FilterBorder, SumsOfLargeKernelsDoNotStandStill) {
+  const Kernel<float> kernel{{300, 300}, std::vector<float>(300 * 300, 1 / 90000.0f)};
+  for (const auto& filter : filters32f) {
+    const VekImageSize roi = {5, 3};
+    const Spec spec(kernel, vekElement32f, filter.channels);
+    const kit::CallerMemory work(Sizes(kernel, roi, vekElement32f, filter.channels).work);
+    const std::vector<float> src(15 * filter.channels, 0.7f);
+    std::vector<float> dst(src.size());
+    const int32_t stride = 20 * filter.channels;
+    ASSERT_EQ(filter.run(src.data(), stride, dst.data(), stride, roi, vekBorderReplicate, src.data(), spec,
+                         work.begin()), vekStatusOk);
+    for (const float value : dst) ASSERT_NEAR(value, 0.7, 7e-5) << filter.channels << " channels";
+  }
+}
+
 // --- Integers by a kernel of floats -----------------------------------------------------------------------------
 
 template <class T>
@@ -219,10 +234,9 @@ TEST(FilterBorder, SumsOfZerosHaveNoSignWhereRoundingGoesDown) {
     const kit::CallerMemory work(Sizes(kernel, roi, vekElement32f, 1).work);
     const std::vector<float> zeros(roi.width);
     std::vector<float> sums(roi.width, 1.0f);
-    std::fesetround(FE_DOWNWARD);
+    const kit::Arithmetic down(_MM_ROUND_DOWN);
     vekiFilterBorder_32f_C1R(zeros.data(), 92, sums.data(), 92, roi, vekBorderReplicate, zeros.data(), spec,
                              work.begin());
-    std::fesetround(FE_TONEAREST);
     for (const float sum : sums) ASSERT_TRUE(sum == 0 && !std::signbit(sum)) << "kernel width " << width;
   }
 }
@@ -352,11 +366,9 @@ T integerPixel(const Kernel<int16_t>& kernel, const kit::BorderedPicture<T>& src
   if ((d > 0 && (d & (d - 1)) == 0) || !hasFastQuotient<T>(kernel, src.memory.channels(), src.size(), mode, x, y))
     return toPixel<T>((double)sum / d, kernel.rounding & 15);
   const volatile float reciprocal = 1.0f / (float)d;
-  std::fesetround(kernel.rounding == vekRoundToZero ? FE_TOWARDZERO : FE_TONEAREST);
+  const kit::Arithmetic set(kernel.rounding == vekRoundToZero ? _MM_ROUND_TOWARD_ZERO : _MM_ROUND_NEAREST);
   const volatile float whole = (float)sum, quotient = whole * reciprocal;
-  const T pixel = toPixel<T>(quotient, kernel.rounding);
-  std::fesetround(FE_TONEAREST);
-  return pixel;
+  return toPixel<T>(quotient, kernel.rounding);
 }
 
 TEST(FilterBorder, DividesExactSumsOfIntegers) {

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <climits>
 #include <cmath>
 
 #include "kit/border_filter.h"
@@ -328,7 +329,11 @@ TEST(FilterMedianBorderGetBufferSize, TellsTheSizeOrRefuses) {
       {{1, 1}, {2, 1}, vekElement8u, 2, vekStatusInvalidMask, 5},
       {{1, 1}, {1, 1}, vekElement32f, 2, vekStatusUnsupportedChannelCount, 5},
       {{1, 1}, {1, 1}, vekElement32f, 3, vekStatusUnsupportedDataType, 5},
-      {{16384, 16384}, {3, 3}, vekElement16u, 4, vekStatusBufferSizeTooLarge, 5},
+      // No more than 64 MB, or twice the rows under the mask.
+      {{7016, 9921}, {3, 3}, vekElement8u, 3, vekStatusOk, 64 << 20},
+      {{16384, 16384}, {3, 3}, vekElement16u, 4, vekStatusOk, 64 << 20},
+      {{999998, 900}, {3, 7}, vekElement16u, 4, vekStatusOk, 112000168},
+      {{INT_MAX, 900}, {3, 7}, vekElement16u, 4, vekStatusBufferSizeTooLarge, 5},
   };
   for (const auto& c : cases) {
     int32_t size = 5;
@@ -336,6 +341,17 @@ TEST(FilterMedianBorderGetBufferSize, TellsTheSizeOrRefuses) {
     EXPECT_EQ(size, c.size) << c.mask.width << " x " << c.mask.height << ", " << c.channels << " channels";
   }
   EXPECT_EQ(vekiFilterMedianBorderGetBufferSize({0, 0}, {0, 0}, 0, 0, nullptr), vekStatusNullPointer);
+}
+
+TEST(FilterMedianBorderGetBufferSize, TellsEnoughForEveryTileOfALargeImage) {
+  const auto sizeOf = [](VekImageSize roi) {
+    int32_t size = 0;
+    EXPECT_EQ(vekiFilterMedianBorderGetBufferSize(roi, {301, 301}, vekElement16u, 4, &size), vekStatusOk);
+    return size;
+  };
+  const int32_t whole = sizeOf({30000, 302});
+  for (const VekImageSize tile : {VekImageSize{30000, 301}, {29990, 302}, {30000, 1}, {301, 302}})
+    EXPECT_LE(sizeOf(tile), whole) << tile.width << " x " << tile.height;
 }
 
 // --- Around each pixel, from memory -----------------------------------------------------------------------------

@@ -1,6 +1,8 @@
 // The older resize filter by rows whose taps are known.
 #include <climits>
+#include <cmath>
 
+#include "kit/checksum.h"
 #include "kit/picture.h"
 #include "vek/resize.h"
 
@@ -76,19 +78,19 @@ TEST(ResizeFilter, WeighsByItsTaps) {
 
 // Rows of some ratios begin with coarser taps.
 TEST(ResizeFilter, KeepsEveryBit) {
-  constexpr std::pair<VekResizeFilterKind, uint32_t> checksums[] = {{vekResizeKernelHannSinc, 0x68bf0c87},
-                                                                    {vekResizeKernelLanczos3, 0xa976596a}};
+  constexpr std::pair<VekResizeFilterKind, uint32_t> checksums[] = {{vekResizeKernelHannSinc, 0x61159376},
+                                                                    {vekResizeKernelLanczos3, 0x73aaa25e}};
   for (const auto& [kind, checksum] : checksums) {
-    uint32_t hash = 2166136261u;
+    kit::Checksum sum;
     for (int src = 1; src <= 16; ++src)
       for (int dst = 1; dst <= 16; ++dst) {
         const int periods = 33 / dst + 2;
         const auto from = picture(src * periods, 3);
         auto to = picture(dst * periods, 3);
         EXPECT_EQ(Filter(from.shape().size(), to.shape().size(), kind)(from, to), vekStatusOk);
-        to.forEach([&](int, int, int, uint8_t& value) { hash = (hash ^ value) * 16777619u; });
+        to.forEach([&](int, int, int, uint8_t& value) { sum.add(value); });
       }
-    EXPECT_EQ(hash, checksum) << std::hex << hash << ", kernel " << kind;
+    EXPECT_EQ(sum, checksum) << "kernel " << kind;
   }
 }
 
@@ -105,6 +107,35 @@ TEST(ResizeFilter, KeepsFlatImagesAndCopiesEqualSizes) {
   EXPECT_EQ(dst, src);
 }
 
+TEST(ResizeFilter, KeepsFlatRowsFlatAtAnyRatio) {
+  for (const int src : {449, 597, 643, 3125})
+    for (const int dst : {src * 3 / 2, 856, 595, 497, 429, 101, 11}) {
+      auto from = picture(src, 1), to = picture(dst, 1);
+      from.forEach([](int, int, int, uint8_t& value) { value = 255; });
+      EXPECT_EQ(Filter({src, 1}, {dst, 1})(from, to), vekStatusOk);
+      int darkest = 255;
+      to.forEach([&](int, int, int, uint8_t& value) { darkest = std::min<int>(darkest, value); });
+      EXPECT_EQ(darkest, 255) << src << " to " << dst;
+    }
+}
+
+TEST(ResizeFilter, LeavesWavesWhereTheyAre) {
+  constexpr int src = 20011;
+  const auto wave = [](double x) { return 127.5 + 100 * std::sin(x * std::acos(-1.0) / 32); };
+  auto from = picture(src, 1);
+  from.forEach([=](int x, int, int, uint8_t& value) { value = (uint8_t)std::lround(wave(x)); });
+  for (const int dst : {19999, 20000, 30000})
+    for (const VekResizeFilterKind kind : {vekResizeKernelHannSinc, vekResizeKernelLanczos3}) {
+      auto to = picture(dst, 1);
+      EXPECT_EQ(Filter({src, 1}, {dst, 1}, kind)(from, to), vekStatusOk);
+      double worst = 0;
+      to.forEach([&](int x, int, int, uint8_t& value) {
+        if (x > 3 && x < dst - 4) worst = std::max(worst, std::fabs(value - wave((x + 0.5) * src / dst - 0.5)));
+      });
+      EXPECT_LT(worst, 2) << dst << ", kernel " << kind;
+    }
+}
+
 TEST(ResizeFilter, StaysInsideImagesOfOtherSizes) {
   const Filter filter({40, 30}, {20, 60});
   EXPECT_EQ(filter(picture(40, 30), picture(33, 80)), vekStatusOk);
@@ -112,7 +143,7 @@ TEST(ResizeFilter, StaysInsideImagesOfOtherSizes) {
   EXPECT_EQ(filter(picture(41, 30), picture(20, 60)), vekStatusInvalidSize);
   EXPECT_EQ(Filter({20, 10}, {20, 10})(picture(20, 7), picture(17, 10)), vekStatusOk);
   EXPECT_EQ(Filter({20, 10}, {20, 10})(picture(17, 10), picture(20, 7)), vekStatusOk);
-  constexpr VekImageSize tooLarge[][2] = {{{50000, 100}, {100, 43000}}, {{INT_MAX, INT_MAX}, {INT_MAX, INT_MAX}},
+  constexpr VekImageSize tooLarge[][2] = {{{100, INT_MAX}, {100, INT_MAX - 1}}, {{INT_MAX, 1}, {INT_MAX, 1}},
                                           {{1, 357913937}, {1, 1}}, {{1, 400000000}, {1, 1}}};
   for (const auto& [src, dst] : tooLarge) {
     int32_t size = 0;
@@ -120,6 +151,21 @@ TEST(ResizeFilter, StaysInsideImagesOfOtherSizes) {
     EXPECT_EQ(size, 0);
   }
   EXPECT_EQ(vekiResizeFilterGetSize_8u_C1R({5, 5}, {5, 5}, 2, nullptr), vekStatusCombinationNotImplemented);
+}
+
+// Specs of larger images hold no more than their tables and a row.
+TEST(ResizeFilter, TakesLittleForLargeImages) {
+  constexpr VekImageSize sizes[][2] = {{{50000, 100}, {100, 43000}}, {{8000, 6000}, {7999, 5999}}};
+  for (const auto& [src, dst] : sizes) {
+    int32_t size = 0;
+    EXPECT_EQ(vekiResizeFilterGetSize_8u_C1R(src, dst, 0, &size), vekStatusOk);
+    EXPECT_LT(size, 1 << 20);
+    const kit::CallerMemory spec(size);
+    EXPECT_EQ(vekiResizeFilterInit_8u_C1R(spec.as<VekResizeFilterSpec>(), src, dst, 0), vekStatusOk);
+  }
+  int32_t size = 0;
+  EXPECT_EQ(vekiResizeFilterGetSize_8u_C1R({6000, 5000}, {3000, 2500}, 0, &size), vekStatusOk);
+  EXPECT_EQ(size, 60185464);
 }
 
 }  // namespace

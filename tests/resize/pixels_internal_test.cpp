@@ -20,9 +20,9 @@ struct Position {
 
 std::vector<float> weightsOf(Method method, float fraction) {
   const auto vector = [](auto array) { return std::vector<float>(array.begin(), array.end()); };
-  if (method == cubic) return vector(vek::cubicCoeffsBC(fraction, cubicB, cubicC));
-  if (method == lanczos2) return vector(vek::lanczosCoeffs2Lobe(fraction));
-  return vector(vek::lanczosCoeffs3Lobe(fraction));
+  if (method == cubic) return vector(vek::cubicWeightsBC(fraction, cubicB, cubicC));
+  if (method == lanczos2) return vector(vek::lanczosWeights2Lobe(fraction));
+  return vector(vek::lanczosWeights3Lobe(fraction));
 }
 
 std::vector<Position> positions(Method method, int src, int dst) {
@@ -154,16 +154,16 @@ void expectNear(std::span<const float> weights, std::initializer_list<double> ex
 
 TEST(ResizeWeights, FollowTheirKernels) {
   using namespace vek;
-  expectNear(cubicCoeffsCatmullRom(0.25f), {-0.0703125, 0.8671875, 0.2265625, -0.0234375});
-  expectNear(cubicCoeffsBSpline(0), {1.0 / 6, 2.0 / 3, 1.0 / 6, 0});
+  expectNear(cubicWeightsCatmullRom(0.25f), {-0.0703125, 0.8671875, 0.2265625, -0.0234375});
+  expectNear(cubicWeightsBSpline(0), {1.0 / 6, 2.0 / 3, 1.0 / 6, 0});
   expectNear(cubicWeightsLagrange(0.25f), {-0.0546875, 0.8203125, 0.2734375, -0.0390625});
-  expectNear(lanczosCoeffs2Lobe(0.25f), {-0.08388, 0.868607, 0.233, -0.017727});
-  expectNear(lanczosCoeffs3Lobe(0.25f), {0.030112, -0.133275, 0.892771, 0.271011, -0.067997, 0.007378});
-  EXPECT_EQ(cubicCoeffsCatmullRom(0), (std::array<float, 4>{0, 1, 0, 0}));
+  expectNear(lanczosWeights2Lobe(0.25f), {-0.08388, 0.868607, 0.233, -0.017727});
+  expectNear(lanczosWeights3Lobe(0.25f), {0.030112, -0.133275, 0.892771, 0.271011, -0.067997, 0.007378});
+  EXPECT_EQ(cubicWeightsCatmullRom(0), (std::array<float, 4>{0, 1, 0, 0}));
   for (const float fraction : {0.0f, 0.1f, 0.5f, 0.9f, 1.0f}) {
-    const auto spline = cubicCoeffsBSpline(fraction), mixed = cubicCoeffsB05C03(fraction);
-    expectNear(cubicCoeffsBC(fraction, 1, 0), {spline[0], spline[1], spline[2], spline[3]});
-    expectNear(cubicCoeffsBC(fraction, 0.5f, 0.3f), {mixed[0], mixed[1], mixed[2], mixed[3]});
+    const auto spline = cubicWeightsBSpline(fraction), mixed = cubicWeightsB05C03(fraction);
+    expectNear(cubicWeightsBC(fraction, 1, 0), {spline[0], spline[1], spline[2], spline[3]});
+    expectNear(cubicWeightsBC(fraction, 0.5f, 0.3f), {mixed[0], mixed[1], mixed[2], mixed[3]});
   }
 }
 

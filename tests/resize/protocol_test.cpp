@@ -3,8 +3,7 @@
 #include <cmath>
 #include <cstring>
 
-#include <xmmintrin.h>
-
+#include "kit/arithmetic.h"
 #include "kit/exceptions.h"
 #include "resize/resizer.h"
 
@@ -51,11 +50,15 @@ TEST(ResizeSizes, OfSpecsAndTheirBuffers) {
 }
 
 TEST(ResizeSizes, AreTheSameInEveryRoundingMode) {
-  for (const uint32_t mode : {_MM_ROUND_NEAREST, _MM_ROUND_DOWN, _MM_ROUND_UP}) {
-    _MM_SET_ROUNDING_MODE(mode);
+  const Resizer<uint8_t> super(area, {5482, 1}, {4738, 1}, 1);
+  kit::inEachArithmetic([&] {
     expectSizes({{{1879, 452}, {21, 3}, vekInterpLanczos, 1, vekStatusOk, 112436, 576}}, vekiResizeGetSize_8u);
-    _MM_SET_ROUNDING_MODE(_MM_ROUND_NEAREST);
-  }
+    int32_t size = 0;
+    EXPECT_EQ(vekiResizeGetBufferSize_8u(super.spec(), {4617, 1}, 1, &size), vekStatusOk);
+    EXPECT_EQ(size, 4 * 5344 + 4 + 4 + 96);
+    EXPECT_EQ(vekiResizeFilterGetSize_8u_C1R({1, 7138261}, {1, 3}, 0, &size), vekStatusOk);
+    EXPECT_EQ(size, 228424496);
+  });
 }
 
 TEST(ResizeSizes, AreRefusedInTheOrderOfTheChecks) {
@@ -316,6 +319,27 @@ TEST(ResizeTiles, MakeTheSamePixelsAsTheWhole) {
   }
 }
 
+TEST(ResizeTiles, MakeDoWithTheBufferForTheWhole) {
+  constexpr VekImageSize from{8000, 6000}, to{7999, 5999};
+  const Resizer<uint8_t> resizer(area, from, to, 3);
+  int32_t size = 0;
+  EXPECT_EQ(vekiResizeGetBufferSize_8u(resizer.spec(), to, 3, &size), vekStatusOk);
+  EXPECT_LT(size, 100000);
+  const kit::CallerMemory work(size);
+  const auto rows = Picture<uint8_t>::random({from.width, 3, 0, GuardedMemory::endsAtGuard}, 3, 1);
+  for (const VekImageRect tile : {VekImageRect{0, 0, 7999, 2}, {6000, 0, 1999, 1}, {7990, 1, 9, 1}}) {
+    const auto dst = Picture<uint8_t>::random({tile.width, tile.height, 0, GuardedMemory::endsAtGuard}, 3, 2);
+    const auto expected = Picture<uint8_t>::random({tile.width, tile.height, 0, GuardedMemory::endsAtGuard}, 3, 3);
+    EXPECT_EQ(resizer(rows.data(), rows.stride(), expected.data(), expected.stride(), tile), vekStatusOk);
+    const VekImagePoint offset{tile.x, tile.y};
+    VekImagePoint at{};
+    EXPECT_EQ(vekiResizeGetSrcOffset_8u(resizer.spec(), offset, &at), vekStatusOk);
+    EXPECT_EQ(vekiResizeSuper_8u_C3R(rows.data(at.x, at.y), rows.stride(), dst.data(), dst.stride(), offset,
+                                     {tile.width, tile.height}, resizer.spec(), work.begin()), vekStatusOk);
+    EXPECT_EQ(dst, expected);
+  }
+}
+
 TEST(ResizeTiles, TakeRowsInAnyDirection) {
   static constexpr VekImageSize src = {9, 12}, dst = {14, 10};
   forEachResize<uint8_t>([&](Method method, int channels) {
@@ -365,13 +389,11 @@ TEST(ResizeTiles, StoreTheLeastIntegerForWhatIsNone) {
 
 TEST(ResizeTiles, BeginAtTheSamePixelInEveryRoundingMode) {
   const Resizer<uint8_t> resize(nearest, {80, 1}, {25, 1}, 1);
-  for (const uint32_t mode : {_MM_ROUND_NEAREST, _MM_ROUND_DOWN, _MM_ROUND_UP, _MM_ROUND_TOWARD_ZERO}) {
-    VekImagePoint offset;
-    _MM_SET_ROUNDING_MODE(mode);
+  kit::inEachArithmetic([&] {
+    VekImagePoint offset{};
     vekiResizeGetSrcOffset_8u(resize.spec(), {10, 0}, &offset);
-    _MM_SET_ROUNDING_MODE(_MM_ROUND_NEAREST);
     EXPECT_EQ(offset.x, 32);
-  }
+  });
 }
 
 TEST(ResizeTiles, RoundInTheCallersMode) {
@@ -383,10 +405,9 @@ TEST(ResizeTiles, RoundInTheCallersMode) {
   uint16_t word;
   uint8_t byte;
   for (const uint32_t mode : {_MM_ROUND_NEAREST, _MM_ROUND_DOWN}) {
-    _MM_SET_ROUNDING_MODE(mode);
+    const kit::Arithmetic set(mode);
     resizeWords(words, 4, &word, 2, {0, 0, 1, 1});
     resizeBytes(bytes, 2, &byte, 1, {0, 0, 1, 1});
-    _MM_SET_ROUNDING_MODE(_MM_ROUND_NEAREST);
     EXPECT_EQ(word, mode == _MM_ROUND_DOWN ? 1 : 2);
     EXPECT_EQ(byte, 2);
   }

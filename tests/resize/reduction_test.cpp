@@ -1,11 +1,10 @@
 // Super-sampling and antialiasing against the exact sums of their weights.
-#include <nmmintrin.h>
-
 #include <array>
-#include <bit>
 #include <cmath>
 #include <type_traits>
 
+#include "kit/arithmetic.h"
+#include "kit/checksum.h"
 #include "resize/resizer.h"
 
 namespace {
@@ -137,17 +136,14 @@ TEST(SuperSampling, AveragesTheSourceArea) {
 TEST(SuperSampling, HalvesInEveryRoundingMode) {
   const auto src = Picture<uint8_t>::random({94, 6, 0, GuardedMemory::endsAtGuard}, 1, 1);
   const auto reduce = reducer<uint8_t>(area, {94, 6}, {47, 3}, 1);
-  for (const unsigned mode : {0u, 0x2000u, 0x4000u}) {
+  for (const unsigned mode : {_MM_ROUND_NEAREST, _MM_ROUND_DOWN, _MM_ROUND_UP}) {
     auto dst = Picture<uint8_t>::random({47, 3, 0, GuardedMemory::endsAtGuard}, 1, 2);
-    const unsigned previous = _mm_getcsr();
-    _mm_setcsr((previous & ~0x6000u) | mode);
-    const VekStatus status = reduce(src, dst);
-    _mm_setcsr(previous);
-    EXPECT_EQ(status, vekStatusOk);
+    const kit::Arithmetic set(mode);
+    EXPECT_EQ(reduce(src, dst), vekStatusOk);
     dst.forEach([&](int x, int y, int, uint8_t& value) {
       const double mean = (src(2 * x, 2 * y) + src(2 * x + 1, 2 * y) + src(2 * x, 2 * y + 1) +
                            src(2 * x + 1, 2 * y + 1)) / 4.0;
-      ASSERT_EQ(value, mode == 0 ? std::nearbyint(mean) : mode == 0x2000 ? std::floor(mean) : std::ceil(mean));
+      ASSERT_EQ(value, std::nearbyint(mean));
     });
   }
 }
@@ -271,6 +267,7 @@ TEST(Reduction, KeepsFlatImagesFlat) {
         }
   // What roundings drop over these periods would show.
   expectFlat<uint16_t>(area, {81, 784}, {73, 279}, 65535);
+  expectFlat<uint16_t>(area, {8000, 2}, {7999, 1}, 50000);
 }
 
 // The source has so many pixels around it.
@@ -319,7 +316,7 @@ TEST(Reduction, KeepsEveryBitOfFloats) {
   for (const auto& [method, checksums] : cases)
     for (int i = 0; i < 3; ++i) {
       const int channels = i == 0 ? 1 : i + 2;
-      uint32_t hash = 2166136261u;
+      kit::Checksum sum;
       for (const auto& [from, to] : method == area ? areas : filtered) {
         auto src = Picture<float>::random({from.width, from.height, 0, GuardedMemory::endsAtGuard}, channels, 1);
         src.forEach([&](int x, int y, int, float& value) {
@@ -330,12 +327,9 @@ TEST(Reduction, KeepsEveryBitOfFloats) {
         auto dst = Picture<float>::random({tile.width, tile.height, 0, GuardedMemory::endsAtGuard}, channels, 2);
         EXPECT_EQ(reducer<float>(method, from, to, channels)(src.data(), src.stride(), dst.data(), dst.stride(), tile),
                   vekStatusOk);
-        dst.forEach([&](int, int, int, float& value) {
-          hash = (hash ^ std::bit_cast<uint32_t>(value)) * 16777619u;
-          hash ^= hash >> 15;  // or two signs would cancel each other
-        });
+        dst.forEach([&](int, int, int, float& value) { sum.add(value); });
       }
-      EXPECT_EQ(hash, checksums[i]) << std::hex << hash << ", method " << method << ", " << channels << " channels";
+      EXPECT_EQ(sum, checksums[i]) << "method " << method << ", " << channels << " channels";
     }
 }
 

@@ -2,6 +2,7 @@
 #include <array>
 #include <cmath>
 
+#include "kit/checksum.h"
 #include "resize/resizer.h"
 
 namespace {
@@ -119,6 +120,28 @@ TEST(Yuv420, AveragesAreasOfEveryRatio) {
   constexpr int ratios[][2] = {{2, 1}, {3, 1}, {4, 1}, {3, 2}, {5, 2},  {7, 2}, {4, 3},  {5, 3},  {7, 3},
                                {8, 3}, {5, 4}, {9, 4}, {6, 5}, {10, 7}, {9, 8}, {11, 8}, {150, 1}};
   for (const auto& [src, dst] : ratios) expectBothPlanes({14 * src, 18}, {14 * dst, 12}, 0);
+}
+
+TEST(Yuv420, MakesAnyTileInTheBufferForTheWhole) {
+  constexpr VekImageSize from{8000, 6000}, to{7998, 5998};
+  const Resize420 resize(from, to, 0);
+  const auto* const spec = resize.spec.as<const VekResizeYuv420Spec>();
+  int32_t size = 0;
+  EXPECT_EQ(vekiResizeYUV420GetBufferSize(spec, to, &size), vekStatusOk);
+  EXPECT_LT(size, 40000);
+  const CallerMemory work(size);
+  const auto y = Picture<uint8_t>::random({from.width, 3, 0, ends}, 1, 1);
+  const auto uv = Picture<uint8_t>::random({from.width / 2, 2, 0, ends}, 2, 1);
+  for (const int width : {to.width, 1000, 2}) {
+    const auto dstY = Picture<uint8_t>::random({width, 2, 0, ends}, 1, 1);
+    const auto dstUv = Picture<uint8_t>::random({width / 2, 1, 0, ends}, 2, 1);
+    const VekImagePoint offset{to.width - width, 0};
+    VekImagePoint at{};
+    EXPECT_EQ(vekiResizeYUV420GetSrcOffset(spec, offset, &at), vekStatusOk);
+    EXPECT_EQ(vekiResizeYUV420Super_8u_P2R(y.data(at.x), y.stride(), uv.data(at.x / 2), uv.stride(), dstY.data(),
+                                           dstY.stride(), dstUv.data(), dstUv.stride(), offset, {width, 2}, spec,
+                                           work.begin()), vekStatusOk);
+  }
 }
 
 TEST(Yuv420, RefusesSpecsOfTheOtherMethodAndOddOffsets) {
@@ -393,16 +416,16 @@ TEST(YCbCr422, TakesRegionsAcrossTheEdges) {
 // Where tenths are weights, the order of sums decides how halves are rounded.
 TEST(YCbCr422, KeepsEveryBit) {
   const auto checksum = [](Picture<uint8_t> picture) {
-    uint32_t hash = 2166136261u;
-    picture.forEach([&](int, int, int, uint8_t& value) { hash = (hash ^ value) * 16777619u; });
-    return hash;
+    kit::Checksum sum;
+    picture.forEach([&](int, int, int, uint8_t& value) { sum.add(value); });
+    return sum;
   };
   const auto src = Picture<uint8_t>::random({140, 700, 0, ends}, 2, 1);
   constexpr VekImageSize to{200, 1000};
-  EXPECT_EQ(checksum(resizedLinear422(src, to, vekBorderReplicate, 6)), 0x23251e6f);
+  EXPECT_EQ(checksum(resizedLinear422(src, to, vekBorderReplicate, 6)), 0x14a9b37e);
   constexpr std::pair<VekInterpolationMethod, uint32_t> cases[] = {
-      {vekInterpLinear, 0xbef37b88}, {vekInterpCubicLagrange, 0x573322b5},
-      {vekInterpCubic, 0xb2a9bb71}, {vekInterpLanczos, 0x3fbcc2e0}};
+      {vekInterpLinear, 0x31f29075}, {vekInterpCubicLagrange, 0x231bdedf},
+      {vekInterpCubic, 0xd01c0ca4}, {vekInterpLanczos, 0xe50d25c0}};
   for (const auto& [method, expected] : cases) {
     auto dst = Picture<uint8_t>::random({to.width, to.height, 0, ends}, 2, 2);
     resizeRegion(method, src, {0, 0, 140, 700}, dst);

@@ -3,6 +3,7 @@
 #include <array>
 #include <cmath>
 
+#include "kit/arithmetic.h"
 #include "kit/border_filter.h"
 #include "kit/low_precision.h"
 
@@ -142,7 +143,8 @@ TEST(FilterBilateralBorder, RoundsHalvesUpOnlyAtTheSidesAndInSmallImages) {
 TEST(FilterBilateralBorder, LeavesPixelsThatNoOthersResemble) {
   forEachFilter([]<class T>(const Bilateral<T>& filter) {
     for (int radius : {1, 2, 3})
-      for (const Variances variances : {Variances{0.001f, 1}, {100, 0.01f}, {0, 1}, {1, 0}, {0, 0}}) {
+      for (const Variances variances :
+           {Variances{0.001f, 1}, {100, 0.01f}, {0, 1}, {1, 0}, {0, 0}, {-0.0f, 1}, {1, -0.0f}}) {
         const kit::Shape shape = {18, 9, 0, GuardedMemory::endsAtGuard};
         kit::Picture<T> src(shape, filter.channels), dst = src;
         src.forEach([](int x, int y, int, T& value) { value = (T)(x * 9 + y); });
@@ -175,9 +177,8 @@ TEST(FilterBilateralBorder, KeepsWhiteWhereRoundingGoesUp) {
       kit::Picture<uint8_t> src(shape, filter.channels), dst = src;
       src.forEach([](int, int, int, uint8_t& value) { value = 255; });
       const Prepared prepared(filter, shape.size(), 1, {100, 1});
-      _MM_SET_ROUNDING_MODE(mode);
+      const kit::Arithmetic set(mode);
       prepared.run(filter, src.data(), src.stride(), dst.data(), dst.stride(), shape.size(), vekBorderReplicate);
-      _MM_SET_ROUNDING_MODE(_MM_ROUND_NEAREST);
       ASSERT_EQ(dst, src);
     }
 }

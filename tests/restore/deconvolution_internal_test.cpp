@@ -4,8 +4,10 @@
 #include <functional>
 #include <numbers>
 
+#include "kit/exceptions.h"
 #include "kit/picture.h"
 #include "restore/extended_image.h"
+#include "vek/convolution.h"
 #include "vek/deconvolution.h"
 
 namespace {
@@ -59,21 +61,31 @@ TEST(ExtendedImage, WeighsTheEdgeByTheKernel) {
   EXPECT_EQ(extended(0), (std::vector<double>{2, 4, 2, 4, 8, 4, 2, 4, 2}));
   // Beside the pixel, 2 of the kernel's coefficients reach it, and 4 at its corners: as large as that, they count.
   EXPECT_EQ(extended(4), (std::vector<double>{2, 8, 2, 8, 8, 8, 2, 8, 2}));
+}
 
-  // 1 2 3    Columns of the row above lie mirrored; beyond the upper right corner the part grows outward.
-  // 4 5 6
-  // 7 8 9
-  const Kernel kernel = {1, 2, 3, 4, 5, 6, 7, 8, 9};
-  kit::Picture<float> two({2, 1, 0, atEnd}, 1);
-  two.set(0, 0, 0, 1);
-  two.set(1, 0, 0, 1);
-  const Grid wide = extend(two, 0, kernel, 3, 0);
-  const auto expectRow = [&](int y, std::vector<double> row) {
-    for (int x = 0; x < 4; ++x) EXPECT_FLOAT_EQ(wide.values[y * 4 + x], row[x]) << x << ", " << y;
-  };
-  expectRow(0, {9.0 / 28, 15.0 / 28, 17.0 / 24, 7.0 / 24});
-  expectRow(1, {6.0 / 11, 1, 1, 4.0 / 9});
-  expectRow(2, {3.0 / 16, 3.0 / 16, 5.0 / 12, 1.0 / 12});
+// What a convolution by the kernel makes of a picture on black, margins included.
+Grid convolve(const Grid& sharp, const Kernel& kernel, int size) {
+  Grid blurred(sharp.width + size - 1, sharp.height + size - 1);
+  for (int y = 0; y < blurred.height; ++y)
+    for (int x = 0; x < blurred.width; ++x)
+      for (int v = 0; v < size; ++v)
+        for (int u = 0; u < size; ++u) blurred.at(x, y) += kernel[v * size + u] * sharp.orZero(x - u, y - v);
+  return blurred;
+}
+
+TEST(ExtendedImage, GoesOnAsAFlatPictureWasBlurred) {
+  for (const int size : {2, 3, 4, 5}) {
+    const Kernel kernel = unevenKernel(size, 1);
+    Grid sharp(7, 6);
+    for (double& value : sharp.values) value = 100;
+    Grid blurred = convolve(sharp, kernel, size);
+    kit::Picture<float> seen({sharp.width, sharp.height, 0, atEnd}, 1);
+    seen.forEach([&](int x, int y, int, float& value) { value = (float)blurred.at(x + size / 2, y + size / 2); });
+    Grid extended = extend(seen, 0, kernel, size, 0);
+    for (int y = 0; y < blurred.height; ++y)
+      for (int x = 0; x < blurred.width; ++x)
+        EXPECT_NEAR(extended.at(x, y), blurred.at(x, y), 1e-3) << x << ", " << y << ", size " << size;
+  }
 }
 
 TEST(ExtendedImage, PartsOfNothingCountAsOne) {
@@ -150,7 +162,7 @@ TEST(DeconvLr, CorrectsWithTheAdjointOfTheBlur) {
                 vekStatusOk);
       for (int c = 0; c < channels; ++c) {
         const Grid observed = extend(src, c, planes[c], size, threshold);
-        const int behind = (size - 1) / 2, before = size - 1 - behind;
+        const int before = size / 2;
         Grid estimate = observed;
         // sign 1 lays the kernel on the image mirrored, -1 as it is
         const auto filter = [&](const Grid& from, int sign) {
@@ -161,7 +173,7 @@ TEST(DeconvLr, CorrectsWithTheAdjointOfTheBlur) {
               for (int v = 0; v < size; ++v)
                 for (int u = 0; u < size; ++u)
                   to.at(x, y) += planes[c][v * size + u] *
-                                 from.orZero(x + sign * (behind - u), y + sign * (behind - v));
+                                 from.orZero(x + sign * (before - u), y + sign * (before - v));
             }
           return to;
         };
@@ -176,6 +188,97 @@ TEST(DeconvLr, CorrectsWithTheAdjointOfTheBlur) {
             ASSERT_NEAR(image(x, y, c) / estimate.at(before + x, before + y), 1, 1e-4) << x << ", " << y << ", " << size;
       }
     }
+}
+
+// A disc before a grey wall, blurred by the library's own convolution as vekShapeSame would have it.
+class Blurred {
+ public:
+  static constexpr int width = 50, height = 40, size = 6;
+
+  Blurred(const Kernel& kernel, float wall) : kernel_(kernel), sharp_({width, height, 0, atEnd}, 1), seen_(sharp_) {
+    sharp_.forEach([=](int x, int y, int, float& value) {
+      value = (x - 22) * (x - 22) + (y - 17) * (y - 17) < 70 ? 200 : wall;
+    });
+    kit::Picture<float> whole({width + size - 1, height + size - 1, 0, atEnd}, 1);
+    const VekImageSize roi = sharp_.shape().size(), kernelSize = {size, size};
+    int32_t workSize = 0;
+    vekiConvGetBufferSize(roi, kernelSize, vekElement32f, 1, vekShapeFull, &workSize);
+    const kit::CallerMemory work(workSize);
+    EXPECT_EQ(vekiConv_32f_C1R(sharp_.data(), sharp_.stride(), roi, kernel.data(), size * 4, kernelSize, whole.data(),
+                               whole.stride(), vekShapeFull, work.begin()), vekStatusOk);
+    seen_.forEach([&](int x, int y, int, float& value) { value = whole(x + size / 2, y + size / 2); });
+  }
+
+  kit::Picture<float>& seen() { return seen_; }
+  kit::Picture<float> undoneFft(float threshold) const {
+    int32_t specSize = 0;
+    vekiDeconvFFTGetSize_32f(1, size, 6, &specSize);
+    const kit::CallerMemory spec(specSize);
+    vekiDeconvFFTInit_32f_C1R(spec.as<VekDeconvFftSpec>(), kernel_.data(), size, 6, threshold);
+    kit::Picture<float> dst = seen_;
+    EXPECT_EQ(vekiDeconvFFT_32f_C1R(dst.data(), dst.stride(), dst.data(), dst.stride(), {width, height},
+                                    spec.as<VekDeconvFftSpec>()), vekStatusOk);
+    return dst;
+  }
+  kit::Picture<float> undoneLr(int iterations) const {
+    int32_t specSize = 0;
+    const VekImageSize room = {width + size - 1, height + size - 1};
+    vekiDeconvLRGetSize_32f(1, size, room, &specSize);
+    const kit::CallerMemory spec(specSize);
+    vekiDeconvLRInit_32f_C1R(spec.as<VekDeconvLrSpec>(), kernel_.data(), size, room, 1e-4f);
+    kit::Picture<float> dst = seen_;
+    EXPECT_EQ(vekiDeconvLR_32f_C1R(dst.data(), dst.stride(), dst.data(), dst.stride(), {width, height}, iterations,
+                                   spec.as<VekDeconvLrSpec>()), vekStatusOk);
+    return dst;
+  }
+  // How far a pixel is from the sharp picture, at most.
+  float errorOf(const kit::Picture<float>& picture) const {
+    float error = 0;
+    for (int y = 0; y < height; ++y)
+      for (int x = 0; x < width; ++x) error = std::max(error, std::abs(picture(x, y) - sharp_(x, y)));
+    return error;
+  }
+
+ private:
+  Kernel kernel_;
+  kit::Picture<float> sharp_, seen_;
+};
+
+constexpr int side = Blurred::size;
+Kernel normalized(auto weight) {
+  Kernel kernel;
+  float sum = 0;
+  for (int i = 0; i < side * side; ++i) sum += kernel.emplace_back(weight(i % side, i / side));
+  for (float& k : kernel) k /= sum;
+  return kernel;
+}
+const Kernel motion = normalized([](int x, int y) { return x == y ? 1 + x : 0; });
+const Kernel soft = normalized([](int x, int y) { return std::exp(-0.5f * ((x - 3) * (x - 3) + (y - 3) * (y - 3))); });
+
+TEST(Deconvolution, UndoesMotion) {
+  const Blurred picture(motion, 20);
+  EXPECT_LT(picture.errorOf(picture.undoneFft(0)), 0.01f);
+  EXPECT_LT(picture.errorOf(picture.undoneFft(1e-3f)), 0.01f);
+  EXPECT_LT(picture.errorOf(picture.undoneLr(30)), 50);
+}
+
+TEST(DeconvFft, LeavesWhatTheThresholdForbidsInPlace) {
+  Blurred picture(soft, 20);
+  EXPECT_LT(picture.errorOf(picture.undoneFft(0.1f)), picture.errorOf(picture.seen()));
+}
+
+TEST(DeconvFft, NaNsAreNotTakenForBlack) {
+  const kit::MaskedExceptions masked;
+  Blurred picture(soft, 20);
+  picture.seen().set(9, 9, 0, NAN);
+  EXPECT_TRUE(std::isnan(picture.undoneFft(0)(30, 30)));
+}
+
+// As where the background was taken away.
+TEST(DeconvLr, PixelsBelowZeroStayDark) {
+  Blurred picture(soft, 0);
+  picture.seen().forEach([](int x, int y, int, float& value) { value += (x * 7 + y * 5) % 11 - 5; });
+  EXPECT_LT(picture.errorOf(picture.undoneLr(30)), 200);
 }
 
 TEST(Deconvolution, TellsSizes) {

@@ -72,7 +72,9 @@ Statistics statistics(const kit::Picture<T>& src, int x, int y, int c, VekImageS
       sum += value;
       squares += value * value;
     }
-  const float inverseArea = 1.0f / (float)(mask.width * mask.height), s = (float)sum;
+  const double area = mask.width * mask.height;
+  const float inverseArea = 1.0f / (float)area, s = (float)sum;
+  if (sizeof(T) > 1) return {s * inverseArea, (float)(squares - sum * sum * (1 / area))};
   return {s * inverseArea, (float)squares - s * s * inverseArea};
 }
 
@@ -198,22 +200,72 @@ TEST(Wiener, FiltersWithItsEstimate) {
   EXPECT_FLOAT_EQ(noise, 2500 / 65025.0f);
 }
 
-// The noise of a window has a power of 2^-23, or just less: then the image is copied.
-TEST(Wiener, FiltersFromTheLeastPowerOn) {
-  const Mask mask = {{2, 2}, {0, 0}};
-  const kit::Shape shape = {9, 3, 0, kit::GuardedMemory::endsAtGuard};
-  auto src = sourceFor<float>(shape, 1, mask);
-  src.forEach([](int x, int y, int, float& value) { value = (float)((x + y) % 2) * 0x1p-11f; });
-  for (const float level : {0x1p-3f, std::nextafter(0x1p-3f, 0.0f)}) {
-    auto dst = kit::Picture<float>(shape, 1), expected = dst;
-    expected.forEach([&](int x, int y, int, float& value) {
-      const float pixel = src(x + 1, y + 1);
-      value = level == 0x1p-3f ? 0x1p-12f + (pixel - 0x1p-12f) / 2 : pixel;
+// Grain before a ground of this brightness.
+template <class T>
+kit::Picture<T> grain(const kit::Shape& shape, int channels, const Mask& mask, float base, float contrast) {
+  auto src = sourceFor<T>(shape, channels, mask);
+  const auto noise = kit::Picture<uint8_t>::random(src.shape(), channels, 5);
+  src.forEach([&](int x, int y, int c, T& value) {
+    value = (T)(base + contrast * (float)(noise(x, y, c) % 64 + (x > 20 ? 100 : 0)));
+  });
+  return src;
+}
+
+TEST(Wiener, BrightPicturesComeOutAsDarkOnesDo) {
+  const Mask mask = {{5, 5}, {2, 2}};
+  const kit::Shape shape = {40, 9, 0, kit::GuardedMemory::endsAtGuard};
+  const auto expectSame = [&]<class T>(const Form<T>& form, float base, float level, float tolerance) {
+    const auto dark = grain<T>(shape, form.channels, mask, 0, 1);
+    const auto bright = grain<T>(shape, form.channels, mask, base, 1);
+    kit::Picture<T> dstOfDark(shape, form.channels), dst = dstOfDark;
+    float noise[] = {level, level, level, level}, noiseOfDark[] = {level, level, level, level};
+    ASSERT_EQ(filter(form, dark, dstOfDark, mask, noiseOfDark), vekStatusOk);
+    ASSERT_EQ(filter(form, bright, dst, mask, noise), vekStatusOk);
+    dst.forEach([&](int x, int y, int c, T& value) {
+      if (c < form.colours) {
+        ASSERT_NEAR(value - base, dstOfDark(x, y, c), tolerance) << x << ", " << y;
+      }
     });
-    float noise = level;
-    ASSERT_EQ(filter(forms32f[0], src, dst, mask, &noise), vekStatusOk);
-    EXPECT_EQ(dst, expected) << level;
+    EXPECT_NEAR(noise[0], noiseOfDark[0], noiseOfDark[0] * 1e-3f);
+  };
+  for (const float level : {0.0f, 2e-7f})
+    for (const auto& form : forms16s) expectSame(form, 30000, level, 1);
+  for (const float level : {0.0f, 0.01f})
+    for (const auto& form : forms32f) expectSame(form, 30000, level, 0.02f);
+}
+
+TEST(Wiener, DimPicturesAreFilteredLikeAnyOther) {
+  const Mask mask = {{3, 3}, {1, 1}};
+  const kit::Shape shape = {40, 9, 0, kit::GuardedMemory::endsAtGuard};
+  for (const float level : {0.0f, 0.01f}) {
+    auto dst = kit::Picture<float>(shape, 1), expected = dst;
+    float noise = level, expectedNoise = level;
+    ASSERT_EQ(filter(forms32f[0], grain<float>(shape, 1, mask, 0, 1), expected, mask, &expectedNoise), vekStatusOk);
+    ASSERT_EQ(filter(forms32f[0], grain<float>(shape, 1, mask, 0, 0x1p-30f), dst, mask, &noise), vekStatusOk);
+    expected.forEach([](int, int, int, float& value) { value *= 0x1p-30f; });
+    EXPECT_EQ(dst, expected);
+    EXPECT_EQ(noise, expectedNoise);
   }
+}
+
+TEST(Wiener, AFlatAlphaIsCopiedAndTheColoursAreFiltered) {
+  const Mask mask = {{11, 11}, {5, 5}};
+  const kit::Shape shape = {40, 9, 0, kit::GuardedMemory::endsAtGuard};
+  const auto expectFilteredColours = [&]<class T>(const Form<T>(&forms)[4]) {
+    auto src = grain<T>(shape, 4, mask, 0, 1);
+    src.forEach([](int, int, int c, T& value) { if (c == 3) value = (T)0.7f; });
+    kit::Picture<T> dst(shape, 4), expected = dst;
+    expected.forEach([](int, int, int, T& value) { value = (T)0.7f; });
+    float noise[4] = {}, noiseOfColours[3] = {};
+    ASSERT_EQ(filter(forms[3], src, expected, mask, noiseOfColours), vekStatusOk);
+    ASSERT_EQ(filter(forms[2], src, dst, mask, noise), vekStatusOk);
+    EXPECT_EQ(dst, expected);
+    EXPECT_NE(dst(9, 4), src(14, 9));
+    EXPECT_EQ(noise[3], 0);
+  };
+  expectFilteredColours(forms8u);
+  expectFilteredColours(forms16s);
+  expectFilteredColours(forms32f);
 }
 
 TEST(Wiener, FlatImagesStayAsTheyAre) {
@@ -246,20 +298,40 @@ TEST(Wiener, LargeWindows) {
   }
 }
 
-TEST(Wiener, NaNsStayWithTheirWindows) {
+TEST(Wiener, PixelsWithoutAValueSpoilNoOthers) {
   const kit::MaskedExceptions masked;
   const Mask mask = {{3, 3}, {1, 1}};
   const kit::Shape shape = {40, 9, 0, kit::GuardedMemory::endsAtGuard};
-  auto src = sourceFor<float>(shape, 1, mask), dst = kit::Picture<float>(shape, 1), expected = dst;
-  float noise = 0.01f;
-  src.set(8, 3, 0, 0);
-  ASSERT_EQ(filter(forms32f[0], src, expected, mask, &noise), vekStatusOk);
-  src.set(8, 3, 0, NAN);
-  ASSERT_EQ(filter(forms32f[0], src, dst, mask, &noise), vekStatusOk);
-  expected.forEach([&](int x, int y, int, float& value) {
-    if (x >= 6 && x <= 8 && y >= 1 && y <= 3) EXPECT_TRUE(std::isnan(dst(x, y))) << x << ", " << y;
-    else EXPECT_EQ(dst(x, y), value) << x << ", " << y;
-  });
+  for (const auto& form : forms32f)
+    for (const float mark : {NAN, -std::numeric_limits<float>::max(), 1e20f}) {
+      auto src = sourceFor<float>(shape, form.channels, mask);
+      kit::Picture<float> dst(shape, form.channels), expected = dst;
+      float noise[] = {0.01f, 0.01f, 0.01f, 0.01f};
+      src.set(8, 3, 0, 0);
+      ASSERT_EQ(filter(form, src, expected, mask, noise), vekStatusOk);
+      src.set(8, 3, 0, mark);
+      ASSERT_EQ(filter(form, src, dst, mask, noise), vekStatusOk);
+      expected.forEach([&](int x, int y, int c, float& value) {
+        if (c > 0 || x < 6 || x > 8 || y < 1 || y > 3) EXPECT_EQ(dst(x, y, c), value) << x << ", " << y;
+        else if (std::isnan(mark)) EXPECT_TRUE(std::isnan(dst(x, y))) << x << ", " << y;
+        else EXPECT_EQ(dst(x, y), src(x + 1, y + 1)) << x << ", " << y;
+      });
+    }
+}
+
+TEST(Wiener, EstimatesTheNoiseWhereThereArePixels) {
+  const kit::MaskedExceptions masked;
+  const Mask mask = {{3, 3}, {1, 1}};
+  const kit::Shape shape = {200, 20, 0, kit::GuardedMemory::endsAtGuard};
+  for (const auto& form : forms32f) {
+    auto src = grain<float>(shape, form.channels, mask, 0, 1);
+    const kit::Picture<float> dst(shape, form.channels);
+    float expected[4] = {}, noise[4] = {};
+    ASSERT_EQ(filter(form, src, dst, mask, expected), vekStatusOk);
+    src.forEach([](int x, int, int, float& value) { if (x > 100) value = -1e20f; });
+    ASSERT_EQ(filter(form, src, dst, mask, noise), vekStatusOk);
+    for (int c = 0; c < form.colours; ++c) EXPECT_NEAR(noise[c] / expected[c], 1, 0.3);
+  }
 }
 
 TEST(Wiener, BufferSizes) {

@@ -1,13 +1,12 @@
 #include "vek/histogram.h"
 
-#include <xmmintrin.h>
-
 #include <algorithm>
 #include <bit>
 #include <cmath>
 #include <limits>
 #include <numeric>
 
+#include "kit/arithmetic.h"
 #include "kit/exceptions.h"
 #include "kit/picture.h"
 
@@ -179,12 +178,10 @@ TEST(Histogram, FloatsAtTheLevels) {
     for (const int height : {1, 7}) {  // few pixels are looked up in another way
       kit::Picture<float> src({(int)pixels.size(), height, 1, kit::GuardedMemory::endsAtGuard}, 1);
       src.forEach([&](int x, int, int, float& value) { value = pixels[x]; });
-      const uint32_t before = _mm_getcsr();
-      for (const uint32_t mode : {_MM_ROUND_DOWN, _MM_ROUND_UP, _MM_FLUSH_ZERO_ON}) {
-        _mm_setcsr(before | mode);
+      for (const unsigned mode : {_MM_ROUND_DOWN, _MM_ROUND_UP, _MM_FLUSH_ZERO_ON}) {
+        const kit::Arithmetic set(mode);
         expectCounts<float, 1>(vekElement32f, {levels}, vekiHistogram_32f_C1R, src);
       }
-      _mm_setcsr(before);
 
       const kit::MaskedExceptions masked;
       src.forEach([&](int x, int, int, float& value) { if (x % 3 == 0) value = x % 2 ? NAN : -NAN; });

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <random>
 
+#include "kit/checksum.h"
 #include "kit/picture.h"
 
 namespace {
@@ -48,15 +49,16 @@ TEST(Dct8x8, KeepsEveryBitOfIntegers) {
     VekStatus(VEK_CALL* inPlace)(int16_t*);
     int size;
     uint32_t checksum;
-  } transforms[] = {{"Fwd", vekiDCT8x8Fwd_16s_C1, vekiDCT8x8Fwd_16s_C1I, 64, 0x7195d16e},
-                    {"Inv", vekiDCT8x8Inv_16s_C1, vekiDCT8x8Inv_16s_C1I, 64, 0x5b1faa14},
-                    {"Inv_A10", vekiDCT8x8Inv_A10_16s_C1, vekiDCT8x8Inv_A10_16s_C1I, 64, 0x124373b2},
-                    {"Inv_2x2", vekiDCT8x8Inv_2x2_16s_C1, vekiDCT8x8Inv_2x2_16s_C1I, 64, 0x908b1755},
-                    {"Inv_4x4", vekiDCT8x8Inv_4x4_16s_C1, vekiDCT8x8Inv_4x4_16s_C1I, 64, 0x485fb6df},
-                    {"To4x4Inv", vekiDCT8x8To4x4Inv_16s_C1, vekiDCT8x8To4x4Inv_16s_C1I, 16, 0x56845a4f},
-                    {"To2x2Inv", vekiDCT8x8To2x2Inv_16s_C1, vekiDCT8x8To2x2Inv_16s_C1I, 4, 0xe31396ad}};
+  } transforms[] = {{"Fwd", vekiDCT8x8Fwd_16s_C1, vekiDCT8x8Fwd_16s_C1I, 64, 0x7e8fd101},
+                    {"Inv", vekiDCT8x8Inv_16s_C1, vekiDCT8x8Inv_16s_C1I, 64, 0x77546b0b},
+                    {"Inv_A10", vekiDCT8x8Inv_A10_16s_C1, vekiDCT8x8Inv_A10_16s_C1I, 64, 0x370589d1},
+                    {"Inv_2x2", vekiDCT8x8Inv_2x2_16s_C1, vekiDCT8x8Inv_2x2_16s_C1I, 64, 0x0176e2b1},
+                    {"Inv_4x4", vekiDCT8x8Inv_4x4_16s_C1, vekiDCT8x8Inv_4x4_16s_C1I, 64, 0xb962b955},
+                    {"To4x4Inv", vekiDCT8x8To4x4Inv_16s_C1, vekiDCT8x8To4x4Inv_16s_C1I, 16, 0x4acfe364},
+                    {"To2x2Inv", vekiDCT8x8To2x2Inv_16s_C1, vekiDCT8x8To2x2Inv_16s_C1I, 4, 0xbbb2874f}};
   for (const auto& [name, run, inPlace, size, checksum] : transforms) {
-    uint32_t state = 1, hash = 2166136261u;
+    uint32_t state = 1;
+    kit::Checksum sum;
     for (int i = 0; i < 2000; ++i) {
       Integers src, dst;
       for (int16_t& x : src) {
@@ -66,13 +68,13 @@ TEST(Dct8x8, KeepsEveryBitOfIntegers) {
       Integers expected = src;
       dst.fill(77);
       ASSERT_EQ(run(src.data(), dst.data()), vekStatusOk);
-      for (int j = 0; j < size; ++j) hash = (hash ^ (uint16_t)dst[j]) * 16777619u;
+      for (int j = 0; j < size; ++j) sum.add(dst[j]);
       for (int j = size; j < 64; ++j) ASSERT_EQ(dst[j], 77) << name;
       std::copy_n(dst.begin(), size, expected.begin());
       ASSERT_EQ(inPlace(src.data()), vekStatusOk);
       ASSERT_EQ(src, expected) << name << ", in place";
     }
-    EXPECT_EQ(hash, checksum) << name;
+    EXPECT_EQ(sum, checksum) << name;
   }
 }
 

@@ -4,7 +4,9 @@
 #include <complex>
 #include <optional>
 
+#include "kit/checksum.h"
 #include "kit/picture.h"
+#include "transform/packed_spectrum.h"
 
 namespace {
 
@@ -100,18 +102,6 @@ std::vector<double> cosineSpectrum(std::vector<double> image, int width, int hei
     line = result;
   });
   return image;
-}
-
-// Value (u, v) of a packed spectrum.
-Value unpack(const kit::Picture<float>& packed, int u, int v, int channel) {
-  const int width = packed.shape().width, height = packed.shape().height;
-  if (2 * u > width) return std::conj(unpack(packed, width - u, (height - v) % height, channel));
-  if (u > 0 && 2 * u < width) return {packed(2 * u - 1, v, channel), packed(2 * u, v, channel)};
-  const int column = u == 0 ? 0 : width - 1;
-  if (2 * v > height) return std::conj(unpack(packed, u, height - v, channel));
-  if (v == 0) return packed(column, 0, channel);
-  if (2 * v == height) return packed(column, height - 1, channel);
-  return {packed(column, 2 * v - 1, channel), packed(column, 2 * v, channel)};
 }
 
 class Error {
@@ -224,7 +214,7 @@ TEST(Fourier, TransformsLongRowsAndColumns) {
   const std::vector<Value> before = valuesOf(image);
   const auto fft = makeFft(true, 20, 0, vekScaleInverseByN);
   ASSERT_EQ(vekiFFTFwd_RToPack_32f_C1IR(image.data(), image.stride(), fft.spec(), fft.work()), vekStatusOk);
-  check(before, 0x1p-21, [&](int64_t k) { return unpack(image, k, 0, 0); });
+  check(before, 0x1p-21, [&](int64_t k) { return packedValue(image, k, 0, 0); });
   ASSERT_EQ(vekiFFTInv_PackToR_32f_C1IR(image.data(), image.stride(), fft.spec(), fft.work()), vekStatusOk);
   Error back;
   for (int x = 0; x < 1 << 20; ++x) back.add(image(x, 0), before[x]);
@@ -302,7 +292,7 @@ double packedError(const kit::Picture<float>& src, const kit::Picture<float>& pa
   const auto expected = spectrum(valuesOf(src), width, height);
   Error error;
   for (int v = 0; v < height; ++v)
-    for (int u = 0; u < width; ++u) error.add(unpack(packed, u, v, 0), expected[v * width + u]);
+    for (int u = 0; u < width; ++u) error.add(packedValue(packed, u, v, 0), expected[v * width + u]);
   return error.relative();
 }
 
@@ -399,14 +389,14 @@ TEST(Fourier, ReportsSizes) {
 
 // What callers were told once holds for every version.
 TEST(Fourier, ReportsTheSameSizesAsEver) {
-  const auto hash = [](auto getSize, int count) {
-    uint32_t hash = 2166136261u;
+  const auto checksum = [](auto getSize, int count) {
+    kit::Checksum sum;
     for (int i = 0; i < count; ++i) {
       Sizes s;
       EXPECT_EQ(getSize(i, &s.spec, &s.init, &s.work), vekStatusOk) << i;
-      for (const int32_t size : {s.spec, s.init, s.work}) hash = (hash ^ (uint32_t)size) * 16777619u;
+      for (const int32_t size : {s.spec, s.init, s.work}) sum.add(size);
     }
-    return hash;
+    return sum;
   };
   const auto fft = [](auto getSize) {
     return [=](int order, auto... sizes) { return getSize(order, order % 3, vekScaleNone, 0, sizes...); };
@@ -417,11 +407,11 @@ TEST(Fourier, ReportsTheSameSizesAsEver) {
     return [=](int i, auto... sizes) { return getSize({length(i), i % 5 + 1}, vekScaleNone, 0, sizes...); };
   };
   const auto dct = [=](int i, auto... sizes) { return vekiDCTFwdGetSize_32f({length(i), i % 5 + 1}, sizes...); };
-  EXPECT_EQ(hash(fft(vekiFFTGetSize_C_32fc), 28), 0xa2b15615);
-  EXPECT_EQ(hash(fft(vekiFFTGetSize_R_32f), 27), 0x89b49d1f);
-  EXPECT_EQ(hash(dft(vekiDFTGetSize_C_32fc), 4400), 0xf8572005);
-  EXPECT_EQ(hash(dft(vekiDFTGetSize_R_32f), 4400), 0x572cd885);
-  EXPECT_EQ(hash(dct, 4400), 0x02d6d7c5);
+  EXPECT_EQ(checksum(fft(vekiFFTGetSize_C_32fc), 28), 0x0c7225ac);
+  EXPECT_EQ(checksum(fft(vekiFFTGetSize_R_32f), 27), 0x2e3d036d);
+  EXPECT_EQ(checksum(dft(vekiDFTGetSize_C_32fc), 4400), 0x54a5c29d);
+  EXPECT_EQ(checksum(dft(vekiDFTGetSize_R_32f), 4400), 0x40c283fd);
+  EXPECT_EQ(checksum(dct, 4400), 0x8294b6d8);
 }
 
 TEST(Fourier, RefusesBadArgumentsInOrder) {

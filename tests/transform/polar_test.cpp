@@ -5,6 +5,7 @@
 #include <cmath>
 #include <limits>
 
+#include "kit/checksum.h"
 #include "kit/picture.h"
 
 namespace {
@@ -110,17 +111,17 @@ TEST(Polar, ChecksPointersThenTheSizeThenStrides) {
 
 // Also of angles of many turns, whose sines lose digits, but always the same ones.
 TEST(Polar, KeepsEveryBitOfLargeAngles) {
-  uint32_t state = 1, hash = 2166136261u;
+  uint32_t state = 1;
+  kit::Checksum sum;
   for (int i = 0; i < 20000; ++i) {
     state = state * 1664525 + 1013904223;
     const float length = 1, angle = (float)(int32_t)state * 0x1p-20f;
     Vek32fc z;
     ASSERT_EQ(vekiPolarToCart_32fc_C1R(&length, &angle, 4, {1, 1}, &z, 8), vekStatusOk);
-    uint32_t bits[2];
-    std::memcpy(bits, &z, sizeof(bits));
-    hash = ((hash ^ bits[0]) * 16777619u ^ bits[1]) * 16777619u;
+    sum.add(z.re);
+    sum.add(z.im);
   }
-  EXPECT_EQ(hash, 0xb355bd11);
+  EXPECT_EQ(sum, 0x6b767001);
 }
 
 }  // namespace

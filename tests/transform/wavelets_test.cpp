@@ -1,9 +1,9 @@
 #include "vek/wavelet.h"
 
 #include <algorithm>
-#include <bit>
 #include <vector>
 
+#include "kit/checksum.h"
 #include "kit/picture.h"
 
 namespace {
@@ -184,9 +184,9 @@ TEST(Wavelet, AddsInItsOrder) {
     return values;
   };
   const auto checksum = [](const std::vector<float>& values) {
-    uint32_t hash = 2166136261u;
-    for (const float value : values) hash = (hash ^ std::bit_cast<uint32_t>(value)) * 16777619u;
-    return hash;
+    kit::Checksum sum;
+    for (const float value : values) sum.add(value);
+    return sum;
   };
   alignas(16) uint8_t spec[1024], work[16384];
   const auto forwardSpec = reinterpret_cast<VekWaveletFwdSpec*>(spec);
@@ -202,8 +202,8 @@ TEST(Wavelet, AddsInItsOrder) {
         band(3), stride, {width, height}, forwardSpec, work);
     return checksum(bands);
   };
-  EXPECT_EQ(forward(1, vekiWTFwdInit_32f_C1R, vekiWTFwd_32f_C1R), 0x24b1e6e1u);
-  EXPECT_EQ(forward(3, vekiWTFwdInit_32f_C3R, vekiWTFwd_32f_C3R), 0xbd4f3e58u);
+  EXPECT_EQ(forward(1, vekiWTFwdInit_32f_C1R, vekiWTFwd_32f_C1R), 0x50b80e22u);
+  EXPECT_EQ(forward(3, vekiWTFwdInit_32f_C3R, vekiWTFwd_32f_C3R), 0x673494bau);
 
   const auto inverse = [&](int channels, auto init, auto run) {
     init(inverseSpec, low, 9, 4, high, 7, 3);
@@ -215,8 +215,8 @@ TEST(Wavelet, AddsInItsOrder) {
         2 * width * channels * 4, inverseSpec, work);
     return checksum(dst);
   };
-  EXPECT_EQ(inverse(1, vekiWTInvInit_32f_C1R, vekiWTInv_32f_C1R), 0x9fe39671u);
-  EXPECT_EQ(inverse(3, vekiWTInvInit_32f_C3R, vekiWTInv_32f_C3R), 0xa521c709u);
+  EXPECT_EQ(inverse(1, vekiWTInvInit_32f_C1R, vekiWTInv_32f_C1R), 0xf5cfdfbdu);
+  EXPECT_EQ(inverse(3, vekiWTInvInit_32f_C3R, vekiWTInv_32f_C3R), 0x7b53a044u);
 }
 
 // --- Sizes and refusals -------------------------------------------------------------------------------------------

@@ -1,10 +1,10 @@
 #include "vek/window.h"
 
 #include <algorithm>
-#include <bit>
 #include <cmath>
 #include <vector>
 
+#include "kit/checksum.h"
 #include "kit/picture.h"
 
 namespace {
@@ -123,18 +123,18 @@ TEST(Window, MultipliesEveryPixelAndRoundsIt) {
 // What rounds in the weights shows in integer images.
 TEST(Window, KeepsTheBitsOfItsWeights) {
   const auto checksum = [](const Window& window, int width, int height) {
-    uint32_t hash = 2166136261u;
+    kit::Checksum sum;
     weightsOf(window, {width, height, 0, GuardedMemory::endsAtGuard}).forEach([&](int, int, int, float& weight) {
-      hash = (hash ^ std::bit_cast<uint32_t>(weight)) * 16777619u;
+      sum.add(weight);
     });
-    return hash;
+    return sum;
   };
   // Sides from 1282 on are added up in another way.
-  EXPECT_EQ(checksum(windows[0], 1281, 3), 0xbdcd438fu);
-  EXPECT_EQ(checksum(windows[0], 1282, 3), 0xf27e645u);
-  EXPECT_EQ(checksum(windows[1], 200, 3), 0x2f7110adu);
-  EXPECT_EQ(checksum(windows[2], 61, 34), 0x391a492du);
-  EXPECT_EQ(checksum(windows[3], 61, 34), 0x6dc218edu);
+  EXPECT_EQ(checksum(windows[0], 1281, 3), 0x07b2a62eu);
+  EXPECT_EQ(checksum(windows[0], 1282, 3), 0x6ba5945du);
+  EXPECT_EQ(checksum(windows[1], 200, 3), 0x122613f0u);
+  EXPECT_EQ(checksum(windows[2], 61, 34), 0x3cb8fb01u);
+  EXPECT_EQ(checksum(windows[3], 61, 34), 0x73e5999cu);
 }
 
 TEST(Window, ChecksPointersThenTheSizeThenStrides) {

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "frame/fp_control.h"
+#include "kit/checksum.h"
 #include "vek/types.h"
 
 namespace {
@@ -245,30 +246,27 @@ TEST(VecMath, KeepsEveryBit) {
   for (double& number : z)
     number = random() >> 31 ? std::bit_cast<double>((uint64_t)random() << 32 | random()) : (int32_t)random() * 0x1p-20;
 
-  const auto hash = [](const auto& results) {
-    uint32_t hash = 2166136261u;
-    for (const auto result : results) {
-      const uint64_t bits = result == result ? bitsOf(result) : 0;
-      hash = ((hash ^ (uint32_t)bits) * 16777619u ^ (uint32_t)(bits >> 32)) * 16777619u;
-    }
-    return hash;
+  const auto checksum = [](const auto& results) {
+    kit::Checksum sum;
+    for (const auto result : results) sum.add(result == result ? bitsOf(result) : 0);
+    return sum;
   };
   const auto check = [&](const char* name, const auto& entry, const std::vector<uint32_t>& expected, const auto&... src) {
     int i = 0;
     for (const auto function : {entry.standard, entry.accurate, entry.fast}) {
       auto dst = std::get<0>(std::tie(src...));
       function(src.data()..., dst.data(), (int32_t)dst.size());
-      EXPECT_EQ(hash(dst), expected[i]) << name << ", variant " << i;
+      EXPECT_EQ(checksum(dst), expected[i]) << name << ", variant " << i;
       ++i;
     }
   };
   const auto& t = vecMathTable;
-  check("sin", t.sin32f, {0x47404460, 0x29398e09, 0xe207d62f}, x);
-  check("atan2", t.atan2of32f, {0xcf828a43, 0x4dfe3c7a, 0x4b500e8f}, y, x);
-  check("exp", t.exp32f, {0xcb607dba, 0x4f7e48ba, 0x7bf2cb70}, x);
-  check("cos of doubles", t.cos64f, {0x69c102fc, 0x6faa656b, 0x84ad5082}, z);
-  check("ln", t.ln32f, {0x0a33d51b, 0x997ba165, 0xb7ce8517}, x);
-  check("cos", t.cos32f, {0x4c684f54, 0x9ac7328b, 0x3195a273}, x);
+  check("sin", t.sin32f, {0xbdcb14d2, 0xda9633ac, 0x7ca749a7}, x);
+  check("atan2", t.atan2of32f, {0xb63f5b2f, 0xe7a3c060, 0x0aa8bf37}, y, x);
+  check("exp", t.exp32f, {0x2b5da4db, 0x2cc906ba, 0xc1d907cd}, x);
+  check("cos of doubles", t.cos64f, {0x614c32db, 0x73db0a61, 0x96707dab}, z);
+  check("ln", t.ln32f, {0x5352f2d9, 0x46fbc320, 0x19d7c8df}, x);
+  check("cos", t.cos32f, {0x28608306, 0x0fe7453b, 0x762fd08f}, x);
 }
 
 TEST(VecMath, NoResultDependsOnItsNeighbours) {

@@ -1,8 +1,8 @@
 #include "unexported/filters.h"
 
-#include <cfenv>
 #include <vector>
 
+#include "kit/arithmetic.h"
 #include "kit/bordered_picture.h"
 
 namespace {
@@ -45,22 +45,21 @@ TEST(Filters, ConvolveColoursAndLeaveAlphaAlone) {
 TEST(Filters, DivideSumsInTheModeInForce) {
   const struct {
     int32_t divisor;
-    int rounding;
+    unsigned rounding;
     std::vector<int32_t> sums;
     std::vector<uint8_t> pixels;
   } cases[] = {
-      {1, FE_TONEAREST, {-1, 0, 255, 256, INT32_MAX}, {0, 0, 255, 255, 255}},
-      {2, FE_TOWARDZERO, {1, 3, 5}, {0, 2, 2}},
-      {4, FE_TOWARDZERO, {6, 10, 14, -6, 1022}, {2, 2, 4, 0, 255}},
-      {25, FE_TOWARDZERO, {25, 50, 6375}, {0, 1, 254}},
-      {25, FE_TONEAREST, {25, 50, 6375}, {1, 2, 255}},
-      {-3, FE_TONEAREST, {-10, 10}, {3, 0}},
+      {1, _MM_ROUND_NEAREST, {-1, 0, 255, 256, INT32_MAX}, {0, 0, 255, 255, 255}},
+      {2, _MM_ROUND_TOWARD_ZERO, {1, 3, 5}, {0, 2, 2}},
+      {4, _MM_ROUND_TOWARD_ZERO, {6, 10, 14, -6, 1022}, {2, 2, 4, 0, 255}},
+      {25, _MM_ROUND_TOWARD_ZERO, {25, 50, 6375}, {0, 1, 254}},
+      {25, _MM_ROUND_NEAREST, {25, 50, 6375}, {1, 2, 255}},
+      {-3, _MM_ROUND_NEAREST, {-10, 10}, {3, 0}},
   };
   for (const auto& c : cases) {
     std::vector<uint8_t> pixels(c.sums.size());
-    std::fesetround(c.rounding);
+    const kit::Arithmetic set(c.rounding);
     divideSums(c.sums.data(), pixels.data(), (int32_t)pixels.size(), c.divisor);
-    std::fesetround(FE_TONEAREST);
     EXPECT_EQ(pixels, c.pixels) << "divisor " << c.divisor;
   }
 }

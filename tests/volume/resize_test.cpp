@@ -1,14 +1,13 @@
 // Resizing against a model that works out each voxel on its own, by the formula of the zone it lies in.
 #include <gtest/gtest.h>
 
-#include <xmmintrin.h>
-
 #include <algorithm>
 #include <array>
 #include <cmath>
 #include <functional>
 #include <limits>
 
+#include "kit/arithmetic.h"
 #include "kit/exceptions.h"
 #include "kit/guarded_memory.h"
 #include "volume/volumes.h"
@@ -277,12 +276,10 @@ TEST(VolumeResizeOfWords, TruncatesWithinAndRoundsAtTheSides) {
 }
 
 TEST(VolumeResize, LeavesTheControlRegisterAlone) {
+  const kit::Arithmetic down(_MM_ROUND_DOWN);
   const unsigned before = _mm_getcsr();
-  _mm_setcsr((before & ~0x3Fu) | 0x2000);  // no flags, rounding down
   const auto dst = enlarged(Volume<float>::random({5, 5, 5}, 1), {10, 10, 10}, 2, vekInterpCubic);
-  const unsigned after = _mm_getcsr();
-  _mm_setcsr(before);
-  EXPECT_EQ(after & ~0x2Fu, (before & ~0x3Fu) | 0x2000);
+  EXPECT_EQ(_mm_getcsr() & ~0x2Fu, before & ~0x2Fu);  // but for flags other than underflow
 }
 
 TEST(VolumeResize, QueriesTellSizes) {

@@ -215,10 +215,47 @@ TEST(VolumeWarp, PlacesGrowByAddition) {
                                   dst.data(), dst.stride(), dst.planeStride(), dst.box(), tenfold, vekInterpNearest,
                                   nullptr),
             vekStatusOk);
-  EXPECT_EQ(dst(10, 0, 0), 1);  // ten times 0.1 is a little less than 1, where the box begins
   double place = 0;
   for (int x = 0; x < 150; ++x, place += 0.1)
-    EXPECT_EQ(dst(x, 3, 3), place < 1 ? 1 : 100 + std::nearbyint(place)) << x;
+    EXPECT_EQ(dst(x, 3, 3), x < 10 ? 1 : 100 + std::nearbyint(place)) << x;
+}
+
+// A quarter turn about the z axis, from the user's own sines, brings every voxel of the source.
+TEST(VolumeWarp, KeepsTheEdgesOfTurnedVolumes) {
+  const auto src = Volume<uint8_t>::random({10, 7, 6}, 1);
+  const double cosine = std::cos(M_PI / 2), sine = std::sin(M_PI / 2);
+  const double turn[3][4] = {{cosine, -sine, 0, 3 - 4.5 * cosine + 3 * sine},
+                             {sine, cosine, 0, 4.5 - 4.5 * sine - 3 * cosine},
+                             {0, 0, 1, 0}};
+  Volume<uint8_t> expected({7, 10, 6});
+  expected.forEach([&](int x, int y, int z, uint8_t& voxel) { voxel = src(y, 6 - x, z); });
+  for (const auto method : {vekInterpNearest, vekInterpLinear, vekInterpCubicLagrange, vekInterpCubic}) {
+    Volume<uint8_t> dst({7, 10, 6});
+    EXPECT_EQ(vekrWarpAffine_8u_C1V(src.data(), src.size(), src.stride(), src.planeStride(), src.box(), dst.data(),
+                                    dst.stride(), dst.planeStride(), dst.box(), turn, method, nullptr),
+              vekStatusOk);
+    EXPECT_EQ(dst, expected) << method;
+  }
+}
+
+TEST(VolumeRemap, KeepsTheEdgesOfTurnedVolumes) {
+  const auto src = Volume<uint8_t>::random({100, 71, 6}, 1);
+  const VekVolumeSize size = {71, 100, 6};
+  const float cosine = std::cos((float)M_PI / 2), sine = std::sin((float)M_PI / 2);
+  Volume<float> xMap(size), yMap(size), zMap(size);
+  xMap.forEach([&](int x, int y, int, float& p) { p = 49.5f + cosine * ((float)x - 35) + sine * ((float)y - 49.5f); });
+  yMap.forEach([&](int x, int y, int, float& p) { p = 35 - sine * ((float)x - 35) + cosine * ((float)y - 49.5f); });
+  zMap.forEach([](int, int, int z, float& p) { p = (float)z; });
+  Volume<uint8_t> expected(size);
+  expected.forEach([&](int x, int y, int z, uint8_t& voxel) { voxel = src(y, 70 - x, z); });
+  for (const auto method : {vekInterpNearest, vekInterpLinear, vekInterpCubicLagrange, vekInterpCubic}) {
+    Volume<uint8_t> dst(size);
+    EXPECT_EQ(vekrRemap_8u_C1V(src.data(), src.size(), src.stride(), src.planeStride(), src.box(), xMap.data(),
+                               yMap.data(), zMap.data(), xMap.stride(), xMap.planeStride(), dst.data(), dst.stride(),
+                               dst.planeStride(), size, method),
+              vekStatusOk);
+    EXPECT_EQ(dst, expected) << method;
+  }
 }
 
 TEST(VolumeWarp, OfNanWritesNothingBesideItsBox) {
@@ -251,15 +288,16 @@ TEST(VolumeRemap, OfNanReadsNothingOutsideAndRaisesNothing) {
 
 const double identity[3][4] = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}};
 
-// The last index has no float of its own, and the next one is beyond the volume.
+// The last index has no float of its own. The next one is beyond the volume, by no more than a rounding; so is -1 from
+// the first.
 TEST(VolumeRemap, KnowsTheEndOfVeryLongSides) {
   const VekVolumeSize size = {2, 2, (1 << 24) + 4};
   const uint8_t plane[] = {1, 1, 1, 1};  // over and over
-  const float x = 0, z = 1 << 24 | 4;
-  uint8_t dst = 9;
-  EXPECT_EQ(vekrRemap_8u_C1V(plane, size, 2, 0, {0, 0, 0, 2, 2, size.depth}, &x, &x, &z, 4, 4, &dst, 1, 1, {1, 1, 1},
-                             vekInterpNearest), vekStatusOk);
-  EXPECT_EQ(dst, 9);
+  const float x[] = {0, 0}, z[] = {1 << 24 | 4, 1 << 24 | 8};
+  std::array<uint8_t, 4> dst = {9, 9, 9, 9};
+  EXPECT_EQ(vekrRemap_8u_C1V(plane, size, 2, 0, {0, 0, 0, 2, 2, size.depth}, x, x, z, 8, 8, dst.data(), 2, 2,
+                             {2, 1, 1}, vekInterpNearest), vekStatusOk);
+  EXPECT_EQ(dst, (std::array<uint8_t, 4>{1, 9, 9, 9}));
 }
 
 TEST(VolumeSamplingOfOnePlane, IsLeftToTheImageOperations) {

@@ -274,11 +274,7 @@ TEST(BilinearWarp, TurnsRectanglesByQuarters) {
       ASSERT_EQ(vekiWarpBilinearQuad_8u_C1R(src.data(), size, src.stride(), {0, 0, width, height}, from, dst.data(),
                                             dst.stride(), {0, 0, height, width}, to, vekInterpNearest, work.begin()),
                 vekStatusOk);
-      expected.forEach([&](int x, int y, int, uint8_t& value) {
-        // Rounding may leave out pixels on the edge.
-        const bool isOnEdge = x == 0 || y == 0 || x == height - 1 || y == width - 1;
-        if (!isOnEdge || dst(x, y) != value) value = src(y, height - 1 - x);
-      });
+      expected.forEach([&](int x, int y, int, uint8_t& value) { value = src(y, height - 1 - x); });
       ASSERT_EQ(dst, expected) << width << " x " << height;
     }
 }
@@ -306,6 +302,31 @@ TEST(BilinearWarp, FindsPointsBetweenNearlyParallelSides) {
       const Point place = placeIn(quad, {(double)x, (double)row});
       ASSERT_NEAR(dst(x, row), 999 * (place.x + 2 * place.y), 0.03) << x << ", " << row;
     }
+  }
+}
+
+// Row by row, or in columns.
+TEST(BilinearWarp, MakesPicturesInStrips) {
+  const VekImageRect whole = {0, 0, srcSize.width, srcSize.height};
+  const auto src = source<uint8_t>(3);
+  const Corners shown = {{1, 0}, {22, 2}, {20, 18}, {0, 15}};
+  Coeffs coeffs;
+  ASSERT_EQ(vekiGetBilinearTransform({0, 0, 30, 20}, shown, coeffs), vekStatusOk);
+  for (const VekInterpolationMethod method : {vekInterpNearest, vekInterpLinear, vekInterpCubicLagrange}) {
+    const auto before = Picture<uint8_t>::random({30, 20, 0, GuardedMemory::endsAtGuard}, 3, 2);
+    auto all = before, rows = before, columns = before;
+    const auto warp = [&](const Picture<uint8_t>& dst, VekImageRect region) {
+      const Work work([&](int32_t* size) {
+        return vekiWarpBilinearGetBufferSize(srcSize, whole, region, vekMapDstToSrc, coeffs, method, size);
+      });
+      EXPECT_EQ(vekiWarpBilinearBack_8u_C3R(src.data(), srcSize, src.stride(), whole, dst.data(), dst.stride(), region,
+                                            coeffs, method, work.memory.begin()), vekStatusOk);
+    };
+    warp(all, {0, 0, 30, 20});
+    for (int y = 0; y < 20; ++y) warp(rows, {0, y, 30, 1});
+    for (int x = 0; x < 30; ++x) warp(columns, {x, 0, 1, 20});
+    EXPECT_EQ(rows, all) << "method " << method;
+    columns.forEach([&](int x, int y, int c, uint8_t& value) { ASSERT_NEAR(value, all(x, y, c), method > 1); });
   }
 }
 

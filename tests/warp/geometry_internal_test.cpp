@@ -38,9 +38,13 @@ TEST(WarpGeometry, FindsTheCoveredPixels) {
   expectCovered({{{2, 3}, {6, 3}, {6, 5}, {2, 5}}}, 3, square);
   expectCovered({{{2, 5}, {6, 5}, {6, 3}, {2, 3}}}, 3, square);
   expectCovered({{{1.9, 2.9}, {6.9, 2.9}, {6.9, 5.9}, {1.9, 5.9}}}, 3, square);
-  // A column that lies beyond by no more than a rounding belongs to the span, a row does not.
-  expectCovered({{{2 + 5e-14, 3}, {6 - 5e-14, 3}, {6 - 5e-14, 5}, {2 + 5e-14, 5}}}, 3, square);
-  expectCovered({{{2, 3 + 1e-14}, {6, 3 + 1e-14}, {6, 5}, {2, 5}}}, 4, {{2, 6}, {2, 6}});
+  // Pixels that lie beyond by no more than a rounding are covered, also where a side only touches the image.
+  constexpr double hair = 5e-10, more = 2e-9;
+  expectCovered({{{2 + hair, 3 + hair}, {6 - hair, 3 + hair}, {6 - hair, 5 - hair}, {2 + hair, 5 - hair}}}, 3, square);
+  expectCovered({{{2 + more, 3 + more}, {6 - more, 3 + more}, {6 - more, 5 - more}, {2 + more, 5 - more}}}, 4,
+                {{3, 5}});
+  expectCovered({{{9 + hair, 9 + hair}, {12, 9 + hair}, {12, 12}, {9 + hair, 12}}}, 9, {{9, 9}});
+  expectCovered({{{-8, -8}, {4, -4 - hair}, {-4, 4 - hair}, {-9, -2}}}, 0, {{0, 0}});
   expectCovered({{{2, 3.2}, {6, 3.2}, {6, 3.8}, {2, 3.8}}}, 0, {});
   expectCovered({{{4, 1}, {7, 4}, {4, 7}, {1, 4}}}, 1, {{4, 4}, {3, 5}, {2, 6}, {1, 7}, {2, 6}, {3, 5}, {4, 4}});
   // Cut by all sides of the image.
@@ -49,9 +53,9 @@ TEST(WarpGeometry, FindsTheCoveredPixels) {
   expectCovered({{{12, 3}, {16, 3}, {16, 5}, {12, 5}}}, 0, {});
   expectCovered({{{9, 9}, {12, 9}, {12, 12}, {9, 12}}}, 9, {{9, 9}});  // a corner alone
   expectCovered({{{2, 3}, {INFINITY, 3}, {6, 5}, {2, 5}}}, 0, {});
-  // A side that is almost level belongs to the row that it begins on; its slope is infinite.
-  const kit::MaskedExceptions masked;
-  expectCovered({{{4, 0}, {8, 1e-308}, {8, 2}, {2, 2}}}, 0, {{4, 4}, {3, 8}, {2, 8}});
+  // A side that is almost level is level.
+  expectCovered({{{4, 0}, {8, 1e-308}, {8, 2}, {2, 2}}}, 0, {{4, 8}, {3, 8}, {2, 8}});
+  expectCovered({{{4, 0}, {6, 1e-10}, {8, 0}, {5, -1e-10}}}, 0, {{4, 8}});
   // A corner so far away that rounding puts the cut sides on the image's other side: no column, but none beside it.
   std::vector<std::pair<int, int>> none(10, {0, -1});
   none[0] = {0, 2};

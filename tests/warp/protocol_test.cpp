@@ -308,6 +308,30 @@ TEST(WarpQuad, ChecksRequests) {
   expect([](Request& r) { r.src.width = 1; }, part, line, 0, vekStatusInvalidSize);
 }
 
+// The edge is the quadrangle's, unless that reaches beyond the source.
+TEST(WarpQuad, BlendsItsEdgeWithTheBackground) {
+  Picture<uint8_t> src({30, 30, 0, GuardedMemory::endsAtGuard}, 1);
+  src.forEach([](int, int, int, uint8_t& value) { value = 200; });
+  const Corners to = {{14, 2}, {44, 16}, {30, 46}, {0, 32}};
+  const Corners inside = {{4, 5}, {24, 5}, {24, 25}, {4, 25}}, all = {{0, 0}, {29, 0}, {29, 29}, {0, 29}};
+  const Corners rounded = {{-1e-14, 0}, {29, 0}, {29 + 1e-14, 29}, {0, 29}};
+  const Corners beyond = {{-1, 0}, {29, 0}, {29, 29}, {-1, 29}};
+  const auto greyPixels = [&](const Corners& from, Method method, VekWarpKind kind) {
+    Picture<uint8_t> dst({50, 50, 0, GuardedMemory::endsAtGuard}, 1);
+    dst.forEach([](int, int, int, uint8_t& value) { value = 0; });
+    const Spec spec({method, {30, 30}, {50, 50}, vekElement8u, 1, vekBorderUnchanged, nullptr, 1}, from, to, kind);
+    EXPECT_EQ(run(true, method, spec, src, dst), ok);
+    int count = 0;
+    dst.forEach([&](int, int, int, uint8_t& value) { count += value > 0 && value < 200; });
+    return count;
+  };
+  for (const Method method : {nearest, linear, cubic})
+    for (const VekWarpKind kind : {vekWarpKindAffine, vekWarpKindPerspective}) {
+      for (const Corners* const from : {&inside, &all, &rounded}) EXPECT_GT(greyPixels(*from, method, kind), 80);
+      EXPECT_EQ(greyPixels(beyond, method, kind), 0);
+    }
+}
+
 TEST(WarpQuad, ReadsNoPixelBesideANarrowSource) {
   const auto src = Picture<float>::random({3, 11, 0, GuardedMemory::beginsAtGuard}, 1, 1);
   auto dst = Picture<float>::random({3, 11, 0, GuardedMemory::endsAtGuard}, 1, 2);

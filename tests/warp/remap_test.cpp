@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <limits>
+#include <vector>
 
 #include "kit/picture.h"
 #include "vek/remap.h"
@@ -176,7 +177,10 @@ struct Model {
   bool find(W x, W y, int c, T& value) const {
     if (std::isnan(x)) return false;  // comparisons would trap
     const int x0 = roi.x, y0 = roi.y, x1 = x0 + roi.width - 1, y1 = y0 + roi.height - 1;
-    if (x0 <= x && x <= x1 && y0 <= y && y <= y1) {
+    const W rounding = sizeof(W) == 8 ? (W)1e-9 : (W)2e-7 * (W)std::max(x1, y1);
+    if (x0 - rounding <= x && x <= x1 + rounding && y0 - rounding <= y && y <= y1 + rounding) {
+      x = std::clamp<W>(x, x0, x1);
+      y = std::clamp<W>(y, y0, y1);
       switch (method) {
         case vekInterpNearest: value = src((int)(x + (W)0.5), (int)(y + (W)0.5), c); break;
         case vekInterpLinear: value = linear(x, y, c); break;
@@ -219,7 +223,13 @@ void expectRemaps(VekImageSize size, VekImageRect roi) {
       x.set(i, row, 0, std::clamp(x(i, row + 2), left, right));
       y.set(i, row, 0, std::clamp(y(i, row + 2), top, bottom));
     }
-  for (int row = 0; row < maps.height; ++row) x.set(78, row, 0, std::numeric_limits<W>::quiet_NaN());
+  for (int row = 0; row < maps.height; ++row) {
+    x.set(78, row, 0, std::numeric_limits<W>::quiet_NaN());
+    // Beside the region by a rounding, or a little more.
+    const W little = (sizeof(W) == 8 ? 4e-10 : 1e-6) * row;
+    x.set(79, row, 0, roi.x - little);
+    y.set(80, row, 0, roi.y + roi.height - 1 + little);
+  }
   for (const Layout layout : {C1, C3, C4, AC4})
     for (const VekInterpolationMethod method :
          {vekInterpNearest, vekInterpLinear, vekInterpCubicLagrange, vekInterpCubic, vekInterpLanczos})
@@ -269,6 +279,58 @@ TEST(Remap, ShowsEveryPixelOfALargePicture) {
                              y.stride(), dst.data(), dst.stride(), shape.size(), vekInterpNearest), vekStatusOk);
   expected.forEach([&](int column, int row, int, uint8_t& value) { value = src(600 - column, row); });
   ASSERT_EQ(dst, expected);
+}
+
+// A map by place(x, y) that was meant to stay in the source leaves no pixel out.
+template <class T, class F>
+void expectFilled(VekImageSize srcSize, VekImageSize size, F place) {
+  using W = Coordinate<T>;
+  const kit::Shape shape = {size.width, size.height, 0, GuardedMemory::endsAtGuard};
+  Picture<T> src({srcSize.width, srcSize.height, 0, GuardedMemory::endsAtGuard}, 1);
+  src.forEach([](int, int, int, T& value) { value = 100; });
+  Picture<W> x(shape, 1), y(shape, 1);
+  x.forEach([&](int column, int row, int, W& value) { value = place((W)column, (W)row)[0]; });
+  y.forEach([&](int column, int row, int, W& value) { value = place((W)column, (W)row)[1]; });
+  for (const VekInterpolationMethod method :
+       {vekInterpNearest, vekInterpLinear, vekInterpCubicLagrange, vekInterpCubic, vekInterpLanczos})
+    for (const int32_t flag : {0, (int32_t)vekInterpSmoothEdgeFlag}) {
+      Picture<T> dst(shape, 1);
+      ASSERT_EQ(operation<T>(C1)(src.data(), srcSize, src.stride(), {0, 0, srcSize.width, srcSize.height}, x.data(),
+                                 x.stride(), y.data(), y.stride(), dst.data(), dst.stride(), size, method | flag),
+                vekStatusOk);
+      int missing = 0;
+      dst.forEach([&](int, int, int, T& value) { missing += std::abs((double)value - 100) > 1; });
+      EXPECT_EQ(missing, 0) << "method " << method << (flag ? ", smooth edge" : "") << ", " << sizeof(T) << " bytes";
+    }
+}
+
+template <class T>
+void expectTurns() {
+  using W = Coordinate<T>;
+  for (const W angle : {(W)M_PI / 2, (W)M_PI, -(W)M_PI / 2}) {
+    const bool isUpright = std::abs(angle) > 2;
+    const VekImageSize src = {200, 131}, size = isUpright ? src : VekImageSize{131, 200};
+    const W cosine = std::cos(angle), sine = std::sin(angle);
+    expectFilled<T>(src, size, [=](W x, W y) -> std::array<W, 2> {
+      const W dx = x - (W)(size.width - 1) / 2, dy = y - (W)(size.height - 1) / 2;
+      return {(W)(src.width - 1) / 2 + cosine * dx - sine * dy, (W)(src.height - 1) / 2 + sine * dx + cosine * dy};
+    });
+  }
+}
+
+TEST(Remap, KeepsTheEdgesOfTurnedPictures) {
+  expectTurns<uint8_t>();
+  expectTurns<uint16_t>();
+  expectTurns<int16_t>();
+  expectTurns<float>();
+  expectTurns<double>();
+}
+
+TEST(Remap, KeepsTheLastColumnOfPlacesThatWereSummedUp) {
+  std::vector<double> places = {0};
+  while (places.size() < 301) places.push_back(places.back() + 0.1);
+  ASSERT_GT(places.back(), 30);
+  expectFilled<double>({31, 9}, {301, 9}, [&](double x, double y) { return std::array{places[(size_t)x], y}; });
 }
 
 TEST(Remap, ChecksInItsOrder) {

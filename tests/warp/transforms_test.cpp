@@ -69,6 +69,30 @@ TEST(Transforms, AreFoundFromRectanglesAndQuadrangles) {
   EXPECT_EQ(vekiGetPerspectiveTransform({0, 0, 5, 0}, any, perspective), vekStatusInvalidSize);
 }
 
+// Whose corners are rounded.
+TEST(Transforms, KnowParallelograms) {
+  const Quad from = {{0, 0}, {99, 0}, {99, 49}, {0, 49}};
+  for (int i = 0; i <= 90; ++i) {
+    const double angle = i * std::acos(-1.0) / 180, cos = std::cos(angle), sin = std::sin(angle);
+    Quad to;
+    for (int k = 0; k < 4; ++k) {
+      to[k][0] = from[k][0] * cos - from[k][1] * sin + 49 * sin;
+      to[k][1] = from[k][0] * sin + from[k][1] * cos;
+    }
+    const auto expect = [&](VekStatus status) {
+      double coeffs[2][3];
+      int32_t size;
+      EXPECT_EQ(vekiGetAffineTransform({0, 0, 100, 50}, to, coeffs), status) << i << " degrees";
+      EXPECT_EQ(vekiWarpQuadGetSize({100, 50}, from, {200, 200}, to, vekWarpKindAffine, vekElement8u, vekInterpLinear,
+                                    vekBorderUnchanged, &size, &size), status) << i << " degrees";
+    };
+    expect(vekStatusOk);
+    to[3][0] += 1e-4;
+    to[3][1] += 1e-4;
+    expect(vekStatusNotParallelogramWarning);
+  }
+}
+
 TEST(Transforms, TurnAboutAPoint) {
   struct Case {
     double angle, cos, sin;
