@@ -16,7 +16,7 @@
 #ifndef VEK_WARP_H
 #define VEK_WARP_H
 
-#include "vek/types.h"
+#include "types.h"
 
 typedef struct VekWarpSpec VekWarpSpec;
 
