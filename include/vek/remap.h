@@ -12,7 +12,7 @@
 #ifndef VEK_REMAP_H
 #define VEK_REMAP_H
 
-#include "vek/types.h"
+#include "types.h"
 
 VEKAPI(VekStatus) vekiRemap_16s_AC4R(const int16_t* src, VekImageSize srcSize, int32_t srcStride, VekImageRect srcRoi,
     const float* xMap, int32_t xMapStride, const float* yMap, int32_t yMapStride, int16_t* dst, int32_t dstStride,

@@ -9,7 +9,7 @@
 #ifndef VEK_VOLUME_H
 #define VEK_VOLUME_H
 
-#include "vek/types.h"
+#include "types.h"
 
 typedef struct VekVolumeSize {
   int32_t width;
