@@ -85,8 +85,8 @@ VEKAPI(VekStatus) vekrResize_8u_C1V(const uint8_t* src, VekVolumeSize srcSize, i
     VekInterpolationMethod interpolation, uint8_t* workBuffer);
 
 /* --- Remap and affine warp ---
-   `src` and `dst` are the first voxels of whole volumes. Voxels whose place in the source lies outside `srcVoi`, by more
-   than a rounding, stay as they are. Methods are vekInterpNearest, vekInterpLinear and the four cubic ones; cubic
+   `src` and `dst` are the first voxels of whole volumes. Voxels whose place in the source lies outside `srcVoi`, by
+   more than a rounding, stay as they are. Methods are vekInterpNearest, vekInterpLinear and the four cubic ones; cubic
    methods become linear where a side of the source is shorter than 4 voxels, and all of them nearest where one is
    shorter than 2.
 
