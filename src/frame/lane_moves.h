@@ -1,4 +1,4 @@
-// Elements that change places within registers and between them, and masks as bits.
+// Elements that change places within registers and between them; single pixels; masks as bits.
 #pragma once
 
 #include "frame/lanes.h"
@@ -55,6 +55,23 @@ VEK_INLINE void transpose(__m128i* rows) {
 // The first lanes of four registers.
 VEK_INLINE __m128i firstLanes(__m128i a, __m128i b, __m128i c, __m128i d) {
   return _mm_unpacklo_epi64(_mm_unpacklo_epi32(a, b), _mm_unpacklo_epi32(c, d));
+}
+
+// A pixel of up to 16 bytes, and nothing beside it.
+template <int size>
+VEK_INLINE __m128i readPixel(const void* from) {
+  const auto at = [=]<class T>(T value, int offset) {
+    std::memcpy(&value, static_cast<const uint8_t*>(from) + offset, sizeof(T));
+    return value;
+  };
+  if constexpr (size == 1) return _mm_cvtsi32_si128(at(uint8_t(), 0));
+  else if constexpr (size == 2) return _mm_cvtsi32_si128(at(uint16_t(), 0));
+  else if constexpr (size == 3) return _mm_cvtsi32_si128(at(uint16_t(), 0) | at(uint8_t(), 2) << 16);
+  else if constexpr (size == 4) return _mm_cvtsi32_si128(at(int32_t(), 0));
+  else if constexpr (size == 6) return _mm_insert_epi16(readPixel<4>(from), at(uint16_t(), 4), 2);
+  else if constexpr (size == 8) return _mm_loadl_epi64((const __m128i*)from);
+  else if constexpr (size == 12) return _mm_insert_epi32(readPixel<8>(from), at(int32_t(), 8), 2);
+  else { static_assert(size == 16); return readRegister(from); }
 }
 
 // Four pixels of three bytes get a fourth one, which is 0, or lose it.
