@@ -13,7 +13,7 @@ namespace vek {
 template <class Layout, class T>
 Check checkTwoImages(Image<const T> src1, Image<const T> src2, Image<T> dst, VekImageSize roi) {
   Check check;
-  if (Layout::channels > 1 && Layout::colours == Layout::channels) {
+  if (Layout::channels > 1 && writesAll<Layout>) {
     if (std::is_same_v<T, uint16_t>) check.size(roi);
     else check.size(VekImageSize{roi.width, 1});
   }

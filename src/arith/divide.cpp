@@ -48,7 +48,7 @@ template <class Layout>
 VekStatus divideImages(Layout, Image<const uint16_t> src1, Image<const uint16_t> src2, Image<uint16_t> dst,
                        VekImageSize roi, int32_t scaleShift) {
   if (Check check = checkTwoImages<Layout>(src1, src2, dst, roi)) return check;
-  if constexpr (std::is_same_v<Layout, AC4>) {
+  if constexpr (!writesAll<Layout>) {
     const HiddenExceptions scope(roundToNearest);
     return mapQuotients<AC4>(FixedPointQuotient(quotientFactor<uint16_t>(scaleShift)), src1, src2, dst, roi);
   } else {

@@ -55,12 +55,11 @@ VekStatus divideByConstant(Layout, Image<const T> src, const T* value, Image<T> 
   float reciprocal[4], divisor[4];
   for (int c = 0; c < Layout::colours; ++c) reciprocal[c] = factor / d.value[c], divisor[c] = d.value[c];
 
-  constexpr bool everyChannel = Layout::colours == Layout::channels;
   const auto divide = [&](auto quotient) {
     mapImage<Layout>(quotient, roi, dst, src, perChannel<Layout>(divisor, 1));
     return vekStatusOk;
   };
-  if constexpr (sizeof(T) == 2 && everyChannel) {
+  if constexpr (sizeof(T) == 2 && writesAll<Layout>) {
     if (Layout::channels == 1 || (std::is_unsigned_v<T> && d.allEqual())) {
       mapImage<Layout>(Reciprocal(), roi, dst, src, perChannel<Layout>(reciprocal));
       return vekStatusOk;

@@ -68,7 +68,7 @@ VekStatus dotProd(Layout, Image<const T> src1, Image<const T> src2, VekImageSize
                         .require(src1.stride != 0 && src2.stride != 0, vekStatusInvalidSize))
     return check;
 
-  if constexpr (sizeof(T) <= 2 && Layout::colours == Layout::channels) {
+  if constexpr (sizeof(T) <= 2 && writesAll<Layout>) {
     ExactProducts<T, Layout::channels> products;
     scanImage<Layout, products.N>(products, roi, src1, src2);
     std::copy(std::begin(products.sums), std::end(products.sums), dotProduct);

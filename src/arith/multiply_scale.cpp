@@ -19,7 +19,7 @@ struct FractionProduct {
 template <class Layout, class T>
 VekStatus multiplyImages(Layout, Image<const T> src1, Image<const T> src2, Image<T> dst, VekImageSize roi) {
   Check check;
-  if (Layout::channels > 1 && Layout::colours == Layout::channels) check.size(roi);
+  if (Layout::channels > 1 && writesAll<Layout>) check.size(roi);
   check.pointers(src1.data, src2.data, dst.data).strides(src1.stride, src2.stride, dst.stride).size(roi);
   if (check) return check;
   mapImage<Layout>(FractionProduct(), roi, dst, src2, src1);

@@ -74,10 +74,10 @@ struct Operand {
 
 template <class Layout, class P, class Test>
 void writeMask(Test test, const Operand<P>& a, const Operand<P>& b, Image<uint8_t> mask, VekImageSize roi) {
-  const __m128i counted = _mm_set1_epi32(Layout::colours < Layout::channels ? 0x00FFFFFF : -1);
+  const __m128i counted = _mm_set1_epi32(writesAll<Layout> ? -1 : 0x00FFFFFF);
   ComparePixels<Test, Layout::channels> op{test, counted};
   // Alphas are compared as well, and may be any floats.
-  constexpr bool hides = std::is_same_v<Layout, AC4> && std::is_same_v<P, Pixel<float, 4>>;
+  constexpr bool hides = !writesAll<Layout> && std::is_same_v<P, Pixel<float, 4>>;
   [[maybe_unused]] const std::conditional_t<hides, HiddenExceptions, int> scope{};
   if (!a.isConstant && !b.isConstant) return mapPixels(op, roi, mask, a.image, b.image);
   for (int32_t y = 0; y < roi.height; ++y)

@@ -64,7 +64,7 @@ bool isHalfAway(VekRounding rounding) { return rounding != vekRoundToZero && rou
 template <class Layout, class D>
 VekStatus convert(Layout, Image<const float> src, Image<D> dst, VekImageSize roi, VekRounding rounding) {
   if (Check check = Check().pointers(src.data, dst.data).size(roi).strides(src.stride, dst.stride)) return check;
-  constexpr bool zeroForNan = std::is_same_v<D, uint16_t> && !std::is_same_v<Layout, AC4>;
+  constexpr bool zeroForNan = std::is_same_v<D, uint16_t> && writesAll<Layout>;
   const FpScope scope(modeFor(rounding));
   if (isHalfAway(rounding)) mapImage<Layout>(RoundHalfAway<D, zeroForNan, Unscaled>{}, roi, dst, src);
   else mapImage<Layout>(Round<D, false, Unscaled>{}, roi, dst, src);

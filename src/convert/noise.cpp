@@ -153,7 +153,7 @@ void addNoise(Image<T> image, int width, int height, bool alpha, Noise& noise) {
 
 template <class Noise, class Layout, class T>
 VekStatus addNoise(Layout, Image<T> srcDst, VekImageSize roi, T parameter1, T parameter2, uint32_t* seed) {
-  constexpr bool alpha = Layout::colours < Layout::channels;
+  constexpr bool alpha = !writesAll<Layout>;
   Check check;
   if (Layout::colours > 1 && !alpha) check.require(roi.width >= 1, vekStatusInvalidSize);
   if (check.pointers(srcDst.data, seed).size(roi).strides(srcDst.stride)) return check;

@@ -92,7 +92,7 @@ void drawAlongX(Image<T> dst, VekImageSize roi, float offset, float slope) {
   constexpr int channels = Layout::channels;
   const Image<T> others = dst.from(0, 1);
   T* const row = dst.data;
-  if constexpr (Layout::colours < channels) {
+  if constexpr (!writesAll<Layout>) {
     constexpr int block = 1024 / sizeof(T);
     for (int x = 0; x < roi.width; x += block) {
       const int n = std::min(block, roi.width - x);

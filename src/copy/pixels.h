@@ -41,8 +41,8 @@ struct ColoursOfPixels {
 };
 
 template <class Layout, class T>
-using PixelsOf = std::conditional_t<std::is_same_v<Layout, AC4>, ColoursOfPixels<UnsignedOf<T>>,
-                                    WholePixels<Layout::channels * sizeof(T)>>;
+using PixelsOf = std::conditional_t<writesAll<Layout>, WholePixels<Layout::channels * sizeof(T)>,
+                                    ColoursOfPixels<UnsignedOf<T>>>;
 
 // The image from its last row to its first.
 template <class T>

@@ -39,7 +39,7 @@ struct Steps {
 
 template <class Layout, class T, class Mean, class Sum, class Total = Sum>
 constexpr Steps<Sum, Total> stepsFor() {
-  using Row = std::conditional_t<Layout::colours == Layout::channels, C1, AC4>;
+  using Row = RowLayout<Layout>;
   return {
       [](const void* row, Sum* sums, size_t n, int32_t width) {
         sumWindows<Layout::channels>(static_cast<const T*>(row), sums, n, width);

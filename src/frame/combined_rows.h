@@ -32,9 +32,9 @@ struct FewRows {
 
   template <int N>
   VEK_INLINE auto at(size_t i) const {
-    auto value = loadSums<N>(rows[0] + i);
-    if constexpr (Rows > 1) value = Op()(value, loadSums<N>(rows[1] + i));
-    if constexpr (Rows > 2) value = Op()(value, loadSums<N>(rows[2] + i));
+    auto value = loadAligned<N>(rows[0] + i);
+    if constexpr (Rows > 1) value = Op()(value, loadAligned<N>(rows[1] + i));
+    if constexpr (Rows > 2) value = Op()(value, loadAligned<N>(rows[2] + i));
     return value;
   }
 };
@@ -48,9 +48,9 @@ struct AdvancingRows {
 
   template <int N>
   VEK_INLINE auto at(size_t i) const {
-    const auto value = Op()(loadSums<N>(beginning + i), loadSums<N>(entering + i));
+    const auto value = Op()(loadAligned<N>(beginning + i), loadAligned<N>(entering + i));
     store(beginning + i, value);
-    return Op()(loadSums<N>(end + i), value);
+    return Op()(loadAligned<N>(end + i), value);
   }
 };
 
@@ -75,7 +75,7 @@ template <class Row, class T, class Source, class Op>
   T rest[N];
   writeRegisters<C1>(rest, whole, n, source, op);
   for (size_t i = whole; i < n; ++i) {
-    if (Row::colours < Row::channels && i % 4 == 3) continue;
+    if (!writesAll<Row> && i % 4 == 3) continue;
     std::memcpy((void*)(dst + i), (const void*)(rest + i - whole), sizeof(T));
   }
 }

@@ -90,4 +90,8 @@ struct C3 { static constexpr int channels = 3, colours = 3; };
 struct C4 { static constexpr int channels = 4, colours = 4; };
 struct AC4 { static constexpr int channels = 4, colours = 3; };
 
+// Otherwise there is an alpha that is left alone.
+template <class Layout>
+inline constexpr bool writesAll = Layout::colours == Layout::channels;
+
 }  // namespace vek

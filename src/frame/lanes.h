@@ -94,6 +94,14 @@ VEK_INLINE Lanes<std::remove_const_t<T>, N> load(T* from) {
   }
 }
 
+// From a multiple of 16 bytes, so that the load may be part of an instruction.
+template <int N, class T>
+VEK_INLINE Lanes<std::remove_const_t<T>, N> loadAligned(T* from) {
+  using E = std::remove_const_t<T>;
+  if constexpr (oneRegister<E, N>) return {(Vector<E>)_mm_load_si128((const __m128i*)from)};
+  else return {loadAligned<N / 2>(from), loadAligned<N / 2>(from + N / 2)};
+}
+
 template <class T, int N>
 VEK_INLINE void store(T* to, const Lanes<T, N>& a) {
   if constexpr (N * sizeof(T) > 16) {

@@ -103,7 +103,7 @@ auto perChannel(const T* value, std::type_identity_t<T> alpha = {}) {
   Constants<T, Layout::channels == 3 ? 3 : 1> constants;
   T pixel[4] = {};
   std::memcpy((void*)pixel, (const void*)value, Layout::colours * sizeof(T));
-  if (Layout::colours < Layout::channels) pixel[3] = alpha;
+  if (!writesAll<Layout>) pixel[3] = alpha;
   for (size_t i = 0; i < std::size(constants.values); ++i) constants.values[i] = pixel[i % Layout::channels];
   return constants;
 }
@@ -143,7 +143,7 @@ VEK_INLINE void storeColours(T* to, const Lanes<T, N>& a) {
 
 template <class Layout, class T, int N>
 VEK_INLINE void storePixels(T* to, const Lanes<T, N>& a) {
-  if constexpr (Layout::colours < Layout::channels) storeColours(to, a);
+  if constexpr (!writesAll<Layout>) storeColours(to, a);
   else store(to, a);
 }
 
@@ -164,8 +164,6 @@ template <class T>
 inline constexpr bool repeatsEveryThree<ConstantsRow<T, 3>> = true;
 
 // Where every channel is worked on, a row is elements: one instance serves all layouts.
-template <class Layout>
-inline constexpr bool writesAll = Layout::colours == Layout::channels;
 template <class Layout>
 using RowLayout = std::conditional_t<writesAll<Layout>, C1, Layout>;
 

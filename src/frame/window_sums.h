@@ -194,12 +194,6 @@ void sumWindows(const T* row, Sum* sums, size_t n, int width) {
 
 // --- Over the height of a window. Rows of sums begin at multiples of 16 bytes. ----------------------------------
 
-template <int N, class Sum>
-VEK_INLINE Lanes<Sum, N> loadSums(const Sum* from) {
-  if constexpr (oneRegister<Sum, N>) return {(Vector<Sum>)_mm_load_si128((const __m128i*)from)};
-  else return {loadSums<N / 2>(from), loadSums<N / 2>(from + N / 2)};
-}
-
 // The window gains a row and loses one. Its totals are asked for by up to so many at a time.
 inline constexpr int mostTotals = 16;
 
@@ -212,8 +206,8 @@ struct SlidingSum {
   template <int N>
   VEK_INLINE auto at(size_t i) const {
     static_assert(N <= mostTotals);
-    const auto change = loadSums<N>(entering + i) - loadSums<N>(leaving + i);
-    auto sum = loadSums<N>(total + i);
+    const auto change = loadAligned<N>(entering + i) - loadAligned<N>(leaving + i);
+    auto sum = loadAligned<N>(total + i);
     if constexpr (std::is_floating_point_v<Total>) sum += toDouble(change);
     else if constexpr (sizeof(Total) == sizeof(Sum)) sum += change;
     else sum += widen(bitsAs<SignedOf<Sum>>(change));

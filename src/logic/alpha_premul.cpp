@@ -37,7 +37,7 @@ void premultiply(Image<const T> src, const auto& alpha, Image<T> dst, VekImageSi
 template <class Layout, class T>
 VekStatus premultiplyC(Image<const T> src, T alpha, Image<T> dst, VekImageSize roi) {
   if (Check check = Check().pointers(src.data, dst.data).size(roi)) return check;
-  if (Layout::colours < Layout::channels) premultiply<C4>(src, perChannel<C1>(&alpha), dst, roi, Fractions<T>::one);
+  if (!writesAll<Layout>) premultiply<C4>(src, perChannel<C1>(&alpha), dst, roi, Fractions<T>::one);
   else premultiply<Layout>(src, perChannel<C1>(&alpha), dst, roi);
   return vekStatusOk;
 }

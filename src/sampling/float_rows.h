@@ -148,11 +148,6 @@ VEK_INLINE void storeRow(D* dst, size_t n, F at) {
   }
 }
 
-template <class T>
-VEK_INLINE Lanes<T, 16 / sizeof(T)> loadAligned(const void* row, size_t i) {
-  return {(Vector<T>)_mm_load_si128(reinterpret_cast<const __m128i*>(static_cast<const T*>(row) + i))};
-}
-
 template <int Taps, Zone zone, class D, class W>
 void combineRows(const FilteredRows& rows, const void* weights, size_t elements, void* dst) {
   constexpr int N = 16 / sizeof(W);
@@ -162,8 +157,9 @@ void combineRows(const FilteredRows& rows, const void* weights, size_t elements,
   const void* row[Taps];
   for (int k = 0; k < Taps; ++k) row[k] = rows[k];
   const auto pixels = [&](int k, size_t i) __attribute__((always_inline)) {
-    if constexpr (zone == bandZone) return load<N>(static_cast<const W*>(row[k]) + i);
-    else return loadAligned<W>(row[k], i);
+    const W* const from = static_cast<const W*>(row[k]) + i;
+    if constexpr (zone == bandZone) return load<N>(from);
+    else return loadAligned<N>(from);
   };
   storeRow<D, W>(static_cast<D*>(dst), elements, [&](size_t i) {
     if constexpr (Taps == 2) {

@@ -14,7 +14,7 @@ void lookUp(Image<const S> src, Image<D> dst, VekImageSize roi, auto entryOf) {
     const S* const from = src.row(y);
     D* const to = dst.row(y);
     const auto entry = [=](size_t i, int c) __attribute__((always_inline)) {
-      if constexpr (Layout::colours < Layout::channels) if (c == Layout::colours) return loadOne(to + i + c);
+      if constexpr (!writesAll<Layout>) if (c == Layout::colours) return loadOne(to + i + c);
       return entryOf(c, loadOne(from + i + c));
     };
     size_t i = 0;

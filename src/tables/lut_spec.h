@@ -45,7 +45,7 @@ constexpr uint32_t lutTag(LutMethod method, VekChannelCode layout) {
 // Whether a block has been initialised for such images.
 template <class Layout, class T>
 bool isLutFor(const VekLutSpec* spec) {
-  constexpr VekChannelCode layout = Layout::colours < Layout::channels ? vekChannelsAC4 : Layout::channels;
+  constexpr VekChannelCode layout = writesAll<Layout> ? Layout::channels : vekChannelsAC4;
   const uint32_t tag = loadOne(reinterpret_cast<const uint32_t*>(spec));
   return tag == lutTag<T>(lutNearest, layout) || tag == lutTag<T>(lutLinear, layout) ||
          tag == lutTag<T>(lutCubic, layout);

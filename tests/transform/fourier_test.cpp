@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "kit/picture.h"
+#include "transform/packed_spectrum.h"
 
 namespace {
 
@@ -100,18 +101,6 @@ std::vector<double> cosineSpectrum(std::vector<double> image, int width, int hei
     line = result;
   });
   return image;
-}
-
-// Value (u, v) of a packed spectrum.
-Value unpack(const kit::Picture<float>& packed, int u, int v, int channel) {
-  const int width = packed.shape().width, height = packed.shape().height;
-  if (2 * u > width) return std::conj(unpack(packed, width - u, (height - v) % height, channel));
-  if (u > 0 && 2 * u < width) return {packed(2 * u - 1, v, channel), packed(2 * u, v, channel)};
-  const int column = u == 0 ? 0 : width - 1;
-  if (2 * v > height) return std::conj(unpack(packed, u, height - v, channel));
-  if (v == 0) return packed(column, 0, channel);
-  if (2 * v == height) return packed(column, height - 1, channel);
-  return {packed(column, 2 * v - 1, channel), packed(column, 2 * v, channel)};
 }
 
 class Error {
@@ -224,7 +213,7 @@ TEST(Fourier, TransformsLongRowsAndColumns) {
   const std::vector<Value> before = valuesOf(image);
   const auto fft = makeFft(true, 20, 0, vekScaleInverseByN);
   ASSERT_EQ(vekiFFTFwd_RToPack_32f_C1IR(image.data(), image.stride(), fft.spec(), fft.work()), vekStatusOk);
-  check(before, 0x1p-21, [&](int64_t k) { return unpack(image, k, 0, 0); });
+  check(before, 0x1p-21, [&](int64_t k) { return packedValue(image, k, 0, 0); });
   ASSERT_EQ(vekiFFTInv_PackToR_32f_C1IR(image.data(), image.stride(), fft.spec(), fft.work()), vekStatusOk);
   Error back;
   for (int x = 0; x < 1 << 20; ++x) back.add(image(x, 0), before[x]);
@@ -302,7 +291,7 @@ double packedError(const kit::Picture<float>& src, const kit::Picture<float>& pa
   const auto expected = spectrum(valuesOf(src), width, height);
   Error error;
   for (int v = 0; v < height; ++v)
-    for (int u = 0; u < width; ++u) error.add(unpack(packed, u, v, 0), expected[v * width + u]);
+    for (int u = 0; u < width; ++u) error.add(packedValue(packed, u, v, 0), expected[v * width + u]);
   return error.relative();
 }
 

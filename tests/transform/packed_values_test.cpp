@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "kit/picture.h"
+#include "transform/packed_spectrum.h"
 #include "vek/polar.h"
 #include "vek/spectrum.h"
 
@@ -24,20 +25,6 @@ std::vector<kit::Shape> spectra() {
   return all;
 }
 
-// The value of frequency (u, v), u across and v down.
-Vek32fc valueAt(const Picture<float>& packed, int u, int v, int c) {
-  const auto [width, height] = packed.shape().size();
-  if (2 * u > width || ((u == 0 || 2 * u == width) && 2 * v > height)) {
-    const Vek32fc mirrored = valueAt(packed, (width - u) % width, (height - v) % height, c);
-    return {mirrored.re, -mirrored.im};
-  }
-  if (u > 0 && 2 * u < width) return {packed(2 * u - 1, v, c), packed(2 * u, v, c)};
-  const int x = u == 0 ? 0 : width - 1;
-  if (v == 0) return {packed(x, 0, c), 0};
-  if (2 * v == height) return {packed(x, height - 1, c), 0};
-  return {packed(x, 2 * v - 1, c), packed(x, 2 * v, c)};
-}
-
 TEST(PackedSpectrum, HasAValueForEveryFrequency) {
   for (const kit::Shape& shape : spectra()) {
     const auto packed = Picture<float>::random(shape, 1, 1);
@@ -45,8 +32,8 @@ TEST(PackedSpectrum, HasAValueForEveryFrequency) {
     ASSERT_EQ(vekiPackToCplxExtend_32f32fc_C1R(packed.data(), shape.size(), packed.stride(), complex(whole),
                                                whole.stride()), vekStatusOk);
     expected.forEach([&](int x, int y, int c, float& value) {
-      const Vek32fc z = valueAt(packed, x, y, 0);
-      value = c == 0 ? z.re : z.im;
+      const auto z = packedValue(packed, x, y, 0);
+      value = c == 0 ? z.real() : z.imag();
     });
     ASSERT_EQ(whole, expected) << shape;
   }
@@ -62,8 +49,8 @@ TEST(PackedSpectrum, IsPackedFromHalfOfTheValues) {
       whole.forEach([&](int x, int y, int c, float& value) {
         const bool alone = x == 0 || 2 * x == width;
         if (2 * x > width || (alone && 2 * y > height) || (alone && c % 2 && (y == 0 || 2 * y == height))) return;
-        const Vek32fc z = valueAt(packed, x, y, c / 2);
-        value = c % 2 == 0 ? z.re : z.im;
+        const auto z = packedValue(packed, x, y, c / 2);
+        value = c % 2 == 0 ? z.real() : z.imag();
       });
       auto expected = dst;
       expected.forEach([&](int x, int y, int c, float& value) { value = packed(x, y, c); });
@@ -82,8 +69,8 @@ TEST(PackedSpectrum, IsMeasuredLikeItsWholeValues) {
       auto dst = Picture<float>::random(shape, channels, 2), expected = dst;
       Picture<float> whole(shape, 2 * channels);
       whole.forEach([&](int x, int y, int c, float& value) {
-        const Vek32fc z = valueAt(packed, x, y, c / 2);
-        value = c % 2 == 0 ? z.re : z.im;
+        const auto z = packedValue(packed, x, y, c / 2);
+        value = c % 2 == 0 ? z.real() : z.imag();
       });
       int32_t size = 0;
       ASSERT_EQ(query(channels, shape.size(), &size), vekStatusOk);
