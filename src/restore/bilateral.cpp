@@ -644,7 +644,7 @@ VekStatus filterBilateral(Image<const T> src, Image<T> dst, VekImageSize roi, Ve
     return check;
   const uint8_t* const found = findSpec(spec);
   if (found == nullptr) return vekStatusSpecMismatch;
-  const auto header = loadOne(reinterpret_cast<const BilateralHeader*>(found));
+  const auto header = readSpec<BilateralHeader>(found);
   if (header.tag != bilateralTag || header.kind != vekBilateralGaussian || header.distance != vekNormKindL1 ||
       header.type != elementType<T> || header.channels != channels)
     return vekStatusSpecMismatch;
