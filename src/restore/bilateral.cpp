@@ -179,12 +179,9 @@ struct Group<float, 3> {
   Lanes<float, 4> values[3];
 
   VEK_INLINE static Group at(const float* from) {
-    const __m128 a = load<4>(from).v, b = load<4>(from + 4).v, c = load<4>(from + 8).v;
-    const __m128 ab = _mm_shuffle_ps(a, b, _MM_SHUFFLE(1, 0, 2, 1));  // channels 1 and 2 of pixel 0, then of pixel 1
-    const __m128 bc = _mm_shuffle_ps(b, c, _MM_SHUFFLE(2, 1, 3, 2));  // channels 0 and 1 of pixel 2, then of pixel 3
-    return {{{_mm_shuffle_ps(a, bc, _MM_SHUFFLE(2, 0, 3, 0))},
-             {_mm_shuffle_ps(ab, bc, _MM_SHUFFLE(3, 1, 2, 0))},
-             {_mm_shuffle_ps(ab, c, _MM_SHUFFLE(3, 0, 3, 1))}}};
+    Group group;
+    separate(from, group.values);
+    return group;
   }
   VEK_INLINE static Group one(const float* from) {
     return {broadcast<4>(loadOne(from)), broadcast<4>(loadOne(from + 1)), broadcast<4>(loadOne(from + 2))};
