@@ -38,6 +38,27 @@ VEK_INLINE Lanes<T, 8> interleaved(const Lanes<T, 4>& even, const Lanes<T, 4>& o
           {(Vector<T>)_mm_unpackhi_ps((__m128)even.v, (__m128)odd.v)}};
 }
 
+// Registers of pixels with three channels, as a register of each channel.
+VEK_INLINE void separate(const float* pixels, Lanes<float, 4> (&channels)[3]) {
+  const __m128 a = load<4>(pixels).v, b = load<4>(pixels + 4).v, c = load<4>(pixels + 8).v;
+  const __m128 ab = _mm_shuffle_ps(a, b, _MM_SHUFFLE(1, 0, 2, 1));  // channels 1 and 2 of pixel 0, then of pixel 1
+  const __m128 bc = _mm_shuffle_ps(b, c, _MM_SHUFFLE(2, 1, 3, 2));  // channels 0 and 1 of pixel 2, then of pixel 3
+  channels[0] = {_mm_shuffle_ps(a, bc, _MM_SHUFFLE(2, 0, 3, 0))};
+  channels[1] = {_mm_shuffle_ps(ab, bc, _MM_SHUFFLE(3, 1, 2, 0))};
+  channels[2] = {_mm_shuffle_ps(ab, c, _MM_SHUFFLE(3, 0, 3, 1))};
+}
+VEK_INLINE void separate(const int16_t* pixels, Lanes<int16_t, 8> (&channels)[3]) {
+  const __m128i a = readRegister(pixels), b = readRegister(pixels + 8), c = readRegister(pixels + 16);
+  // In each place, one of the three has the channel.
+  const __m128i first = _mm_blend_epi16(_mm_blend_epi16(a, b, 0x92), c, 0x24);
+  const __m128i second = _mm_blend_epi16(_mm_blend_epi16(a, b, 0x24), c, 0x49);
+  const __m128i third = _mm_blend_epi16(_mm_blend_epi16(a, b, 0x49), c, 0x92);
+  const auto ordered = [](__m128i x, __m128i order) { return (Vector<int16_t>)_mm_shuffle_epi8(x, order); };
+  channels[0] = {ordered(first, _mm_setr_epi8(0, 1, 6, 7, 12, 13, 2, 3, 8, 9, 14, 15, 4, 5, 10, 11))};
+  channels[1] = {ordered(second, _mm_setr_epi8(2, 3, 8, 9, 14, 15, 4, 5, 10, 11, 0, 1, 6, 7, 12, 13))};
+  channels[2] = {ordered(third, _mm_setr_epi8(4, 5, 10, 11, 0, 1, 6, 7, 12, 13, 2, 3, 8, 9, 14, 15))};
+}
+
 // Four registers of four lanes of 32 bits, as rows that become columns. Integers and floats each have instructions of
 // their own, and lose time in the others'.
 VEK_INLINE void transpose(Lanes<float, 4>* rows) {
