@@ -203,7 +203,7 @@ void filterIntegers(const GeneralKernel& kernel, int32_t channels, Image<const T
   if (kernel.type == elementType<T> && kernel.sums != GeneralKernel::inFloats)
     return IntegerSums::visit(kernel.sums, filterBy);
   if constexpr (sizeof(T) == 2)
-    if (!(kernel.magnitude <= (std::is_signed_v<T> ? 32767 * 65536.0f : 65535.0f)))
+    if (!(kernel.sumOfMagnitudes <= (std::is_signed_v<T> ? 32767 * 65536.0f : 65535.0f)))
       return channels == 1 ? filterBy(TreeSums<8>()) : filterBy(TreeSums<4>());
   filterBy(FloatSums());
 }

@@ -50,7 +50,7 @@ struct KernelWindows {
 // What decides which kinds hold the sums of a kernel of integers.
 struct KernelFacts {
   VekElementType type;
-  int64_t sum, magnitude;        // of all coefficients, and without their signs
+  int64_t sum, sumOfMagnitudes;  // of all coefficients
   int32_t largest, largestPair;  // without signs; a pair are neighbours in a column
 };
 
@@ -67,8 +67,8 @@ struct ByteSums {
   static constexpr int32_t rowsAtOnce = 2;
 
   static bool hold(const KernelFacts& k) {
-    if (std::is_signed_v<Lane>) return k.magnitude <= 127;
-    return k.sum == k.magnitude && k.sum <= 256 && k.largest <= 127 && k.largestPair <= 128;
+    if (std::is_signed_v<Lane>) return k.sumOfMagnitudes <= 127;
+    return k.sum == k.sumOfMagnitudes && k.sum <= 256 && k.largest <= 127 && k.largestPair <= 128;
   }
   static uint32_t pair(int32_t above, int32_t k) { return (uint8_t)above * 0x10001u + (uint8_t)k * 0x1000100u; }
   VEK_INLINE static auto element(const auto& above, const auto& x) { return joined(above, x); }
@@ -84,7 +84,7 @@ struct WordSums {
   static constexpr int32_t sampleSize = 2;
   static constexpr int32_t rowsAtOnce = 2;
 
-  static bool hold(const KernelFacts& k) { return k.magnitude * largestSample(k.type) <= INT32_MAX; }
+  static bool hold(const KernelFacts& k) { return k.sumOfMagnitudes * largestSample(k.type) <= INT32_MAX; }
   static uint32_t pair(int32_t above, int32_t k) { return (uint16_t)above + (uint32_t)(uint16_t)k * 0x10000u; }
   template <class T, int N>
   VEK_INLINE static auto element(const Lanes<T, N>& above, const Lanes<T, N>& x) {
