@@ -295,9 +295,10 @@ void filterExtremes(size_t channels, Image<const T> src, Image<T> dst, VekImageS
   const size_t bordered = padded((columns + (int64_t)mask.width - 1) * channels, N);
 
   for (int32_t x = 0; x < roi.width; x += columns) {
-    const size_t n = std::min(columns, roi.width - x) * channels, pitch = padded(n, N);
+    const Span strip = {x, x + std::min(columns, roi.width - x)};
+    const size_t n = strip.size() * channels, pitch = padded(n, N);
     WorkBuffer memory = workBuffer;
-    BorderedRows<T> rows(src, roi, (int)channels, reach, border, memory, 1, {x, columns});
+    BorderedRows<T> rows(src, roi, (int)channels, reach, border, memory, 1, strip);
     Key* const spare = mask.width > 5 ? memory.take<Key>(bordered, 16) : nullptr;
     const auto forWindows = [&](int32_t y, auto f) {
       withAllWindows<Op>(rows[y] - reach.left * channels, mask.width, channels, n, spare, f);

@@ -432,15 +432,17 @@ VEK_INLINE Lanes<T, N> highProduct(const Lanes<T, N>& a, const Lanes<T, N>& b) {
   }, a, b);
 }
 
-// 32-bit lanes from their halves.
+// Lanes from their halves.
 template <class T, int N>
-VEK_INLINE Lanes<Twice<T>, N> joined(const Lanes<uint16_t, N>& low, const Lanes<T, N>& high) {
+VEK_INLINE Lanes<Twice<T>, N> joined(const Lanes<UnsignedOf<T>, N>& low, const Lanes<T, N>& high) {
+  using W = Twice<T>;
   if constexpr (!oneRegister<T, N>) {
     return {joined(low.lo, high.lo), joined(low.hi, high.hi)};
   } else {
     const auto l = (__m128i)low.v, h = (__m128i)high.v;
-    if constexpr (oneRegister<Twice<T>, N>) return {(Vector<Twice<T>>)_mm_unpacklo_epi16(l, h)};
-    else return {{(Vector<Twice<T>>)_mm_unpacklo_epi16(l, h)}, {(Vector<Twice<T>>)_mm_unpackhi_epi16(l, h)}};
+    const auto first = (Vector<W>)(sizeof(T) == 1 ? _mm_unpacklo_epi8(l, h) : _mm_unpacklo_epi16(l, h));
+    if constexpr (oneRegister<W, N>) return {first};
+    else return {{first}, {(Vector<W>)(sizeof(T) == 1 ? _mm_unpackhi_epi8(l, h) : _mm_unpackhi_epi16(l, h))}};
   }
 }
 
