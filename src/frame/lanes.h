@@ -520,7 +520,7 @@ VEK_INLINE Lanes<D, N> saturateTo(const Lanes<float, N>& a) {
   } else if constexpr (std::is_same_v<D, int32_t>) {
     const auto tooLarge = eachRegister<int32_t>(
         [](auto x) { return _mm_castps_si128(_mm_cmpnlt_ps((__m128)x, _mm_set1_ps(2147483648.0f))); }, a);
-    return roundToInt(a) ^ tooLarge;  // INT32_MIN with all its bits turned
+    return roundToInt(a) ^ tooLarge;  // INT32_MIN with all its bits inverted
   } else if constexpr (std::is_same_v<D, uint32_t>) {
     const auto x = max(broadcast<N>(0.0f), a);
     const auto upperHalf = ~(x < 2147483648.0f);  // a NaN as well
