@@ -14,8 +14,7 @@ inline constexpr uint32_t roundingBits = 0x6000;
 inline constexpr uint32_t exceptionMasks = 0x1F80;
 inline constexpr uint32_t exceptionFlags = 0x003F;
 inline constexpr uint32_t invalidFlag = 0x0001, zeroDivideFlag = 0x0004, underflowFlag = 0x0010;
-// Results too small for a normal number are 0, and trap nobody.
-inline constexpr uint32_t underflowMask = 0x0800, flushToZero = 0x8000, tinyIsZero = flushToZero | underflowMask;
+inline constexpr uint32_t underflowMask = 0x0800, flushToZero = 0x8000;
 inline constexpr uint32_t denormalsAreZero = 0x0040;
 
 inline uint32_t getMxcsr() { return _mm_getcsr(); }
@@ -57,6 +56,11 @@ class FpScope {
 struct HiddenExceptions : FpScope {
   HiddenExceptions() : FpScope(exceptionMasks, exceptionMasks) {}
   explicit HiddenExceptions(uint32_t rounding) : FpScope(rounding | exceptionMasks, roundingBits | exceptionMasks) {}
+};
+
+// For the weights of source pixels: those too small for a normal number are 0, and raise no exception.
+struct TinyIsZero : FpScope {
+  TinyIsZero() : FpScope(flushToZero | underflowMask, flushToZero | underflowMask, underflowFlag) {}
 };
 
 // For what must be the same whatever the caller has set, such as a size that is told now and needed later.
