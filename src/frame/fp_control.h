@@ -7,6 +7,8 @@
 #include <cstdint>
 #include <type_traits>
 
+#include "vek/types.h"
+
 namespace vek {
 
 inline constexpr uint32_t roundToNearest = 0, roundDown = 0x2000, roundUp = 0x4000, roundTowardZero = 0x6000;
@@ -16,6 +18,11 @@ inline constexpr uint32_t exceptionFlags = 0x003F;
 inline constexpr uint32_t invalidFlag = 0x0001, zeroDivideFlag = 0x0004, underflowFlag = 0x0010;
 inline constexpr uint32_t underflowMask = 0x0800, flushToZero = 0x8000;
 inline constexpr uint32_t denormalsAreZero = 0x0040;
+
+// The mode for a caller's choice. Where halves go away from 0, that is the operation's work.
+constexpr uint32_t modeFor(VekRounding rounding) {
+  return rounding == vekRoundNearestEven ? roundToNearest : roundTowardZero;
+}
 
 inline uint32_t getMxcsr() { return _mm_getcsr(); }
 inline void restoreMxcsr(uint32_t previous) { _mm_setcsr(previous); }
