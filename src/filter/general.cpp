@@ -268,7 +268,7 @@ void filterFloats(const GeneralKernel& kernel, Image<const float> src, Image<flo
   if (roi.width < kernel.size.width || roi.height < kernel.size.height)
     return filterCopies<Layout>(kernel, src, dst, roi, border, work);
   const auto filter = [&](auto by, Span x, Span y) {
-    if (x.isEmpty() || y.isEmpty()) return;
+    if (x.size() == 0 || y.size() == 0) return;
     const Border around = border.with((y.first >= reach.top ? vekBorderTopFromMemory : 0) |
                                       (y.end + reach.bottom <= roi.height ? vekBorderBottomFromMemory : 0) |
                                       (x.first >= reach.left ? vekBorderLeftFromMemory : 0) |
