@@ -29,7 +29,8 @@
    added for each side where the image goes on. There it must go on by as many pixels as the mask reaches, so no tile
    may be smaller than that. Tiles equal the whole, but for single levels of the general and the bilateral filter on
    integers. They can't be filtered in place, where each would read what the one before it wrote. Resizes and warps know
-   their whole source, and take the plain border for every tile; there only super-sampling may differ in single levels.
+   their whole source, and take the plain border for every tile; there only super-sampling may differ in single levels,
+   and warps by the nearest pixel where two are equally near.
 
    Work buffers have the size that is told for a region. A smaller region may need a larger one: ask for each size,
    unless the header says that one buffer serves all.
