@@ -21,9 +21,9 @@
 
    Bottom-up bitmaps: a pointer to the row that is shown first, and a negative stride. Copies, fills, mirrors,
    transposes, sums and differences, products, alpha, most statistics, resizes, affine and perspective warps, volumes
-   and most filters with borders take them. Nearly all else refuses them: unary maths, quotients, comparisons, fixed
-   thresholds, logic, norms, tables, remaps, box and general filters, transforms, most conversions. vekiCopy_* turns
-   them over.
+   and most filters with borders take them. Nearly all else refuses them: copies with a border, vekiCompColorKey_*,
+   unary maths, quotients, comparisons, fixed thresholds, logic, norms, tables, remaps, box and general filters,
+   transforms, most conversions. vekiCopy_* turns them over.
 
    Filters in tiles: `src` is the tile's first pixel, and the border mode has a flag (vekBorderLeftFromMemory, ...)
    added for each side where the image goes on. There it must go on by as many pixels as the mask reaches, so no tile
