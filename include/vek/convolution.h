@@ -91,8 +91,9 @@ VEKAPI(VekStatus) vekiCrossCorrNorm_8u_C1RSfs(const uint8_t* src, int32_t srcStr
     int32_t dstStride, int32_t scaleShift, VekAlgorithmMode algorithmMode, uint8_t* workBuffer);
 
 /* The sum of squared differences between a template and the pixels under it; vekCorrNormalized divides it by the roots
-   of both sums of squares. There is no vekCorrZeroMean. A window with a missing pixel gives infinity or a NaN. All else
-   is as for the correlation. */
+   of both sums of squares. There is no vekCorrZeroMean. Where a large template fits exactly, rounding may leave a
+   little more than 0: look for the least value. A window with a missing pixel gives infinity or a NaN. All else is as
+   for the correlation. */
 VEKAPI(VekStatus) vekiSqrDistanceNormGetBufferSize(VekImageSize srcSize, VekImageSize tplSize,
     VekAlgorithmMode algorithmMode, int32_t* bufferSize);
 VEKAPI(VekStatus) vekiSqrDistanceNorm_16u32f_C1R(const uint16_t* src, int32_t srcStride,

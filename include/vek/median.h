@@ -54,9 +54,10 @@ VEKAPI(VekStatus) vekiFilterMedianBorder_32f_C1R(const float* src, int32_t srcSt
 VEKAPI(VekStatus) vekiFilterMedianBorderGetBufferSize(VekImageSize roi, VekImageSize maskSize,
     VekElementType elementType, int32_t channelCount, int32_t* bufferSize);
 
-/* Medians that read the pixels around the image from memory. The mask's pixel `anchor`, counted from its first, lies on
-   the pixel that gets the median. The 32f functions need a work buffer only for masks other than 1x1, 3x1, 5x1, 1x3,
-   1x5, 3x3 and 5x5, and refuse a srcStride shorter than the image and the mask's reach together. */
+/* Medians that read the pixels around the image from memory. The mask has odd sides, too. Its pixel `anchor`, counted
+   from its first, lies on the pixel that gets the median. The 32f functions need a work buffer only for masks other
+   than 1x1, 3x1, 5x1, 1x3, 1x5, 3x3 and 5x5, and refuse a srcStride shorter than the image and the mask's reach
+   together. */
 VEKAPI(VekStatus) vekiFilterMedian_32f_C3R(const float* src, int32_t srcStride, float* dst,
     int32_t dstStride, VekImageSize roi, VekImageSize maskSize, VekImagePoint anchor,
     uint8_t* workBuffer);
