@@ -1,66 +1,95 @@
 /* Vek: image-processing primitives on the caller's own memory.
 
    Every operation works on a region of interest of one or more images. An image is a pointer to the region's first
-   pixel and a stride, the distance in bytes from one row to the next. Names end in the element type and the layout:
-     C1, C3, C4   channels per pixel, side by side        AC4   four, of which the last (alpha) is left alone
-     P3, P4       one image per channel                    I     in place
-     R            on a region of interest                  Sfs   integer result times 2 to the power of -scaleShift
-   Functions may be called from any thread; calls on separate memory never disturb each other. Alpha that is left alone,
-   and pixels that a mask leaves out, may be written back as they were read. */
+   pixel and a stride, the distance in bytes from one row to the next. Functions may be called from any thread; calls on
+   separate memory never disturb each other. Alpha that is left alone, and pixels that a mask leaves out, may be written
+   back as they were read.
+
+   Names tell what a function takes: vekiConvert_8u32f_C3R makes floats of bytes, in images of three channels.
+     8u, 16u, 32u      unsigned integers (8s, ... signed)       32f, 64f      floats
+     1u, 24u           bits, three bytes                        32sc, 32fc    complex numbers
+     C1, C2, C3, C4    channels per pixel, side by side         AC4, AP4      four, of which the last is alpha
+     P2, P3, P4        one image, a plane, for each channel     V, PV         a volume in one block, or in planes
+     R                 on a region of interest                  I             in place
+     M                 only where a mask is not 0               C             one channel of several
+     Sfs               integer result times 2 to the power of -scaleShift
+   AC4 functions leave alpha alone unless their header says otherwise. Functions of volumes begin with vekr.
+
+   In place: a destination may be the source where each pixel is made from the one in its place, and both images have
+   the same type and layout. Functions that look around say whether they can. Images must never overlap in part:
+   scrolling with vekiCopy_* smears rows.
+
+   Bottom-up bitmaps: a pointer to the row that is shown first, and a negative stride. Copies, fills, mirrors,
+   transposes, sums and differences, products, alpha, most statistics, resizes, affine and perspective warps, volumes
+   and most filters with borders take them. Nearly all else refuses them: unary maths, quotients, comparisons, fixed
+   thresholds, logic, norms, tables, remaps, box and general filters, transforms, most conversions. vekiCopy_* turns
+   them over.
+
+   Filters in tiles: `src` is the tile's first pixel, and the border mode has a flag (vekBorderLeftFromMemory, ...)
+   added for each side where the image goes on. There it must go on by as many pixels as the mask reaches, so no tile
+   may be smaller than that. Tiles equal the whole, but for single levels of the general and the bilateral filter on
+   integers. They can't be filtered in place, where each would read what the one before it wrote. Resizes and warps know
+   their whole source, and take the plain border for every tile; there only super-sampling may differ in single levels.
+
+   Work buffers have the size that is told for a region. A smaller region may need a larger one: ask for each size,
+   unless the header says that one buffer serves all.
+
+   Calls take up to 100 KB of stack. Who catches an access violation around one must restore the floating-point control
+   register (MXCSR), which the library may just have borrowed. */
 #ifndef VEK_H
 #define VEK_H
 
-#include "vek/frame.h"
+#include "vek/frame.h"         /* the library's version; images from its own allocator */
 
-#include "vek/add.h"
-#include "vek/alpha.h"
-#include "vek/bilateral.h"
-#include "vek/border.h"
-#include "vek/channels.h"
-#include "vek/compare.h"
-#include "vek/convert.h"
-#include "vek/convolution.h"
-#include "vek/copy.h"
-#include "vek/dct8x8.h"
-#include "vek/deconvolution.h"
-#include "vek/divide.h"
-#include "vek/dotprod.h"
-#include "vek/edges.h"
-#include "vek/filter.h"
-#include "vek/filter64.h"
-#include "vek/fourier.h"
-#include "vek/generalfilter.h"
-#include "vek/gradient.h"
-#include "vek/histogram.h"
-#include "vek/hog.h"
-#include "vek/lbp.h"
-#include "vek/logic.h"
-#include "vek/lut.h"
-#include "vek/median.h"
-#include "vek/minmax.h"
-#include "vek/mirror.h"
-#include "vek/moments.h"
-#include "vek/morphology.h"
-#include "vek/multiply.h"
-#include "vek/noise.h"
-#include "vek/norms.h"
-#include "vek/polar.h"
-#include "vek/remap.h"
-#include "vek/resize.h"
-#include "vek/set.h"
-#include "vek/spectrum.h"
-#include "vek/statistics.h"
-#include "vek/testimage.h"
-#include "vek/threshold.h"
-#include "vek/transpose.h"
-#include "vek/unary.h"
-#include "vek/video.h"
-#include "vek/volume.h"
-#include "vek/warp.h"
-#include "vek/warpbilinear.h"
-#include "vek/wavelet.h"
-#include "vek/wiener.h"
-#include "vek/window.h"
-#include "vek/windowsum.h"
+#include "vek/add.h"           /* sums and differences */
+#include "vek/alpha.h"         /* composition of images by alphas or a colour key */
+#include "vek/bilateral.h"     /* less noise, with edges kept */
+#include "vek/border.h"        /* copies with a border around them */
+#include "vek/channels.h"      /* channels in another order or number */
+#include "vek/compare.h"       /* masks from comparisons; values counted */
+#include "vek/convert.h"       /* other element types; bit planes */
+#include "vek/convolution.h"   /* convolution; templates sought in images */
+#include "vek/copy.h"          /* copies, also of single channels, planes, or by a mask */
+#include "vek/dct8x8.h"        /* cosine transforms of blocks, as codecs use them */
+#include "vek/deconvolution.h" /* known blurs undone */
+#include "vek/divide.h"        /* quotients */
+#include "vek/dotprod.h"       /* dot products */
+#include "vek/edges.h"         /* Sobel, Prewitt, Scharr, Roberts, Laplace, sharpening */
+#include "vek/filter.h"        /* box filter */
+#include "vek/filter64.h"      /* filters of double-precision images */
+#include "vek/fourier.h"       /* Fourier and cosine transforms of images */
+#include "vek/generalfilter.h" /* convolution with a kernel of one's own, for many images */
+#include "vek/gradient.h"      /* derivatives with their length and direction */
+#include "vek/histogram.h"     /* histograms */
+#include "vek/hog.h"           /* histograms of oriented gradients */
+#include "vek/lbp.h"           /* local binary patterns */
+#include "vek/logic.h"         /* bitwise logic and shifts */
+#include "vek/lut.h"           /* curves and palettes */
+#include "vek/median.h"        /* median filters */
+#include "vek/minmax.h"        /* the smaller or larger of two images; extremes of blocks */
+#include "vek/mirror.h"        /* flips, half turns */
+#include "vek/moments.h"       /* moments: centre, spread, invariants */
+#include "vek/morphology.h"    /* minimum and maximum filters */
+#include "vek/multiply.h"      /* products */
+#include "vek/noise.h"         /* noise added */
+#include "vek/norms.h"         /* norms of images and of their differences */
+#include "vek/polar.h"         /* magnitude and phase of complex images */
+#include "vek/remap.h"         /* distortions by maps */
+#include "vek/resize.h"        /* resizes, also of 4:2:0 and 4:2:2 video */
+#include "vek/set.h"           /* images filled, also by a mask */
+#include "vek/spectrum.h"      /* products and parts of packed spectra */
+#include "vek/statistics.h"    /* sums, means, extremes, quality index */
+#include "vek/testimage.h"     /* synthetic images */
+#include "vek/threshold.h"     /* fixed, Otsu's and adaptive thresholds */
+#include "vek/transpose.h"     /* rows and columns exchanged */
+#include "vek/unary.h"         /* absolute value, square, root, exponential, logarithm */
+#include "vek/video.h"         /* decimation, deinterlacing */
+#include "vek/volume.h"        /* volumes: filter, resize, remap, warp */
+#include "vek/warp.h"          /* affine and perspective warps */
+#include "vek/warpbilinear.h"  /* bilinear warps */
+#include "vek/wavelet.h"       /* one level of a wavelet transform */
+#include "vek/wiener.h"        /* noise removed where the picture is smooth */
+#include "vek/window.h"        /* windows for transforms */
+#include "vek/windowsum.h"     /* sums along rows and columns */
 
 #endif

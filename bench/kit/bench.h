@@ -27,9 +27,9 @@ struct Images {
 
   explicit Images(int channels) : stride(size.width * channels * (int)sizeof(T)) {
     const size_t bytes = (size_t)stride * size.height;
+    uint32_t state = 1;
     for (T** image : {&src1, &src2, &dst}) {
       *image = static_cast<T*>(std::aligned_alloc(64, bytes));
-      uint32_t state = 1;
       for (size_t i = 0; i < bytes / sizeof(T); ++i) {
         state = state * 1664525 + 1013904223;
         if constexpr (std::is_floating_point_v<T>) (*image)[i] = (T)(state >> 8) / 65536;

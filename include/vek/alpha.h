@@ -8,7 +8,8 @@
 #include "types.h"
 
 /* How colours and alphas are composed, with fractions a and b for the alphas of A (src1) and B (src2). Straight colours
-   are multiplied by their alpha first; premultiplied ones have been. The result is premultiplied in either case. */
+   are multiplied by their alpha first; premultiplied ones have been. The result is premultiplied in either case. Each
+   product of integers is rounded down, so that a colour over itself may lose a level. */
 typedef int32_t VekCompositeOp;
 enum {
   vekCompositeOver = 0, /* A + B (1 - a) */

@@ -293,8 +293,9 @@ VEKAPI(VekStatus) vekiScale_8u32f_C4R(const uint8_t* src, int32_t srcStride, flo
 VEKAPI(VekStatus) vekiScale_8u32f_AC4R(const uint8_t* src, int32_t srcStride, float* dst, int32_t dstStride,
     VekImageSize roi, float vMin, float vMax);
 
-/* Images of one bit per pixel. Bit 0 of a byte is the first of its eight pixels. A row begins in the byte that its
-   pointer gives, at the bit offset modulo 8; negative offsets are refused as an invalid size.
+/* Images of one bit per pixel. Bit 0 of a byte is the first of its eight pixels, where 1-bit bitmaps have bit 7. A row
+   begins in the byte that its pointer gives, at the bit offset modulo 8; negative offsets are refused as an invalid
+   size.
    Bits to grey values: zeroValue or oneValue. */
 VEKAPI(VekStatus) vekiBinToGray_1u8u_C1R(const uint8_t* src, int32_t srcStride, int32_t srcBitOffset,
     uint8_t* dst, int32_t dstStride, VekImageSize roi, uint8_t zeroValue, uint8_t oneValue);
@@ -305,7 +306,8 @@ VEKAPI(VekStatus) vekiBinToGray_1u16s_C1R(const uint8_t* src, int32_t srcStride,
 VEKAPI(VekStatus) vekiBinToGray_1u32f_C1R(const uint8_t* src, int32_t srcStride, int32_t srcBitOffset,
     float* dst, int32_t dstStride, VekImageSize roi, float zeroValue, float oneValue);
 
-/* Grey values to bits: 1 where a pixel is greater than the threshold. Other bits of the destination stay. */
+/* Grey values to bits: 1 where a pixel is greater than the threshold. Other bits of the destination stay, but are
+   written back: threads that fill one image must meet at multiples of 8 columns. */
 VEKAPI(VekStatus) vekiGrayToBin_8u1u_C1R(const uint8_t* src, int32_t srcStride, uint8_t* dst, int32_t dstStride,
     int32_t dstBitOffset, VekImageSize roi, uint8_t threshold);
 VEKAPI(VekStatus) vekiGrayToBin_16u1u_C1R(const uint16_t* src, int32_t srcStride, uint8_t* dst,

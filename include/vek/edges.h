@@ -11,8 +11,13 @@
 
 /* Derivatives of one-channel images. "Vert" filters find vertical edges: they give left minus right for Sobel and
    Prewitt, right minus left for Scharr and "SobelNegVert". "Horiz" filters give lower minus upper rows. "Second" ones
-   are second derivatives. Roberts gives each pixel minus its neighbour on the upper left ("Down") or upper right
-   ("Up"). 16-bit results are limited to their range.
+   are second derivatives. Weights across an edge, and along it:
+     Prewitt           1 0 -1 and 1 1 1
+     Scharr            1 0 -1 and 3 10 3
+     Sobel             1 0 -1 and 1 2 1    5x5: 1 2 0 -2 -1 and 1 4 6 4 1
+     Sobel "Second"    1 -2 1 and 1 2 1    5x5: 1 0 -2 0 1 and 1 4 6 4 1
+   Roberts gives each pixel minus its neighbour on the upper left ("Down") or upper right ("Up"). 16-bit results are
+   limited to their range.
 
    Masks are vekMask3x3 and, for Sobel, vekMask5x5. All border modes but vekBorderUnchanged are taken; borderValue is
    for vekBorderConstant alone. Refuses, in this order: null pointers, sizes below 1, strides that are no multiple of

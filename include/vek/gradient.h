@@ -6,10 +6,10 @@
 
 /* Each result is written where its pointer is not null:
      gx      left minus right columns for Sobel and Prewitt, right minus left for Scharr
-     gy      lower minus upper rows
+     gy      lower minus upper rows; both with the weights that edges.h tells
      mag     the length of (gx, gy) by the norm given; integers are rounded to the nearest one
      angle   that of (gx, gy), from -pi to pi
-   C3C1 forms take, of each pixel, the channel with the longest gradient, the first of equals.
+   C3C1 forms take, of each pixel, the channel with the longest gradient by vekNormKindL2, the first of equals.
 
    The work buffer's size comes from the query. Masks are vekMask3x3 and, for Sobel, vekMask5x5. Border modes are
    vekBorderConstant, vekBorderReplicate and vekBorderFromMemory, and flags. borderValue is for the first alone; C3C1

@@ -1,6 +1,7 @@
 /* Histograms of oriented gradients: descriptors of windows in an image. A window is covered by blocks of 2 x 2 cells
    that may overlap; each cell has a histogram of the directions of its pixels' gradients, weighted by their lengths. A
-   descriptor is the normalised histograms of all blocks. */
+   descriptor is the normalised histograms of all blocks, in each of them those of the cells at the top left, bottom
+   left, top right and bottom right. */
 #ifndef VEK_HOG_H
 #define VEK_HOG_H
 
@@ -30,8 +31,8 @@ VEKAPI(VekStatus) vekiHOGGetBufferSize(const VekHogSpec* spec, VekImageSize roi,
 
 /* Writes the descriptors of the windows whose top left pixels are given, one after another. A window is passed over if
    it does not lie in the region, as far as whole steps of blocks cover that: the next descriptor takes its place.
-   locations may be null for a single window at (0, 0). C3 forms take, of each pixel, the channel with the longest
-   gradient.
+   locations may be null for a single window at (0, 0), with a locationCount of 1. C3 forms take, of each pixel, the
+   channel with the longest gradient.
 
    Border modes are vekBorderConstant, vekBorderReplicate, vekBorderMirrorSkipEdge and vekBorderFromMemory, and flags.
    borderValue is for the first alone, but C3 forms refuse to miss it in any mode. */

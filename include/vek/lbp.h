@@ -15,9 +15,10 @@ enum {
   vekLbpFromLeftClockwise = 3
 };
 
-/* 8-bit codes come from 8 neighbours, 16-bit codes from 16. Of the mode only the two lowest bits count. Sides are taken
-   from memory by mode or flag, and replicated in every other case; borderValue is not used. Strides may be any. Not for
-   images in place. Refuses null pointers and sizes below 1. */
+/* In 5x5 pixels the ring takes those two steps away straight and one step diagonally; for 16-bit codes, also those a
+   knight's move away. Of the mode only the two lowest bits count. Sides are taken from memory by mode or flag, and
+   replicated in every other case; borderValue is not used. Strides may be any. Not for images in place. Refuses null
+   pointers and sizes below 1. */
 VEKAPI(VekStatus) vekiLBPImageMode3x3_32f8u_C1R(const float* src, int32_t srcStride, uint8_t* dst,
     int32_t dstStride, VekImageSize roi, VekLbpMode mode, VekBorderMode borderMode,
     float borderValue);

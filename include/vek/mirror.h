@@ -16,7 +16,7 @@ enum {
 
 /* Writes the mirror image of `src` to `dst`. For the two diagonals, which only C1 images have, `roi` is the size of the
    destination, and the images may not overlap (vekStatusCombinationNotImplemented). Refuses null pointers, empty sizes,
-   axes it does not know (vekStatusBadAxis) and a single row or column that would have to change places with itself;
+   unknown axes (vekStatusBadAxis), and images of one row where rows change places, or of one column where columns do;
    for the diagonals also strides that are not positive multiples of the element's size. */
 VEKAPI(VekStatus) vekiMirror_8u_C1R(const uint8_t* src, int32_t srcStride, uint8_t* dst, int32_t dstStride,
     VekImageSize roi, VekFlipAxis flipAxis);

@@ -1,5 +1,6 @@
 /* Noise that is added to an image in place, from a generator that starts with *seed; the next call's seed is written
-   back. The same seed gives the same noise. Sums of integers beyond the type's range become the nearer end of it.
+   back. The same seed gives the same noise. From call to call, carry the seed on: rows whose seeds are counted up show
+   a pattern. Sums of integers beyond the type's range become the nearer end of it.
    Refused: null pointers, empty sizes, strides below 1. */
 #ifndef VEK_NOISE_H
 #define VEK_NOISE_H

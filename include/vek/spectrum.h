@@ -55,7 +55,7 @@ VEKAPI(VekStatus) vekiCplxExtendToPack_32fc32f_C3R(const Vek32fc* src, int32_t s
     VekImageSize roi, float* dst, int32_t dstStride);
 
 /* Magnitude and phase of the value at every frequency, as those of complex images (polar.h). The work buffer's size
-   comes from the query. */
+   comes from the query. The images must not overlap. */
 VEKAPI(VekStatus) vekiMagnitudePack_32f_C1R(const float* src, int32_t srcStride, float* dst,
     int32_t dstStride, VekImageSize roi, uint8_t* workBuffer);
 VEKAPI(VekStatus) vekiMagnitudePack_32f_C3R(const float* src, int32_t srcStride, float* dst,

@@ -419,7 +419,7 @@ VEKAPI(VekStatus) vekiComputeThreshold_Otsu_8u_C1R(const uint8_t* src, int32_t s
 
 /* Adaptive thresholds: a pixel becomes valueGreater where it is above the mean of the pixels around it less `delta`,
    else valueLessEqual. The mask around a pixel is square, with an odd side. What stands for pixels beyond the edges is
-   the border mode's to say: vekBorderConstant (borderValue), vekBorderReplicate or vekBorderFromMemory.
+   the border mode's to say: vekBorderConstant (borderValue), vekBorderReplicate or vekBorderFromMemory, and flags.
 
    Strides are taken as they are, negative ones too. The sizes of the work buffer (and the spec) come from the queries,
    which refuse what needs more than INT32_MAX bytes with vekStatusBufferSizeTooLarge. */

@@ -24,70 +24,70 @@
 #endif
 
 /* What an operation returns: 0 for success, a negative error (nothing has been written, unless the family says
-   otherwise) or a positive warning (the work was done, wholly or in part). */
+   otherwise) or a positive warning, which may also tell that there was nothing to do. */
 typedef int32_t VekStatus;
 enum {
   vekStatusOk = 0,
 
-  vekStatusInvalidArgument = -5,
-  vekStatusInvalidSize = -6,
-  vekStatusLowerAboveUpper = -7,
+  vekStatusInvalidArgument = -5,              /* an argument out of its range; of tables, a spec of another kind */
+  vekStatusInvalidSize = -6,                  /* an image, mask or kernel that is empty, too small or too large */
+  vekStatusLowerAboveUpper = -7,              /* bounds or levels in the wrong order */
   vekStatusNullPointer = -8,
-  vekStatusBadWorkBuffer = -9,
+  vekStatusBadWorkBuffer = -9,                /* a work buffer at the end of the address space */
   vekStatusZeroConstantDivisor = -10,
-  vekStatusNotWithinLimits = -11,
-  vekStatusUnsupportedDataType = -12,
-  vekStatusScaleBoundsReversed = -13,
-  vekStatusInvalidStep = -14,
-  vekStatusTransformOrderTooLarge = -15,
-  vekStatusBadScaleFlag = -16,
-  vekStatusSpecMismatch = -17,
+  vekStatusNotWithinLimits = -11,             /* a tile that begins outside the destination; other limits */
+  vekStatusUnsupportedDataType = -12,         /* an element type that the family has not */
+  vekStatusScaleBoundsReversed = -13,         /* vMax not above vMin */
+  vekStatusInvalidStep = -14,                 /* a stride below 1, shorter than a row, or no multiple of the element */
+  vekStatusTransformOrderTooLarge = -15,      /* an image too large for its Fourier transform */
+  vekStatusBadScaleFlag = -16,                /* no VekTransformScaling */
+  vekStatusSpecMismatch = -17,                /* a spec not initialised, or for another operation, type or layout */
   vekStatusThresholdsReversed = -18,
-  vekStatusZeroMoment = -20,
-  vekStatusBadAxis = -21,
-  vekStatusUnsupportedInterpolation = -22,
+  vekStatusZeroMoment = -20,                  /* an image whose sum is 0 has no such moment */
+  vekStatusBadAxis = -21,                     /* an axis that the family has not */
+  vekStatusUnsupportedInterpolation = -22,    /* a method that the family has not */
   vekStatusNonPositiveScaleFactor = -23,
-  vekStatusInvalidMask = -33,
+  vekStatusInvalidMask = -33,                 /* a mask that is empty, even where it must be odd, or unknown */
   vekStatusAnchorOutsideMask = -34,
   vekStatusNegativeEpsilon = -36,
-  vekStatusStepTooSmall = -37,
-  vekStatusUnsupportedChannel = -47,
-  vekStatusBadAlphaMode = -50,
-  vekStatusDivisorTooSmall = -51,
+  vekStatusStepTooSmall = -37,                /* a stride shorter than what is read of a row */
+  vekStatusUnsupportedChannel = -47,          /* a channel or layout that there is not */
+  vekStatusBadAlphaMode = -50,                /* an operator of composition that the function has not */
+  vekStatusDivisorTooSmall = -51,             /* a divisor of 0 */
   vekStatusUnsupportedChannelCount = -53,
-  vekStatusSingularTransform = -56,
-  vekStatusBadSourceRect = -57,
-  vekStatusDegenerateQuad = -58,
-  vekStatusChannelIndexTooLarge = -60,
-  vekStatusTooFewLutLevels = -106,
-  vekStatusTooFewHistogramLevels = -107,
-  vekStatusMisalignedStep = -108,
-  vekStatusBadNoiseLevel = -125,
-  vekStatusQualityUndefined = -210,
-  vekStatusWeightTooSmall = -211,
-  vekStatusBadDecimation = -212,
-  vekStatusBadRoundMode = -213,
-  vekStatusBadBorderType = -225,
-  vekStatusOffsetNotEven = -227,
-  vekStatusUnknownAlgorithmBits = -228,
-  vekStatusUnknownDirection = -231,
-  vekStatusBufferSizeTooLarge = -232,
-  vekStatusUnknownTransformKind = -233,
-  vekStatusCombinationNotImplemented = -9999,
+  vekStatusSingularTransform = -56,           /* a transform that flattens or folds the picture */
+  vekStatusBadSourceRect = -57,               /* a region beside the source, or one that is a single row or column */
+  vekStatusDegenerateQuad = -58,              /* a quadrangle that is not convex */
+  vekStatusChannelIndexTooLarge = -60,        /* a channel that the source has not */
+  vekStatusTooFewLutLevels = -106,            /* fewer than 2 */
+  vekStatusTooFewHistogramLevels = -107,      /* fewer than 2 */
+  vekStatusMisalignedStep = -108,             /* a stride that is no multiple of the element's size */
+  vekStatusBadNoiseLevel = -125,              /* below 0, or 1 and above */
+  vekStatusQualityUndefined = -210,           /* a channel has no quality index; the others are written */
+  vekStatusWeightTooSmall = -211,             /* below 1 */
+  vekStatusBadDecimation = -212,              /* no VekDecimationRatio */
+  vekStatusBadRoundMode = -213,               /* no VekRounding */
+  vekStatusBadBorderType = -225,              /* a border mode that the family has not */
+  vekStatusOffsetNotEven = -227,              /* a tile that would part pixels which share their chroma */
+  vekStatusUnknownAlgorithmBits = -228,       /* no sum of VekAlgorithmMode values */
+  vekStatusUnknownDirection = -231,           /* no VekTransformDirection */
+  vekStatusBufferSizeTooLarge = -232,         /* more than 2 GiB of memory */
+  vekStatusUnknownTransformKind = -233,       /* no VekWarpKind */
+  vekStatusCombinationNotImplemented = -9999, /* values that do not go together; a spec for another resize method */
 
-  vekStatusEmptyRegionWarning = 1,
-  vekStatusNegativeRootWarning = 3,
-  vekStatusZeroDenominatorWarning = 6,
-  vekStatusLogOfZeroWarning = 7,
-  vekStatusLogOfNegativeWarning = 8,
-  vekStatusNotParallelogramWarning = 28,
-  vekStatusRoiOutsideImageWarning = 29,
-  vekStatusNoDestinationOverlapWarning = 30,
-  vekStatusOddSizeWarning = 35,
-  vekStatusEvenWeightWarning = 39,
-  vekStatusVolumeOutsideWarning = 40,
-  vekStatusRegionClippedWarning = 48,
-  vekStatusAccuracyHintIgnoredWarning = 52
+  vekStatusEmptyRegionWarning = 1,           /* nothing done: a width or height of 0, or nothing left of a volume */
+  vekStatusNegativeRootWarning = 3,          /* done, with 0 or NaN for roots of negative numbers */
+  vekStatusZeroDenominatorWarning = 6,       /* done, with limits, infinities or NaNs for quotients by 0 */
+  vekStatusLogOfZeroWarning = 7,             /* done, with the lowest value for logarithms of 0 */
+  vekStatusLogOfNegativeWarning = 8,         /* done, with the lowest value or NaN for logarithms of negative numbers */
+  vekStatusNotParallelogramWarning = 28,     /* done, without regard to the fourth corner */
+  vekStatusRoiOutsideImageWarning = 29,      /* nothing done: the region lies outside the image */
+  vekStatusNoDestinationOverlapWarning = 30, /* nothing to write: no pixel of the destination has a source */
+  vekStatusOddSizeWarning = 35,              /* done, in whole pairs of pixels */
+  vekStatusEvenWeightWarning = 39,           /* done, with a weight that is one less */
+  vekStatusVolumeOutsideWarning = 40,        /* nothing done: the box begins outside the volume */
+  vekStatusRegionClippedWarning = 48,        /* done, for the part that exists; of a histogram, levels too close */
+  vekStatusAccuracyHintIgnoredWarning = 52   /* done, without vekRoundAccurateFlag */
 };
 
 /* Width and height in pixels. */
