@@ -52,7 +52,7 @@ class Sums {
   uint64_t totals_[Channels] = {};
 };
 
-// A row's floats. Rows meet in doubles.
+// Floats meet in single precision within a row, and rows in doubles.
 template <int Channels>
 struct SumsOfFloats {
   static constexpr int N = Channels == 1 ? 16 : Channels == 3 ? 4 : 8;
@@ -79,7 +79,6 @@ struct SumsOfFloats {
     if (valid & 1) sums.hi.lo.v += Vector<float>{last[valid & 2], 0, 0, 0};
   }
 
-  void endRow(size_t) { empty(); }
   void empty() {
     float sums[phasesOf<Channels> * N];
     for (int phase = 0; phase < phasesOf<Channels>; ++phase) {
