@@ -25,7 +25,8 @@ void add(const std::string& name, int32_t side, int channels, Size size, Run run
   }, dstBytes);
 }
 
-constexpr VekAlgorithmMode plain = vekShapeValid, zeroMean = vekShapeValid | vekCorrZeroMean;
+constexpr VekAlgorithmMode plain = vekShapeValid, normalized = vekShapeValid | vekCorrNormalized,
+                           zeroMean = vekShapeValid | vekCorrZeroMean;
 
 template <class T, class Run>
 void addMatching(const std::string& name, VekAlgorithmMode mode, decltype(&vekiCrossCorrNormGetBufferSize) query,
@@ -60,6 +61,8 @@ void addMatching(const std::string& name, VekAlgorithmMode mode, decltype(&vekiC
 const bool registered = [] {
   addMatching<uint8_t>("correlation 8u C1", plain, vekiCrossCorrNormGetBufferSize, vekiCrossCorrNorm_8u32f_C1R);
   addMatching<float>("correlation 32f C1", plain, vekiCrossCorrNormGetBufferSize, vekiCrossCorrNorm_32f_C1R);
+  addMatching<float>("normalised correlation 32f C1", normalized, vekiCrossCorrNormGetBufferSize,
+                     vekiCrossCorrNorm_32f_C1R);
   addMatching<uint8_t>("coefficient 8u C1", zeroMean, vekiCrossCorrNormGetBufferSize, vekiCrossCorrNorm_8u32f_C1R);
   addMatching<float>("coefficient 32f C1", zeroMean, vekiCrossCorrNormGetBufferSize, vekiCrossCorrNorm_32f_C1R);
   addMatching<uint8_t>("squared distance 8u C1", plain, vekiSqrDistanceNormGetBufferSize,

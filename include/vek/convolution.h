@@ -7,7 +7,8 @@
 /* What to compute and how: one value of each group, added up. */
 typedef int32_t VekAlgorithmMode;
 enum {
-  /* The method: left to the function, sums of products, or by way of Fourier transforms. */
+  /* The method: left to the function, sums of products, or by way of Fourier transforms. Templates are matched as suits
+     them: only vekMethodFourier is heeded, and only for vekCorrZeroMean with vekShapeValid. */
   vekMethodAuto = 0,
   vekMethodDirect = 1,
   vekMethodFourier = 2,
@@ -18,8 +19,8 @@ enum {
   vekCorrZeroMean = 0x200,
 
   /* The positions of the smaller image: all at which it meets the larger one, those at which it lies within, or those
-     at which its middle does. For images of W x H and w x h pixels the result has (W + w - 1) x (H + h - 1),
-     (W - w + 1) x (H - h + 1) or W x H. Pixels beyond the larger image count as 0. */
+     at which its middle does, which is pixel (w / 2, h / 2). For images of W x H and w x h pixels the result has
+     (W + w - 1) x (H + h - 1), (W - w + 1) x (H - h + 1) or W x H. Pixels beyond the larger image count as 0. */
   vekShapeFull = 0,
   vekShapeValid = 0x10000,
   vekShapeSame = 0x20000
@@ -65,7 +66,8 @@ VEKAPI(VekStatus) vekiConv_8u_C4R(const uint8_t* src1, int32_t src1Stride, VekIm
     int32_t divisor, VekAlgorithmMode algorithmMode, uint8_t* workBuffer);
 
 /* Correlation with a template: the sum of products of its pixels and those under it. vekCorrNormalized divides it by
-   the roots of both sums of squares; vekCorrZeroMean takes the means away first, which gives 1 where the template fits
+   the roots of both sums of squares, and gives 0 where that of a window is below 2^-23: very small numbers want to be
+   scaled first. vekCorrZeroMean takes the means away first, which gives 1 where the template fits
    but for brightness and contrast, and 0 for a window of one colour. Floats that are no numbers, or from 2^64 on, count
    as missing: a window with one gives NaN, or 0 where it is divided. Results of 8u are multiplied by 2 to the power of
    -scaleShift.
@@ -89,7 +91,8 @@ VEKAPI(VekStatus) vekiCrossCorrNorm_8u_C1RSfs(const uint8_t* src, int32_t srcStr
     int32_t dstStride, int32_t scaleShift, VekAlgorithmMode algorithmMode, uint8_t* workBuffer);
 
 /* The sum of squared differences between a template and the pixels under it; vekCorrNormalized divides it by the roots
-   of both sums of squares. There is no vekCorrZeroMean. Everything else is as for the correlation. */
+   of both sums of squares. There is no vekCorrZeroMean. A window with a missing pixel gives infinity or a NaN. All else
+   is as for the correlation. */
 VEKAPI(VekStatus) vekiSqrDistanceNormGetBufferSize(VekImageSize srcSize, VekImageSize tplSize,
     VekAlgorithmMode algorithmMode, int32_t* bufferSize);
 VEKAPI(VekStatus) vekiSqrDistanceNorm_16u32f_C1R(const uint16_t* src, int32_t srcStride,

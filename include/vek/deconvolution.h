@@ -1,5 +1,7 @@
 /* Deconvolution: undoes a known blur of 32f images with one or three channels, by a square kernel for each channel.
-   What lies beyond the image's edge is made up from its edge pixels, as if the sharp picture had stood on black. */
+   The kernel lies as for vekiConv, which puts the image from pixel (kernelSize / 2, kernelSize / 2) of its full result
+   on; one for vekiFilterBorder needs a half turn. What lies beyond the image's edge is made up from its edge pixels, as
+   if the sharp picture had stood on black. */
 #ifndef VEK_DECONVOLUTION_H
 #define VEK_DECONVOLUTION_H
 

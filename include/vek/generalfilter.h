@@ -31,8 +31,8 @@ VEKAPI(VekStatus) vekiFilterBorderInit_32f(const float* kernel, VekImageSize ker
 /* Filter an image with a spec and a work buffer of their own sizes. Many threads may share a spec, but no work buffer.
    src and dst must not overlap. borderValue, a pixel, is always needed, though only vekBorderConstant looks at it.
    Refuse null pointers, empty images, strides (of dst, those shorter than a row), border modes other than
-   vekBorderConstant, vekBorderReplicate and vekBorderFromMemory, and specs that hold no kernel or one of integers for
-   another element type. */
+   vekBorderConstant, vekBorderReplicate and vekBorderFromMemory, with flags for single sides, and specs that hold no
+   kernel or one of integers for another element type. */
 VEKAPI(VekStatus) vekiFilterBorder_8u_C1R(const uint8_t* src, int32_t srcStride, uint8_t* dst,
     int32_t dstStride, VekImageSize roi, VekBorderMode borderMode, const uint8_t* borderValue,
     const VekFilterBorderSpec* spec, uint8_t* workBuffer);

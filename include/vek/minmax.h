@@ -89,8 +89,9 @@ VEKAPI(VekStatus) vekiMaxEvery_32f_AC4IR(const float* src, int32_t srcStride, fl
    element per block, where blocks at the right and bottom edges may be smaller. Either image may be null, but not both.
    The extremes of the whole region go to globalMin and globalMax, where these are not null.
 
-   Refuses, in this order, null pointers, empty regions and blocks, and strides that do not cover a row. Of floats, one
-   that is not a number yields to the next pixel. */
+   Floats that are not numbers are passed over. Without any number, infinity is the smallest and -infinity the largest.
+
+   Refuses, in this order, null pointers, empty regions and blocks, and strides that do not cover a row. */
 VEKAPI(VekStatus) vekiBlockMinMax_8u_C1R(const uint8_t* src, int32_t srcStride, VekImageSize roi,
     uint8_t* dstMin, int32_t dstMinStride, uint8_t* dstMax, int32_t dstMaxStride, VekImageSize blockSize,
     uint8_t* globalMin, uint8_t* globalMax);

@@ -3,16 +3,19 @@
 
    `src` and `srcSize` are the whole source image, whose pixels have their centres at whole coordinates. Points in
    `srcRoi`, its last row and column included, are interpolated, also from pixels beside the region; where a point lies
-   elsewhere, or is not a number, the destination keeps its pixel. The maps are as large as the destination.
+   elsewhere, by more than a rounding, or is not a number, the destination keeps its pixel. The maps are as large as the
+   destination.
 
    Methods are vekInterpNearest, vekInterpLinear, vekInterpCubicLagrange, vekInterpCubic (the Catmull-Rom spline) and
    vekInterpLanczos (three lobes); for images smaller than its taps each gives way to the next simpler one. With
    vekInterpSmoothEdgeFlag, points up to a pixel beside the region blend its edge into what the destination holds.
+   Without the flag, vekInterpLinear rounds 8u down: a picture gets half a level darker each time.
+
    vekStatusRoiOutsideImageWarning tells that the region lies outside the image and nothing was done. */
 #ifndef VEK_REMAP_H
 #define VEK_REMAP_H
 
-#include "vek/types.h"
+#include "types.h"
 
 VEKAPI(VekStatus) vekiRemap_16s_AC4R(const int16_t* src, VekImageSize srcSize, int32_t srcStride, VekImageRect srcRoi,
     const float* xMap, int32_t xMapStride, const float* yMap, int32_t yMapStride, int16_t* dst, int32_t dstStride,

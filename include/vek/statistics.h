@@ -7,8 +7,8 @@
 
 #include "types.h"
 
-/* The sum of each channel, exact for integers. Floats are summed in single precision within each row, or, where the
-   hint is vekAccuracyHigh, in doubles throughout. */
+/* The sum of each channel, exact for integers. Floats are summed in single precision, no more than a row at a time, or,
+   where the hint is vekAccuracyHigh, in doubles throughout. */
 VEKAPI(VekStatus) vekiSum_16s_C1R(const int16_t* src, int32_t srcStride, VekImageSize roi,
     double* sum);
 VEKAPI(VekStatus) vekiSum_16s_C3R(const int16_t* src, int32_t srcStride, VekImageSize roi,
@@ -60,8 +60,8 @@ VEKAPI(VekStatus) vekiMean_8u_C3R(const uint8_t* src, int32_t srcStride, VekImag
 VEKAPI(VekStatus) vekiMean_8u_C4R(const uint8_t* src, int32_t srcStride, VekImageSize roi,
     double* mean);
 
-/* The smallest value of each channel, the largest, or both. Floats that are not numbers may or may not be passed over;
-   nothing above the largest finite number is a minimum, nothing below the lowest a maximum. */
+/* The smallest value of each channel, the largest, or both. Floats that are not numbers are passed over; nothing
+   above the largest finite number is a minimum, nothing below the lowest a maximum. */
 VEKAPI(VekStatus) vekiMax_16s_AC4R(const int16_t* src, int32_t srcStride, VekImageSize roi,
     int16_t* maxOut);
 VEKAPI(VekStatus) vekiMax_16s_C1R(const int16_t* src, int32_t srcStride, VekImageSize roi,
@@ -159,8 +159,8 @@ VEKAPI(VekStatus) vekiMin_8u_C3R(const uint8_t* src, int32_t srcStride, VekImage
 VEKAPI(VekStatus) vekiMin_8u_C4R(const uint8_t* src, int32_t srcStride, VekImageSize roi,
     uint8_t* minOut);
 
-/* The smallest or the largest value of each channel and where it stands first, from the top and then from the left. If
-   a channel's first value is not a number, it is the result; others like it are passed over. */
+/* The smallest or the largest value of each channel and where it stands first, from the top and then from the left.
+   Floats that are not numbers are passed over, but for the first one of a channel that has nothing else. */
 VEKAPI(VekStatus) vekiMaxIndx_16s_AC4R(const int16_t* src, int32_t srcStride, VekImageSize roi,
     int16_t* valueOut, int32_t* columnOut, int32_t* rowOut);
 VEKAPI(VekStatus) vekiMaxIndx_16s_C1R(const int16_t* src, int32_t srcStride, VekImageSize roi,

@@ -1,4 +1,5 @@
-/* Volumes: images with a third dimension, as scanners make them, of one channel.
+/* Volumes: images with a third dimension, as scanners make them, of one channel. The filter takes only 16s, all else
+   8u, 16u or 32f.
 
    A volume is one block with a distance between its rows and one between its planes (C1V), or an array of planes that
    have the same distance between their rows (C1PV). Distances are in bytes and are not checked: they may be odd, 0 or
@@ -9,7 +10,7 @@
 #ifndef VEK_VOLUME_H
 #define VEK_VOLUME_H
 
-#include "vek/types.h"
+#include "types.h"
 
 typedef struct VekVolumeSize {
   int32_t width;
@@ -50,7 +51,8 @@ VEKAPI(VekStatus) vekrFilter_16s_C1V(const int16_t* src, int32_t srcStride, int3
    A voxel at (x, y, z) of the source goes to (xFactor * x + xShift, ...) where voxels are boxes that begin at whole
    coordinates. `src` and `dst` are the first voxels of whole volumes. Written is what `dstVoi` shares with the image of
    `srcVoi`; vekStatusEmptyRegionWarning tells that this is nothing. Methods are vekInterpNearest, vekInterpLinear and
-   the four cubic ones. */
+   the four cubic ones. Results between two integers are rounded down, so that a volume gets up to half a
+   level darker each time; only 8u by vekInterpLinear keeps its brightness. */
 
 /* The box that `srcBox` becomes. */
 VEKAPI(VekStatus) vekrGetResizeCuboid(VekVolumeBox srcBox, VekVolumeBox* dstCuboid, double xFactor, double yFactor,
@@ -83,9 +85,10 @@ VEKAPI(VekStatus) vekrResize_8u_C1V(const uint8_t* src, VekVolumeSize srcSize, i
     VekInterpolationMethod interpolation, uint8_t* workBuffer);
 
 /* --- Remap and affine warp ---
-   `src` and `dst` are the first voxels of whole volumes. Voxels whose place in the source lies outside `srcVoi` stay as
-   they are. Methods are vekInterpNearest, vekInterpLinear and the four cubic ones; cubic methods become linear where a
-   side of the source is shorter than 4 voxels, and all of them nearest where one is shorter than 2.
+   `src` and `dst` are the first voxels of whole volumes. Voxels whose place in the source lies outside `srcVoi`, by
+   more than a rounding, stay as they are. Methods are vekInterpNearest, vekInterpLinear and the four cubic ones; cubic
+   methods become linear where a side of the source is shorter than 4 voxels, and all of them nearest where one is
+   shorter than 2.
 
    A source of one plane is remapped by vekiRemap_ and warped by vekiWarpBilinear_, with their methods, checks and
    warnings, into one plane: the first when remapped, plane `dstVoi.z` when warped. */
@@ -117,7 +120,8 @@ VEKAPI(VekStatus) vekrRemap_8u_C1V(const uint8_t* src, VekVolumeSize srcVolume, 
     int32_t mapStride, int32_t mapPlaneStride, uint8_t* dst, int32_t dstStride, int32_t dstPlaneStride,
     VekVolumeSize dstVolume, VekInterpolationMethod interpolation);
 
-/* `coeffs` maps places in the source to places in the destination: x' = c00 x + c01 y + c02 z + c03 and so on. Only a
+/* `coeffs` maps places in the source to places in the destination: x' = c00 x + c01 y + c02 z + c03 and so on. Where
+   c00, c11 and c22 are all 0, as where all three axes change places, it is refused as singular: take two warps. Only a
    source of one plane needs a work buffer; for others its size is 0. */
 VEKAPI(VekStatus) vekrWarpAffineGetBufSize(VekVolumeSize srcVolume, VekVolumeBox srcVoi, VekVolumeBox dstVoi,
     const double coeffs[3][4], int32_t channelCount, VekInterpolationMethod interpolation, int32_t* size);

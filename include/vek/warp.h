@@ -8,15 +8,18 @@
       spec is only read.
 
    Pixels have their centres at whole coordinates. A transform maps points from the source to the destination or the
-   other way, as its direction says. Borders are constant, replicated, from memory or unchanged; the last two leave the
-   destination as it is where a pixel has no source, and can smooth the edge of the picture there.
+   other way, as its direction says. Sources need 2 x 2 pixels or more.
 
-   A spec holds no addresses, so it may be moved by multiples of 16 bytes. vekStatusNoDestinationOverlapWarning tells
-   that no pixel of the destination, or of a tile, has a source. */
+   Borders are constant, replicated, from memory or unchanged; the last two leave the destination as it is where a pixel
+   has no source, and can smooth the edge of the picture there. On sides that are in memory (with vekBorderFromMemory:
+   all), cubic warps read one pixel beyond the source.
+
+   A spec may begin at any address. It holds none itself, so it may then be moved, but only by multiples of 16 bytes.
+   vekStatusNoDestinationOverlapWarning tells that no pixel of the destination, or of a tile, has a source. */
 #ifndef VEK_WARP_H
 #define VEK_WARP_H
 
-#include "vek/types.h"
+#include "types.h"
 
 typedef struct VekWarpSpec VekWarpSpec;
 
@@ -51,8 +54,10 @@ VEKAPI(VekStatus) vekiGetRotateTransform(double angle, double xShift, double ySh
 
 /* --- Sizes and initialisations ---
    `borderValue` has a value for each channel; only the constant border needs it. `smoothEdge` other than 0 blends the
-   pixels along the edge of the picture with the background: for the borders from memory and unchanged. The cubic method
-   has the two parameters of its family: 0 and 0.5 is the Catmull-Rom spline, 1 and 0 the B-spline. */
+   slanted edges of the picture with the background, for the borders from memory and unchanged, but not across the sides
+   of a tile: make the picture in one piece, or take the constant border, with which linear and cubic edges are smooth
+   anyway. The cubic method has the two parameters of its family: 0 and 0.5 is the Catmull-Rom spline, 1 and 0 the
+   B-spline. */
 VEKAPI(VekStatus) vekiWarpAffineGetSize(VekImageSize srcSize, VekImageSize dstSize, VekElementType elementType,
     const double coeffs[2][3], VekInterpolationMethod interpolation, VekTransformDirection direction,
     VekBorderMode borderMode, int32_t* specSize, int32_t* initBufferSize);
@@ -66,8 +71,12 @@ VEKAPI(VekStatus) vekiWarpAffineNearestInit(VekImageSize srcSize, VekImageSize d
     const double coeffs[2][3], VekTransformDirection direction, int32_t channelCount, VekBorderMode borderMode,
     const double* borderValue, int32_t smoothEdge, VekWarpSpec* spec);
 
-/* `srcRoi` is the region of the source that is warped; its first pixel is the operations' `src`. The region with both
-   coordinates -1073741824 and both lengths 2147483647 stands for the whole source. */
+/* `srcRoi` is the region of the source that is warped. Its first pixel is the operations' `src`, but transforms count
+   from the first of the whole source. Beside the region the destination stays as it is, whatever the border. The region
+   with both coordinates -1073741824 and both lengths 2147483647 stands for the whole source, borders included.
+
+   vekStatusSingularTransform also tells that the horizon crosses the region, or the destination where the border is
+   replicated. A road seen from above needs a region below the horizon, or vekiWarpQuad... */
 VEKAPI(VekStatus) vekiWarpPerspectiveCubicInit(VekImageSize srcSize, VekImageRect srcRoi, VekImageSize dstSize,
     VekElementType elementType, const double coeffs[3][3], VekTransformDirection direction, int32_t channelCount,
     double valueB, double valueC, VekBorderMode borderMode, const double* borderValue, int32_t smoothEdge,
@@ -82,7 +91,8 @@ VEKAPI(VekStatus) vekiWarpPerspectiveNearestInit(VekImageSize srcSize, VekImageR
     VekElementType elementType, const double coeffs[3][3], VekTransformDirection direction, int32_t channelCount,
     VekBorderMode borderMode, const double* borderValue, int32_t smoothEdge, VekWarpSpec* spec);
 
-/* The same for a transform that maps one quadrangle onto another. Only what lies in the quadrangle is warped. */
+/* The same for a transform that maps one quadrangle onto another. Only what lies in the quadrangle is warped. Borders
+   are from memory or unchanged. */
 VEKAPI(VekStatus) vekiWarpQuadCubicInit(VekImageSize srcSize, const double srcQuad[4][2], VekImageSize dstSize,
     const double dstQuad[4][2], VekWarpKind transform, VekElementType elementType, int32_t channelCount, double valueB,
     double valueC, VekBorderMode borderMode, const double* borderValue, int32_t smoothEdge, VekWarpSpec* spec,

@@ -11,8 +11,8 @@
 #ifndef VEK_WARPBILINEAR_H
 #define VEK_WARPBILINEAR_H
 
-#include "vek/types.h"
-#include "vek/warp.h"
+#include "types.h"
+#include "warp.h"
 
 /* --- Transforms --- */
 

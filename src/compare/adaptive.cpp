@@ -256,7 +256,7 @@ VekStatus thresholdByGauss(C1, Image<const uint8_t> src, Image<uint8_t> dst, Vek
                         .require(isUsualBorder(mode), vekStatusBadBorderType)) return check;
   const uint8_t* const place = findSpec(spec);
   if (place == nullptr) return vekStatusSpecMismatch;
-  const GaussSpec found = loadOne(reinterpret_cast<const GaussSpec*>(place));
+  const auto found = readSpec<GaussSpec>(place);
   if (found.tag != gaussThresholdTag || found.elementType != vekElement8u || found.channelCount != 1 ||
       !isOddSquare({found.maskSide, found.maskSide})) return vekStatusSpecMismatch;
   const Work work = {src, dst, roi, found.maskSide, delta, {greater, lessEqual},

@@ -1,10 +1,10 @@
 #include "copy/border.h"
 
 #include <algorithm>
-#include <bit>
 
 #include "copy/pixels.h"
 #include "frame/exports.h"
+#include "frame/lane_moves.h"
 #include "vek/border.h"
 
 namespace vek {
@@ -13,18 +13,6 @@ namespace {
 
 // --- One pixel, over and over ---------------------------------------------------------------------------------
 
-template <int Size>
-VEK_INLINE __m128i loadPixel(const uint8_t* p) {
-  constexpr int head = std::bit_floor((unsigned)Size);
-  if constexpr (head < Size) {
-    return _mm_or_si128(loadPixel<head>(p), _mm_slli_si128(loadPixel<Size - head>(p + head), head));
-  } else if constexpr (Size >= 4) {
-    return (__m128i)load<Size>(p).v;
-  } else {
-    return _mm_cvtsi32_si128(Size == 2 ? p[0] | p[1] << 8 : p[0]);
-  }
-}
-
 template <class Pixels>
 class Repeated;
 
@@ -32,7 +20,7 @@ template <int Size>
 class Repeated<WholePixels<Size>> {
  public:
   explicit Repeated(const uint8_t* pixel)
-      : first_(spread<0>(loadPixel<Size>(pixel))), last_(spread<Size - 1 - 15 % Size>(loadPixel<Size>(pixel))) {}
+      : first_(spread<0>(readPixel<Size>(pixel))), last_(spread<Size - 1 - 15 % Size>(readPixel<Size>(pixel))) {}
 
   VEK_INLINE void write(uint8_t* to, size_t count) const {
     const size_t length = count * Size;

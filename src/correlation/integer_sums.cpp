@@ -120,8 +120,8 @@ void sumInQuarters(const Overlay<int16_t>& overlay, int32_t x, int32_t y, VekIma
         int16_t pixel[8] = {}, kernel[8] = {};
         std::memcpy(pixel, (const void*)(samples + column), n * sizeof(int16_t));
         std::memcpy(kernel + 8 - n, (const void*)overlay.coefficients(column + n - 1, r), n * sizeof(int16_t));
-        const auto turned = shuffleBytes(load<8>(kernel), lastWordFirst);
-        quarters += sumOfPairs<float>(readRegister(pixel), (__m128i)turned.v);
+        const auto reversed = shuffleBytes(load<8>(kernel), lastWordFirst);
+        quarters += sumOfPairs<float>(readRegister(pixel), (__m128i)reversed.v);
         column += n;
       };
       while (column + 8 <= width) add(std::integral_constant<int, 8>());

@@ -109,9 +109,11 @@ struct Normalized {
   float norm;      // of the template
   template <class P, int N>
   VEK_INLINE auto operator()(const Lanes<P, N>& products, const auto& sum, const auto& squares) const {
-    const auto divisor = normOf(squares & bitsAs<double>(haveNoGap(squares))) * norm;
-    if constexpr (std::is_same_v<P, float>) return quotient(toFloat(toDouble(products) + sum * missing), divisor);
-    else return quotient(toFloat(products), divisor);  // bytes lack nothing
+    // Direct sums of bytes lack nothing, and have no gaps.
+    if constexpr (std::is_integral_v<P>) return quotient(toFloat(products), normOf(squares) * norm);
+    else
+      return quotient(toFloat(toDouble(products) + sum * missing),
+                      normOf(squares & bitsAs<double>(haveNoGap(squares))) * norm);
   }
 };
 
@@ -129,7 +131,7 @@ struct Coefficient {
   }
 };
 
-// Gets squares from which twice what the products lack was taken.
+// Of squares from which twice what the products lack was taken.
 struct Distance {
   double templateSquares;
   template <class P, int N>
@@ -141,14 +143,23 @@ struct Distance {
   }
 };
 
-struct NormalizedDistance {
+// Of squares as they are.
+struct WholeDistance {
   Distance distance;
   double missing;
+  template <class P, int N>
+  VEK_INLINE auto operator()(const Lanes<P, N>& products, const auto& sum, const auto& squares) const {
+    if constexpr (std::is_integral_v<P>) return distance(products, sum, squares);
+    else return distance(products, sum, squares - sum * (2 * missing));
+  }
+};
+
+struct NormalizedDistance {
+  WholeDistance distance;
   float norm;  // of the template
   VEK_INLINE auto operator()(const auto& products, const auto& sum, const auto& squares) const {
     const auto divisor = normOf(squares) * norm;
-    const auto rest = squares - sum * (2 * missing);
-    return distance(products, sum, rest) / select(divisor == 0.0f, divisor + 0x1p-23f, divisor);
+    return distance(products, sum, squares) / select(divisor == 0.0f, divisor + 0x1p-23f, divisor);
   }
 };
 
@@ -430,8 +441,10 @@ class Matching {
     const float factor = std::is_same_v<D, float> ? 1.0f : powerOfTwo(scaleShift_);
     const float norm = factor * (float)std::max(std::sqrt(squares_), 0x1p-23);
     if (plan_.measure == Measure::distance) {
-      if (plan_.isPlain()) run(Distance{squares_});
-      else run(NormalizedDistance{{squares_}, missingMean_, norm});
+      const WholeDistance distance = {{squares_}, missingMean_};
+      if (!plan_.isPlain()) run(NormalizedDistance{distance, norm});
+      else if constexpr (isInteger) run(distance);
+      else run(distance.distance);
     } else if (!wantsCoefficients()) {
       run(Normalized{missingMean_, norm});
     } else {

@@ -8,7 +8,7 @@
 namespace vek {
 
 // Both, or one sum for each window, which takes half the time: of the squares and `factor` times the pixels. It comes
-// as the sum of squares then, and that of the pixels may be anything.
+// as the sum of squares then, and that of the pixels may be anything. Integers always have both.
 struct Wanted {
   bool both = true;
   double factor = 0;
@@ -24,11 +24,10 @@ class SumsAndSquares {
 
   // The first window of each row has its left edge in column x; the first row's top edge is in row y. All may lie
   // outside the image.
-  SumsAndSquares(const ZeroBordered<T>& image, VekImageSize size, int32_t x, int32_t y, int32_t count,
-                 const Wanted& wanted, WorkBuffer memory)
+  SumsAndSquares(const ZeroBordered<T>& image, VekImageSize size, int32_t x, int32_t y, int32_t count, const Wanted&,
+                 WorkBuffer memory)
       : image_(image), size_(size), x_(x), y_(y), count_(count), columns_(count + size.width - 1),
-        factor_(wanted.factor), sums_(memory.take<double>(padded(columns_, 4))),
-        squares_(memory.take<double>(padded(columns_, 4))) {
+        sums_(memory.take<double>(padded(columns_, 4))), squares_(memory.take<double>(padded(columns_, 4))) {
     std::fill_n(sums_, columns_, 0.0);
     std::fill_n(squares_, columns_, 0.0);
     for (int32_t row = 0; row < size.height - 1; ++row) slide(y + row, none);
@@ -52,8 +51,6 @@ class SumsAndSquares {
         sum += sums_[entering] - sums_[leaving];
         ofSquares += squares_[entering] - squares_[leaving];
       }
-      if (factor_ != 0)
-        for (int32_t i = 0; i < n; ++i) squares[i] += sums[i] * factor_;
       f(first, n, sums, squares);
     }
   }
@@ -84,7 +81,6 @@ class SumsAndSquares {
   ZeroBordered<T> image_;
   VekImageSize size_;
   int32_t x_, y_, count_, columns_;
-  double factor_;
   double *sums_, *squares_;
   int32_t leaving_ = none;  // the row above the next windows, if they are not the first
 };

@@ -34,15 +34,13 @@ struct HogHeader {
 // The size that callers are told.
 int32_t sizeOfSpec(const VekHogConfig& config) { return 16 * config.blockSide * config.blockSide + 72; }
 
-bool isHogSpec(const VekHogSpec* block) { return loadOne(reinterpret_cast<const uint32_t*>(block)) == hogTag; }
-
 // As it was read, for it may lie at any address.
 struct HogSpec : HogHeader {
   // How much each pixel of a block counts in its cells: top left, bottom left, top right, bottom right.
   const float* cellWeights;
 
   explicit HogSpec(const VekHogSpec* block)
-      : HogHeader(loadOne(reinterpret_cast<const HogHeader*>(block))),
+      : HogHeader(readSpec<HogHeader>(block)),
         cellWeights(reinterpret_cast<const float*>(reinterpret_cast<const HogHeader*>(block) + 1)) {}
 };
 
@@ -325,7 +323,7 @@ template <class Layout, class T>
 VekStatus hog(Layout, Image<const T> src, VekImageSize roi, const VekImagePoint* locations, int32_t locationCount,
               float* dst, const VekHogSpec* block, VekBorderMode mode, const T* value, void* workBuffer) {
   if (Check check = Check().pointers(block, src.data, dst, workBuffer, value)) return check;
-  if (!isHogSpec(block)) return vekStatusSpecMismatch;
+  if (tagOf(block) != hogTag) return vekStatusSpecMismatch;
   const HogSpec spec(block);
   const VekHogConfig& c = spec.config;
   if (Check check = Check()
@@ -367,20 +365,21 @@ VEK_EXPORT vekiHOGInit(const VekHogConfig* config, VekHogSpec* spec) {
       (int64_t)blocksAlong(config->windowWidth, *config) * blocksAlong(config->windowHeight, *config);
   if (blocks > INT32_MAX / (int)sizeof(float) / blockLength) return vekStatusBufferSizeTooLarge;
   WorkBuffer parts(spec, sizeOfSpec(*config));
-  storeOne(parts.take<HogHeader>(1, 1), {hogTag, *config, cells, cells, blockLength, (int32_t)blocks * blockLength});
+  writeSpec(parts.take<HogHeader>(1, 1),
+            HogHeader{hogTag, *config, cells, cells, blockLength, (int32_t)blocks * blockLength});
   findCellWeights(*config, parts.take<float>(4 * areaOf({config->blockSide, config->blockSide}), 1));
   return vekStatusOk;
 }
 
 VEK_EXPORT vekiHOGGetDescriptorSize(const VekHogSpec* spec, int32_t* descriptorSize) {
   if (Check check = Check().pointers(spec, descriptorSize)) return check;
-  if (!isHogSpec(spec)) return vekStatusSpecMismatch;
+  if (tagOf(spec) != hogTag) return vekStatusSpecMismatch;
   return report(HogSpec(spec).descriptorLength * sizeof(float), descriptorSize);
 }
 
 VEK_EXPORT vekiHOGGetBufferSize(const VekHogSpec* spec, VekImageSize roi, int32_t* bufferSize) {
   if (Check check = Check().pointers(spec, bufferSize)) return check;
-  if (!isHogSpec(spec)) return vekStatusSpecMismatch;
+  if (tagOf(spec) != hogTag) return vekStatusSpecMismatch;
   const VekHogConfig config = HogSpec(spec).config;
   if (roi.width < config.windowWidth || roi.height < config.windowHeight) return vekStatusInvalidSize;
   return report(workBufferSize(roi), bufferSize);

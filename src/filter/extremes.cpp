@@ -168,7 +168,7 @@ VEK_INLINE Lanes<T, N> shifted(const Lanes<T, N>* here) {
 
 // The register with its bytes moved down, the lowest ones to the top.
 template <int bytes, class T, int N>
-VEK_INLINE Lanes<T, N> turned(const Lanes<T, N>& x) {
+VEK_INLINE Lanes<T, N> rotated(const Lanes<T, N>& x) {
   return {(Vector<T>)_mm_alignr_epi8((__m128i)x.v, (__m128i)x.v, bytes)};
 }
 
@@ -224,7 +224,7 @@ template <class Layout, class Op, int Size, bool asTheyAre, class T>
         // The outermost register has no more pixels than the window reaches, at its inner end.
         constexpr int bytes = reach * pixel - 16 * (K - 1);
         if (k != (isLeft ? 0 : K - 1)) continue;
-        for (Keys* x : {&above[k], &below[k]}) *x = isLeft ? turned<bytes % 16>(*x) : turned<(16 - bytes) % 16>(*x);
+        for (Keys* x : {&above[k], &below[k]}) *x = isLeft ? rotated<bytes % 16>(*x) : rotated<(16 - bytes) % 16>(*x);
       } else if (border.replicates()) {
         const int8_t* const bytes = isLeft ? repeatedPixel<pixel>.before + 32 - 16 * K : repeatedPixel<pixel>.behind;
         const auto order = (Vector<int8_t>)readRegister(bytes + 16 * k);
@@ -295,9 +295,10 @@ void filterExtremes(size_t channels, Image<const T> src, Image<T> dst, VekImageS
   const size_t bordered = padded((columns + (int64_t)mask.width - 1) * channels, N);
 
   for (int32_t x = 0; x < roi.width; x += columns) {
-    const size_t n = std::min(columns, roi.width - x) * channels, pitch = padded(n, N);
+    const Span strip = {x, x + std::min(columns, roi.width - x)};
+    const size_t n = strip.size() * channels, pitch = padded(n, N);
     WorkBuffer memory = workBuffer;
-    BorderedRows<T> rows(src, roi, (int)channels, reach, border, memory, 1, {x, columns});
+    BorderedRows<T> rows(src, roi, (int)channels, reach, border, memory, 1, strip);
     Key* const spare = mask.width > 5 ? memory.take<Key>(bordered, 16) : nullptr;
     const auto forWindows = [&](int32_t y, auto f) {
       withAllWindows<Op>(rows[y] - reach.left * channels, mask.width, channels, n, spare, f);

@@ -104,7 +104,7 @@ class IntegerFilter {
 
   [[gnu::noinline]] void run() const {
     for (int32_t x = 0; x < roi_.width; x += columnsAtOnce_)
-      filterColumns({x, std::min(columnsAtOnce_, roi_.width - x)});
+      filterColumns({x, x + std::min(columnsAtOnce_, roi_.width - x)});
   }
 
  private:
@@ -120,8 +120,8 @@ class IntegerFilter {
     return (int32_t)std::clamp<int64_t>(std::min(held, cached), 1, roi_.width);
   }
 
-  void filterColumns(Columns columns) const {
-    const size_t n = ((size_t)columns.count + kernel_.size.width - 1) * channels_;
+  void filterColumns(Span columns) const {
+    const size_t n = ((size_t)columns.size() + kernel_.size.width - 1) * channels_;
     const size_t pitch = padded(n * sizeof(Element) + margin, 16), size = pitch * kernel_.size.height;
     WorkBuffer work = work_;
     uint8_t *const ring = work.take<uint8_t>(size), *const end = ring + size;
@@ -142,12 +142,11 @@ class IntegerFilter {
     }
   }
 
-  void filterRow(int32_t y, Columns columns, KernelRows rows) const {
-    const int32_t end = columns.first + columns.count;
+  void filterRow(int32_t y, Span columns, KernelRows rows) const {
     const Span rowsOfPart = parts_.rowsWith(y);
-    for (int32_t x = columns.first; x < end;) {
+    for (int32_t x = columns.first; x < columns.end;) {
       const Span part = parts_.columnsWith(x, y);
-      const int32_t count = std::min(part.end, end) - x;
+      const int32_t count = std::min(part.end, columns.end) - x;
       const KernelWindows windows = {kernel_, rows, channels_, y - rowsOfPart.first, rowsOfPart.size()};
       filterWindows(windows, isFast(part.size()), (size_t)count * channels_, dst_.row(y) + (size_t)x * channels_);
       rows.first += (size_t)count * channels_ * sizeof(Element);
@@ -203,7 +202,7 @@ void filterIntegers(const GeneralKernel& kernel, int32_t channels, Image<const T
   if (kernel.type == elementType<T> && kernel.sums != GeneralKernel::inFloats)
     return IntegerSums::visit(kernel.sums, filterBy);
   if constexpr (sizeof(T) == 2)
-    if (!(kernel.magnitude <= (std::is_signed_v<T> ? 32767 * 65536.0f : 65535.0f)))
+    if (!(kernel.sumOfMagnitudes <= (std::is_signed_v<T> ? 32767 * 65536.0f : 65535.0f)))
       return channels == 1 ? filterBy(TreeSums<8>()) : filterBy(TreeSums<4>());
   filterBy(FloatSums());
 }

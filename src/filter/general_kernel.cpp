@@ -66,7 +66,7 @@ void prepareSums(GeneralKernel& kernel, Coefficient coefficient) {
     for (int32_t c = 0; c < width; ++c) {
       const int32_t k = at(r, c), magnitude = std::abs(k);
       facts.sum += k;
-      facts.magnitude += magnitude;
+      facts.sumOfMagnitudes += magnitude;
       facts.largest = std::max(facts.largest, magnitude);
       facts.largestPair = std::max(facts.largestPair, magnitude + std::abs(at(r - 1, c)));
     }
@@ -97,17 +97,17 @@ template <class Coefficient>
 bool prepareAsIntegers(GeneralKernel& kernel, Coefficient coefficient) {
   const size_t n = areaOf(kernel.size);
   int32_t places = 0;
-  float largest = 0, magnitude = 0;
+  float largest = 0, sumOfMagnitudes = 0;
   for (size_t i = 0; i < n; ++i) {
     const float k = std::abs(coefficient(i));
     if (!(k <= INT16_MAX)) return false;
     places = std::max(places, binaryPlaces(k));
     largest = std::max(largest, k);
-    magnitude += k;
+    sumOfMagnitudes += k;
   }
   const float scale = std::ldexp(1.0f, std::min(places, 31));
   if (places > 30 || largest * scale > INT16_MAX) return false;
-  if (magnitude * scale >= (float)(1 << 24) / largestSample(kernel.type)) return false;
+  if (sumOfMagnitudes * scale >= (float)(1 << 24) / largestSample(kernel.type)) return false;
   setDivisor(kernel, 1 << places);
   prepareSums(kernel, [=](size_t i) { return coefficient(i) * scale; });
   return true;
@@ -119,10 +119,10 @@ void prepareFloats(GeneralKernel& kernel, int32_t channels, Coefficient coeffici
   Parts parts(128, specSize(kernel.size, false, channels), 64);
   kernel.coefficients = vekElement32f;
   kernel.weights = parts.take<float>(4 * n, 16);
-  kernel.magnitude = 0;
+  kernel.sumOfMagnitudes = 0;
   float* const weights = kernel.weights.in(kernel);
   for (size_t i = 0; i < n; ++i) std::fill_n(weights + 4 * i, 4, coefficient(i));
-  for (size_t i = 0; i < n; ++i) kernel.magnitude += std::abs(weights[i]);
+  for (size_t i = 0; i < n; ++i) kernel.sumOfMagnitudes += std::abs(weights[i]);
 
   // Blocks for two channels, which no filter takes, have no room for more.
   const bool canBeIntegers = kernel.type != vekElement32f && channels != 2;
@@ -171,16 +171,16 @@ void prepareKernel(GeneralKernel& kernel, const int16_t* coefficients, VekImageS
   kernel.pairs = parts.take<int32_t>(4 * n, 16);
   prepareSums(kernel, [=](size_t i) { return coefficients[i]; });
 
-  int64_t magnitude = 0;
+  int64_t sumOfMagnitudes = 0;
   bool inRange = true;
   for (size_t i = 0; i < n; ++i) {
-    magnitude += std::abs((int32_t)coefficients[i]);
+    sumOfMagnitudes += std::abs((int32_t)coefficients[i]);
     inRange &= coefficients[i] != INT16_MIN && coefficients[i] != INT16_MAX;
   }
   const bool isColumn = size.width == 1 && size.height >= 3;
   kernel.hasFastQuotient = kernel.shift < 0 && (rounding == vekRoundToZero || rounding == vekRoundNearestEven) &&
                            (type == vekElement8u ? isColumn || (size.width >= 3 && inRange)
-                                                 : size.width >= 3 && inRange && magnitude <= 65534);
+                                                 : size.width >= 3 && inRange && sumOfMagnitudes <= 65534);
 }
 
 void prepareKernel(GeneralKernel& kernel, const float* coefficients, VekImageSize size, VekElementType type,

@@ -30,7 +30,7 @@ struct GeneralKernel {
   float reciprocal;
   int32_t start;                // of sums of integers: makes up for samples of 16u, which are taken as signed
   int32_t hasFastQuotient;      // in rows that are long enough
-  float magnitude;              // which decides the order of additions for 16-bit images
+  float sumOfMagnitudes;        // which decides the order of additions for 16-bit images
   Table<float> weights;         // each four times
   Table<int32_t> pairs;         // 16 bytes for the coefficients of two neighbours in a column
 };

@@ -53,27 +53,12 @@ struct KernelWindows {
 // What decides which kinds hold the sums of a kernel of integers.
 struct KernelFacts {
   VekElementType type;
-  int64_t sum, magnitude;        // of all coefficients, and without their signs
+  int64_t sum, sumOfMagnitudes;  // of all coefficients
   int32_t largest, largestPair;  // without signs; a pair are neighbours in a column
 };
 
 constexpr int32_t largestSample(VekElementType type) {
   return type == vekElement8u ? 255 : type == vekElement16u ? 65535 : 32768;
-}
-
-// a[0], b[0], a[1], b[1], ... as lanes of twice the width.
-template <class T, int N>
-VEK_INLINE Lanes<UnsignedOf<Twice<T>>, N> interleave(const Lanes<T, N>& a, const Lanes<T, N>& b) {
-  using W = UnsignedOf<Twice<T>>;
-  if constexpr (!oneRegister<T, N>) {
-    return {interleave(a.lo, b.lo), interleave(a.hi, b.hi)};
-  } else {
-    const auto x = (__m128i)a.v, y = (__m128i)b.v;
-    const auto low = sizeof(T) == 1 ? _mm_unpacklo_epi8(x, y) : _mm_unpacklo_epi16(x, y);
-    const auto high = sizeof(T) == 1 ? _mm_unpackhi_epi8(x, y) : _mm_unpackhi_epi16(x, y);
-    if constexpr (oneRegister<W, N>) return {(Vector<W>)low};
-    else return {{(Vector<W>)low}, {(Vector<W>)high}};
-  }
 }
 
 // Products of bytes in 16 bits: signed, or unsigned where no coefficient is negative. What rounds them has room.
@@ -85,11 +70,11 @@ struct ByteSums {
   static constexpr int32_t rowsAtOnce = 2;
 
   static bool hold(const KernelFacts& k) {
-    if (std::is_signed_v<Lane>) return k.magnitude <= 127;
-    return k.sum == k.magnitude && k.sum <= 256 && k.largest <= 127 && k.largestPair <= 128;
+    if (std::is_signed_v<Lane>) return k.sumOfMagnitudes <= 127;
+    return k.sum == k.sumOfMagnitudes && k.sum <= 256 && k.largest <= 127 && k.largestPair <= 128;
   }
   static uint32_t pair(int32_t above, int32_t k) { return (uint8_t)above * 0x10001u + (uint8_t)k * 0x1000100u; }
-  VEK_INLINE static auto element(const auto& above, const auto& x) { return interleave(above, x); }
+  VEK_INLINE static auto element(const auto& above, const auto& x) { return joined(above, x); }
   static void sum(const KernelWindows& windows, size_t n, int32_t* sums);
   // The same, divided by a power of two up to 256. Only n pixels are written.
   static void filter(const KernelWindows& windows, size_t n, uint8_t* dst);
@@ -102,13 +87,13 @@ struct WordSums {
   static constexpr int32_t sampleSize = 2;
   static constexpr int32_t rowsAtOnce = 2;
 
-  static bool hold(const KernelFacts& k) { return k.magnitude * largestSample(k.type) <= INT32_MAX; }
+  static bool hold(const KernelFacts& k) { return k.sumOfMagnitudes * largestSample(k.type) <= INT32_MAX; }
   static uint32_t pair(int32_t above, int32_t k) { return (uint16_t)above + (uint32_t)(uint16_t)k * 0x10000u; }
   template <class T, int N>
   VEK_INLINE static auto element(const Lanes<T, N>& above, const Lanes<T, N>& x) {
-    if constexpr (sizeof(T) == 1) return interleave(widen(above), widen(x));
-    else if constexpr (std::is_unsigned_v<T>) return interleave(above ^ 0x8000, x ^ 0x8000);
-    else return interleave(above, x);
+    if constexpr (sizeof(T) == 1) return joined(widen(above), widen(x));
+    else if constexpr (std::is_unsigned_v<T>) return joined(above ^ 0x8000, x ^ 0x8000);
+    else return joined(bitsAs<uint16_t>(above), bitsAs<uint16_t>(x));
   }
   static void sum(const KernelWindows& windows, size_t n, int32_t* sums);
 };

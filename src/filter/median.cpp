@@ -3,7 +3,7 @@
 // makes, and rows that are in memory.
 //
 // Fixed for callers: the sizes they are told (borderBufferSize, anchoredBufferSize), and the order in which minima and
-// maxima of floats are taken under masks of 3 and 5, which shows where there are NaNs. The plan is free.
+// maxima of floats are taken under masks of 3 and 5, which decides the sign of a zero. The plan is free.
 #include <algorithm>
 
 #include "filter/median_counts.h"
@@ -347,7 +347,7 @@ double borderBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type
 template <class Layout, class T>
 MedianPlan planWithBorder(VekImageSize roi, VekImageSize mask, Memory memory, bool inPlace) {
   if (inPlace || !hasNetwork(mask) || mask.width != mask.height) return makePlan<T>(roi, mask, memory);
-  // Floats show in which order minima and maxima are taken.
+  // Floats show in which order minima and maxima are taken, by the signs of zeros.
   const bool areIntegers3x3 = std::is_integral_v<T> && mask.width == 3;
   const bool hasStrips = areIntegers3x3 && (size_t)roi.width * Layout::channels >= MedianStrip3x3<Layout, T>::least;
   return {hasStrips ? Method::strips : Method::squares};

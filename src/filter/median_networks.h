@@ -6,6 +6,19 @@
 
 namespace vek {
 
+// Floats among which some are no numbers: these count as the largest.
+template <class T, int N>
+struct NansLast : Lanes<T, N> {
+  VEK_INLINE friend NansLast min(const NansLast& a, const NansLast& b) {
+    return {select<T, N>(b != b, a, min<T, N>(a, b))};
+  }
+  VEK_INLINE friend NansLast max(const NansLast& a, const NansLast& b) {
+    return {select<T, N>(a != a, a, max<T, N>(a, b))};
+  }
+};
+template <bool amongNans, class T, int N>
+using Sortable = std::conditional_t<amongNans, NansLast<T, N>, Lanes<T, N>>;
+
 template <class V>
 VEK_INLINE void exchange(V& a, V& b) {
   const V smaller = min(a, b);
@@ -91,8 +104,12 @@ VEK_INLINE V medianOf(const V& a, const V& b, const V& c, const V& d, const V& e
 }
 
 // As an operation on rows.
+template <bool amongNans = false>
 struct Median {
-  VEK_INLINE auto operator()(const auto&... x) const { return medianOf(x...); }
+  template <class... T, int... N>
+  VEK_INLINE auto operator()(const Lanes<T, N>&... x) const {
+    return medianOf(Sortable<amongNans, T, N>{x}...);
+  }
 };
 
 }  // namespace vek

@@ -4,6 +4,7 @@
 
 #include "filter/median_networks.h"
 #include "filter/sorted_tile.h"
+#include "frame/fp_control.h"
 #include "frame/image.h"
 #include "frame/rows.h"
 
@@ -92,14 +93,15 @@ class SortedColumns {
   static constexpr size_t capacity = 2048 / sizeof(T), reach = (Size - 1) * 4;
 
   // n elements of the image's rows from `begin` on become those from `to` on.
+  template <bool amongNans>
   [[gnu::flatten, gnu::noinline]] void sort(const T* const* rows, size_t begin, size_t to, size_t n) {
     // The row drivers read at least a register.
     if (n < reach + N) for (auto& rank : ranks_) std::fill_n(rank, reach + N, T(0));
     if (n >= N) {
       const T* from[Size];
       std::copy_n(rows, Size, from);
-      for (size_t i = 0; i < n - N; i += N) sortAt(from, begin + i, to + i);
-      return sortAt(from, begin + n - N, to + n - N);
+      for (size_t i = 0; i < n - N; i += N) sortAt<amongNans>(from, begin + i, to + i);
+      return sortAt<amongNans>(from, begin + n - N, to + n - N);
     }
     typename RowSource<T>::template Padded<N> copies[Size];
     const T* padded[Size];
@@ -107,7 +109,7 @@ class SortedColumns {
       copies[j] = RowSource<T>{rows[j] + begin}.template first<N>(n);
       padded[j] = copies[j].elements;
     }
-    sortAt(padded, 0, to);
+    sortAt<amongNans>(padded, 0, to);
   }
 
   // Columns of the border: of one value, or else like the nearest one.
@@ -120,9 +122,10 @@ class SortedColumns {
   const Ranks& ranks() const { return ranks_; }
 
  private:
+  template <bool amongNans>
   VEK_INLINE void sortAt(const T* const* rows, size_t from, size_t to) {
-    Lanes<T, N> column[Size];
-    VEK_UNROLL for (int j = 0; j < Size; ++j) column[j] = load<N>(rows[j] + from);
+    Sortable<amongNans, T, N> column[Size];
+    VEK_UNROLL for (int j = 0; j < Size; ++j) column[j] = {load<N>(rows[j] + from)};
     vek::sort(column);
     VEK_UNROLL for (int j = 0; j < Size; ++j) store(ranks_[j] + to, column[j]);
   }
@@ -131,16 +134,17 @@ class SortedColumns {
 };
 
 // The medians of sorted columns, as a source for the row drivers.
-template <class T, int Size>
+template <class T, int Size, bool amongNans>
 struct MediansOfColumns {
   const typename SortedColumns<T, Size>::Ranks& ranks;
   size_t channels;
 
   template <int N>
   VEK_INLINE auto at(size_t i) const {
-    const auto sorted = [&](int rank, int column) { return load<N>(ranks[rank] + i + column * channels); };
-    if constexpr (Size == 3) return medianOfColumns3<Lanes<T, N>>(sorted);
-    else return medianOfColumns5<Lanes<T, N>>(sorted);
+    using V = Sortable<amongNans, T, N>;
+    const auto sorted = [&](int rank, int column) { return V{load<N>(ranks[rank] + i + column * channels)}; };
+    if constexpr (Size == 3) return medianOfColumns3<V>(sorted);
+    else return medianOfColumns5<V>(sorted);
   }
   template <int N>
   VEK_INLINE auto block(size_t i, int) const { return at<N>(i); }
@@ -158,8 +162,8 @@ struct MadeColumns {
 };
 
 // The medians of a row of n elements.
-template <class Layout, int Size, class T>
-void squareMedians(const T* const* rows, T* dst, size_t n, MadeColumns<T> made = {}) {
+template <class Layout, int Size, bool amongNans, class T>
+void squareMedians(const T* const* rows, T* dst, size_t n, MadeColumns<T> made) {
   using Columns = SortedColumns<T, Size>;
   constexpr size_t channels = Layout::channels, piece = Columns::capacity / 12 * 12, reach = (Size - 1) * channels;
   const size_t left = made.left * channels, right = n + reach - made.right * channels;
@@ -167,11 +171,16 @@ void squareMedians(const T* const* rows, T* dst, size_t n, MadeColumns<T> made =
   for (size_t i = 0; i < n; i += piece) {
     const size_t length = std::min(piece, n - i);
     const size_t begin = std::max(i, left), end = std::min(i + length + reach, right);
-    columns.sort(rows, begin - left, begin - i, end - begin);
+    columns.template sort<amongNans>(rows, begin - left, begin - i, end - begin);
     if (begin > i) columns.fill(0, left - i, made.value, left - i, channels);
     if (end < i + length + reach) columns.fill(end - i, length + reach, made.value, end - i - channels, channels);
-    mapRow<Layout, 16 / sizeof(T)>(Unchanged(), dst + i, length, MediansOfColumns<T, Size>{columns.ranks(), channels});
+    mapRow<Layout, 16 / sizeof(T)>(Unchanged(), dst + i, length,
+                                   MediansOfColumns<T, Size, amongNans>{columns.ranks(), channels});
   }
+}
+template <class Layout, int Size, class T>
+void squareMedians(const T* const* rows, T* dst, size_t n, MadeColumns<T> made = {}) {
+  withCareForNans<T>([=](auto amongNans) { squareMedians<Layout, Size, amongNans>(rows, dst, n, made); });
 }
 
 // Masks whose medians are found by minima and maxima.
@@ -184,7 +193,11 @@ constexpr bool hasNetwork(VekImageSize mask) {
 // The medians of n elements under such a mask.
 template <class Layout, class T>
 void networkMedians(VekImageSize mask, const T* const* rows, T* dst, size_t n) {
-  const auto of = [=](auto... x) { mapRow<Layout, 16 / sizeof(T)>(Median(), dst, n, RowSource<T>{x}...); };
+  const auto of = [=](auto... x) {
+    withCareForNans<T>([=](auto amongNans) {
+      mapRow<Layout, 16 / sizeof(T)>(Median<amongNans>(), dst, n, RowSource<T>{x}...);
+    });
+  };
   constexpr int c = Layout::channels;
   const T* const row = rows[0];
   if (mask.width == 1) {

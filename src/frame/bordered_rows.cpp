@@ -7,10 +7,10 @@
 namespace vek {
 
 BorderedBytes::BorderedBytes(Image<const void> image, VekImageSize size, size_t pixelSize, Reach reach,
-                             const Border& border, WorkBuffer& memory, int32_t kept, Columns columns)
+                             const Border& border, WorkBuffer& memory, int32_t kept, Span columns)
     : image_(image), size_(size), pixelSize_(pixelSize), border_(border),
       kept_(kept > 0 ? kept : reach.top + 1 + reach.bottom), firstColumn_(columns.first - reach.left),
-      endColumn_(columns.first + std::min(columns.count, size.width - columns.first) + reach.right),
+      endColumn_(std::min(columns.end, size.width) + reach.right),
       left_(reach.left * pixelSize), rowSize_((endColumn_ - firstColumn_) * pixelSize),
       memory_(memory.take<uint8_t>(kept_ * rowSize_)), newest_(-reach.top - 1), newestPlace_(-1) {}
 

@@ -17,15 +17,10 @@
 
 namespace vek {
 
-// Some of an image's columns, for work buffers that hold no whole rows. They are not for filters in place.
-struct Columns {
-  int32_t first = 0, count = INT32_MAX;
-};
-
 class BorderedBytes {
  protected:
   BorderedBytes(Image<const void> image, VekImageSize size, size_t pixelSize, Reach reach, const Border& border,
-                WorkBuffer& memory, int32_t kept, Columns columns);
+                WorkBuffer& memory, int32_t kept, Span columns);
 
   const uint8_t* row(int32_t y) {
     while (newest_ < y) make(++newest_);
@@ -51,9 +46,10 @@ template <class T>
 class BorderedRows : BorderedBytes {
  public:
   // Takes memory, from any address on, for the last `kept` rows that were made: (columns + left + right) pixels each. A
-  // window needs as many as it is high, which is the rule where none are given.
+  // window needs as many as it is high, which is the rule where none are given. Some of the columns are for work buffers
+  // that hold no whole rows, and not for filters in place.
   BorderedRows(Image<const T> image, VekImageSize size, int channels, Reach reach, const Border& border,
-               WorkBuffer& memory, int32_t kept = 0, Columns columns = {})
+               WorkBuffer& memory, int32_t kept = 0, Span columns = {0, INT32_MAX})
       : BorderedBytes(image, size, channels * sizeof(T), reach, border, memory, kept, columns) {}
 
   const T* operator[](int32_t y) { return reinterpret_cast<const T*>(row(y)); }

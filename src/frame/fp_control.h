@@ -5,6 +5,7 @@
 #include <nmmintrin.h>
 
 #include <cstdint>
+#include <type_traits>
 
 namespace vek {
 
@@ -63,5 +64,21 @@ struct DefaultArithmetic : FpScope {
   DefaultArithmetic()
       : FpScope(roundToNearest | exceptionMasks, roundingBits | exceptionMasks | flushToZero | denormalsAreZero) {}
 };
+
+// Runs minima and maxima of elements of type T: run(std::false_type()), and where these met a float that is no number,
+// run(std::true_type()), which may take longer. The loops need not ask for one: the processor flags it as an invalid
+// operation. They are in functions that are not inlined; the caller's flags are kept.
+template <class T>
+void withCareForNans(auto run) {
+  if constexpr (std::is_integral_v<T>) {
+    run(std::false_type());
+  } else {
+    const bool wasFlagged = (getMxcsr() & invalidFlag) != 0;
+    if (wasFlagged) setMxcsrMasked(0, invalidFlag);
+    run(std::false_type());
+    if ((getMxcsr() & invalidFlag) != 0) run(std::true_type());
+    if (wasFlagged) setMxcsrMasked(invalidFlag, invalidFlag);
+  }
+}
 
 }  // namespace vek

@@ -1,6 +1,7 @@
 // Images as every family sees them, and the layouts of their pixels.
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
 #include <cstdint>
 #include <type_traits>
@@ -54,6 +55,9 @@ struct Span {
   int32_t first, end;
 
   constexpr int32_t size() const { return end - first; }
+  constexpr bool isEmpty() const { return end <= first; }
+  constexpr bool has(int32_t i) const { return first <= i && i < end; }
+  constexpr Span within(Span other) const { return {std::max(first, other.first), std::min(end, other.end)}; }
   bool operator==(const Span&) const = default;
 };
 

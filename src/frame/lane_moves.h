@@ -1,4 +1,4 @@
-// Elements that change places within registers and between them, and masks as bits.
+// Elements that change places within registers and between them; single pixels; masks as bits.
 #pragma once
 
 #include "frame/lanes.h"
@@ -38,6 +38,27 @@ VEK_INLINE Lanes<T, 8> interleaved(const Lanes<T, 4>& even, const Lanes<T, 4>& o
           {(Vector<T>)_mm_unpackhi_ps((__m128)even.v, (__m128)odd.v)}};
 }
 
+// Registers of pixels with three channels, as a register of each channel.
+VEK_INLINE void separate(const float* pixels, Lanes<float, 4> (&channels)[3]) {
+  const __m128 a = load<4>(pixels).v, b = load<4>(pixels + 4).v, c = load<4>(pixels + 8).v;
+  const __m128 ab = _mm_shuffle_ps(a, b, _MM_SHUFFLE(1, 0, 2, 1));  // channels 1 and 2 of pixel 0, then of pixel 1
+  const __m128 bc = _mm_shuffle_ps(b, c, _MM_SHUFFLE(2, 1, 3, 2));  // channels 0 and 1 of pixel 2, then of pixel 3
+  channels[0] = {_mm_shuffle_ps(a, bc, _MM_SHUFFLE(2, 0, 3, 0))};
+  channels[1] = {_mm_shuffle_ps(ab, bc, _MM_SHUFFLE(3, 1, 2, 0))};
+  channels[2] = {_mm_shuffle_ps(ab, c, _MM_SHUFFLE(3, 0, 3, 1))};
+}
+VEK_INLINE void separate(const int16_t* pixels, Lanes<int16_t, 8> (&channels)[3]) {
+  const __m128i a = readRegister(pixels), b = readRegister(pixels + 8), c = readRegister(pixels + 16);
+  // In each place, one of the three has the channel.
+  const __m128i first = _mm_blend_epi16(_mm_blend_epi16(a, b, 0x92), c, 0x24);
+  const __m128i second = _mm_blend_epi16(_mm_blend_epi16(a, b, 0x24), c, 0x49);
+  const __m128i third = _mm_blend_epi16(_mm_blend_epi16(a, b, 0x49), c, 0x92);
+  const auto ordered = [](__m128i x, __m128i order) { return (Vector<int16_t>)_mm_shuffle_epi8(x, order); };
+  channels[0] = {ordered(first, _mm_setr_epi8(0, 1, 6, 7, 12, 13, 2, 3, 8, 9, 14, 15, 4, 5, 10, 11))};
+  channels[1] = {ordered(second, _mm_setr_epi8(2, 3, 8, 9, 14, 15, 4, 5, 10, 11, 0, 1, 6, 7, 12, 13))};
+  channels[2] = {ordered(third, _mm_setr_epi8(4, 5, 10, 11, 0, 1, 6, 7, 12, 13, 2, 3, 8, 9, 14, 15))};
+}
+
 // Four registers of four lanes of 32 bits, as rows that become columns. Integers and floats each have instructions of
 // their own, and lose time in the others'.
 VEK_INLINE void transpose(Lanes<float, 4>* rows) {
@@ -55,6 +76,23 @@ VEK_INLINE void transpose(__m128i* rows) {
 // The first lanes of four registers.
 VEK_INLINE __m128i firstLanes(__m128i a, __m128i b, __m128i c, __m128i d) {
   return _mm_unpacklo_epi64(_mm_unpacklo_epi32(a, b), _mm_unpacklo_epi32(c, d));
+}
+
+// A pixel of up to 16 bytes, and nothing beside it.
+template <int size>
+VEK_INLINE __m128i readPixel(const void* from) {
+  const auto at = [=]<class T>(T value, int offset) {
+    std::memcpy(&value, static_cast<const uint8_t*>(from) + offset, sizeof(T));
+    return value;
+  };
+  if constexpr (size == 1) return _mm_cvtsi32_si128(at(uint8_t(), 0));
+  else if constexpr (size == 2) return _mm_cvtsi32_si128(at(uint16_t(), 0));
+  else if constexpr (size == 3) return _mm_cvtsi32_si128(at(uint16_t(), 0) | at(uint8_t(), 2) << 16);
+  else if constexpr (size == 4) return _mm_cvtsi32_si128(at(int32_t(), 0));
+  else if constexpr (size == 6) return _mm_insert_epi16(readPixel<4>(from), at(uint16_t(), 4), 2);
+  else if constexpr (size == 8) return _mm_loadl_epi64((const __m128i*)from);
+  else if constexpr (size == 12) return _mm_insert_epi32(readPixel<8>(from), at(int32_t(), 8), 2);
+  else { static_assert(size == 16); return readRegister(from); }
 }
 
 // Four pixels of three bytes get a fourth one, which is 0, or lose it.

@@ -432,15 +432,17 @@ VEK_INLINE Lanes<T, N> highProduct(const Lanes<T, N>& a, const Lanes<T, N>& b) {
   }, a, b);
 }
 
-// 32-bit lanes from their halves.
+// Lanes from their halves.
 template <class T, int N>
-VEK_INLINE Lanes<Twice<T>, N> joined(const Lanes<uint16_t, N>& low, const Lanes<T, N>& high) {
+VEK_INLINE Lanes<Twice<T>, N> joined(const Lanes<UnsignedOf<T>, N>& low, const Lanes<T, N>& high) {
+  using W = Twice<T>;
   if constexpr (!oneRegister<T, N>) {
     return {joined(low.lo, high.lo), joined(low.hi, high.hi)};
   } else {
     const auto l = (__m128i)low.v, h = (__m128i)high.v;
-    if constexpr (oneRegister<Twice<T>, N>) return {(Vector<Twice<T>>)_mm_unpacklo_epi16(l, h)};
-    else return {{(Vector<Twice<T>>)_mm_unpacklo_epi16(l, h)}, {(Vector<Twice<T>>)_mm_unpackhi_epi16(l, h)}};
+    const auto first = (Vector<W>)(sizeof(T) == 1 ? _mm_unpacklo_epi8(l, h) : _mm_unpacklo_epi16(l, h));
+    if constexpr (oneRegister<W, N>) return {first};
+    else return {{first}, {(Vector<W>)(sizeof(T) == 1 ? _mm_unpackhi_epi8(l, h) : _mm_unpackhi_epi16(l, h))}};
   }
 }
 
@@ -518,7 +520,7 @@ VEK_INLINE Lanes<D, N> saturateTo(const Lanes<float, N>& a) {
   } else if constexpr (std::is_same_v<D, int32_t>) {
     const auto tooLarge = eachRegister<int32_t>(
         [](auto x) { return _mm_castps_si128(_mm_cmpnlt_ps((__m128)x, _mm_set1_ps(2147483648.0f))); }, a);
-    return roundToInt(a) ^ tooLarge;  // INT32_MIN with all its bits turned
+    return roundToInt(a) ^ tooLarge;  // INT32_MIN with all its bits inverted
   } else if constexpr (std::is_same_v<D, uint32_t>) {
     const auto x = max(broadcast<N>(0.0f), a);
     const auto upperHalf = ~(x < 2147483648.0f);  // a NaN as well

@@ -349,11 +349,12 @@ constexpr Size fitting(Size elements, Size room, Size block) {
 }
 
 // scanRow over an image. The operation's lanes have room for Op::room blocks of each phase; op.empty() is called before
-// more come, and at the end.
-template <class Layout, int N, class Op, class... S>
+// more come, and at the end. Where the order matters, every row goes from its first element to its last.
+template <class Layout, int N, bool inOrder = false, class Op, class... S>
 void scanImage(Op& op, VekImageSize roi, const S&... source) {
   const size_t rowLength = (size_t)roi.width * Layout::channels;
-  const auto [length, rows] = JoinedRows(rowLength, roi.height, (... && asSource(source).gapless(rowLength)));
+  const auto [length, rows] =
+      JoinedRows(rowLength, roi.height, !inOrder && (... && asSource(source).gapless(rowLength)));
   constexpr size_t blocks = (size_t)N * phasesOf<Layout::channels>;
   size_t room = Op::room;
   for (ptrdiff_t y = 0; y < rows; ++y)
@@ -365,17 +366,6 @@ void scanImage(Op& op, VekImageSize roi, const S&... source) {
       i += count;
     }
   op.empty();
-}
-
-// The same for operations whose result depends on the order: every row goes from its first element to its last, then
-// op.endRow(length).
-template <class Layout, int N, class Op, class... S>
-void scanImageInOrder(Op& op, VekImageSize roi, const S&... source) {
-  const size_t length = (size_t)roi.width * Layout::channels;
-  for (ptrdiff_t y = 0; y < roi.height; ++y) {
-    scanRow<N, Layout::channels, Layout::colours>(op, length, asSource(source).row(y)...);
-    op.endRow(length);
-  }
 }
 
 // f(channel, value) for each lane of what an operation gathered phase by phase.

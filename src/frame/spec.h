@@ -23,6 +23,7 @@
 #include <concepts>
 #include <cstddef>
 #include <cstdint>
+#include <cstring>
 #include <initializer_list>
 #include <limits>
 #include <type_traits>
@@ -72,6 +73,17 @@ template <class T>
 T* alignUp(const void* block, uintptr_t alignment) {
   return reinterpret_cast<T*>((reinterpret_cast<uintptr_t>(block) + alignment - 1) & ~(alignment - 1));
 }
+
+// The beginning of a spec that may lie at any address, as a copy: the block is never read or written in place.
+template <class Spec>
+Spec readSpec(const void* caller) {
+  Spec spec;
+  std::memcpy((void*)&spec, caller, sizeof(Spec));
+  return spec;
+}
+template <class Spec>
+void writeSpec(void* caller, const Spec& spec) { std::memcpy(caller, (const void*)&spec, sizeof(Spec)); }
+inline uint32_t tagOf(const void* caller) { return readSpec<uint32_t>(caller); }
 
 // An array behind the beginning of a spec.
 template <class T>

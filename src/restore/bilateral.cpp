@@ -1,8 +1,8 @@
 // The bilateral filter. A few pixels of a row at a time: their distances in colour from a neighbour become weights, and
 // the weighted neighbours are added up.
 //
-// Fixed for callers: the sizes they are told, the layout of the spec, the order in which neighbours are added, which
-// depends on the radius (sumAround, sumGroups), and where halves go up and not to the even number (Place).
+// Fixed for callers: the sizes they are told, the order in which neighbours are added, which depends on the radius
+// (sumAround, sumGroups), and where halves go up and not to the even number (Place).
 #include "vek/bilateral.h"
 
 #include <algorithm>
@@ -179,12 +179,9 @@ struct Group<float, 3> {
   Lanes<float, 4> values[3];
 
   VEK_INLINE static Group at(const float* from) {
-    const __m128 a = load<4>(from).v, b = load<4>(from + 4).v, c = load<4>(from + 8).v;
-    const __m128 ab = _mm_shuffle_ps(a, b, _MM_SHUFFLE(1, 0, 2, 1));  // channels 1 and 2 of pixel 0, then of pixel 1
-    const __m128 bc = _mm_shuffle_ps(b, c, _MM_SHUFFLE(2, 1, 3, 2));  // channels 0 and 1 of pixel 2, then of pixel 3
-    return {{{_mm_shuffle_ps(a, bc, _MM_SHUFFLE(2, 0, 3, 0))},
-             {_mm_shuffle_ps(ab, bc, _MM_SHUFFLE(3, 1, 2, 0))},
-             {_mm_shuffle_ps(ab, c, _MM_SHUFFLE(3, 0, 3, 1))}}};
+    Group group;
+    separate(from, group.values);
+    return group;
   }
   VEK_INLINE static Group one(const float* from) {
     return {broadcast<4>(loadOne(from)), broadcast<4>(loadOne(from + 1)), broadcast<4>(loadOne(from + 2))};
@@ -575,19 +572,19 @@ PixelFilter<T> filterFor(int32_t radius) {
                             : filterPixels<3, place, channels, weighing, T>;
 }
 
-// Columns whose pixels count as inner ones, in rows from `top` to `bottom`; in the others all do.
+// Columns whose pixels count as inner ones in these rows; in the others all do.
 struct Inner {
-  int32_t first, end, top, bottom;
+  Span columns, rows;
 };
 
 template <class T>
 Inner innerPixels(VekImageSize roi, int32_t r, const Border& border) {
-  if (std::is_same_v<T, float>) return {0, roi.width, 0, roi.height};
+  if (std::is_same_v<T, float>) return {{0, roi.width}, {0, roi.height}};
   const bool isSmall = 2 * r + 1 > std::min(roi.width, roi.height);
-  if (roi.width < 16 || (isSmall && !border.isInMemory())) return {0, 0, 0, roi.height};
+  if (roi.width < 16 || (isSmall && !border.isInMemory())) return {{0, 0}, {0, roi.height}};
   const auto made = [&](int side) { return border.isInMemory(side) ? 0 : r; };
-  return {made(vekBorderLeftFromMemory), roi.width - made(vekBorderRightFromMemory), made(vekBorderTopFromMemory),
-          roi.height - made(vekBorderBottomFromMemory)};
+  return {{made(vekBorderLeftFromMemory), roi.width - made(vekBorderRightFromMemory)},
+          {made(vekBorderTopFromMemory), roi.height - made(vekBorderBottomFromMemory)}};
 }
 
 template <int channels, class T>
@@ -611,7 +608,7 @@ void filterRows(BorderedRows<T>& rows, int32_t keptRows, Image<T> dst, VekImageS
     bottom = std::min(roi.height - top, height) + top;
     rows[bottom - 1 + r];  // before anything is written, which may be the source
     const auto columns = [&](int32_t y) {
-      return inner.top <= y && y < inner.bottom ? std::pair(inner.first, inner.end) : std::pair(0, roi.width);
+      return inner.rows.first <= y && y < inner.rows.end ? inner.columns : Span{0, roi.width};
     };
     for (int32_t y = top; y < bottom; ++y) {
       const auto [first, end] = columns(y);
@@ -644,7 +641,7 @@ VekStatus filterBilateral(Image<const T> src, Image<T> dst, VekImageSize roi, Ve
     return check;
   const uint8_t* const found = findSpec(spec);
   if (found == nullptr) return vekStatusSpecMismatch;
-  const auto header = loadOne(reinterpret_cast<const BilateralHeader*>(found));
+  const auto header = readSpec<BilateralHeader>(found);
   if (header.tag != bilateralTag || header.kind != vekBilateralGaussian || header.distance != vekNormKindL1 ||
       header.type != elementType<T> || header.channels != channels)
     return vekStatusSpecMismatch;

@@ -17,10 +17,6 @@ namespace vek {
 
 namespace {
 
-// Both specs begin at exactly the caller's address, whatever that is; their parts follow from a multiple of 64 on.
-template <class Header>
-Header headerOf(const void* spec) { return loadOne(static_cast<const Header*>(spec)); }
-
 template <int channels>
 Check checkImages(int32_t srcStride, int32_t dstStride, VekImageSize roi, int32_t kernelSize, VekImageSize room) {
   const int64_t row = (int64_t)roi.width * channels * (int)sizeof(float), more = kernelSize - 1;
@@ -54,6 +50,8 @@ void writeChannel(auto value, VekImageSize roi, float threshold, Image<float> ds
 
 // --- By division of spectra -------------------------------------------------------------------------------------
 
+// Both specs have their header at exactly the caller's address, whatever that is, and their parts from a multiple of 64
+// on.
 struct FftHeader {
   uint32_t tag;
   int32_t order, kernelSize;
@@ -140,7 +138,7 @@ VekStatus prepareFft(VekDeconvFftSpec* caller, const float* kernel, int32_t kern
       inverse[i] = isThere ? Vek32fc{re / square, -im / square} : Vek32fc{1, 0};
     }
   }
-  std::memcpy((void*)caller, &header, sizeof(header));
+  writeSpec(caller, header);
   return vekStatusOk;
 }
 
@@ -148,7 +146,7 @@ template <int channels>
 VekStatus deconvolveFft(const float* src, int32_t srcStride, float* dst, int32_t dstStride, VekImageSize roi,
                         VekDeconvFftSpec* caller) {
   if (Check check = Check().pointers(src, dst, caller)) return check;
-  const auto header = headerOf<FftHeader>(caller);
+  const auto header = readSpec<FftHeader>(caller);
   if (header.tag != fftTag<channels>) return vekStatusSpecMismatch;
   const int32_t side = header.side(), size = header.kernelSize;
   if (Check check = checkImages<channels>(srcStride, dstStride, roi, size, {side, side})) return check;
@@ -255,7 +253,7 @@ VekStatus prepareLr(VekDeconvLrSpec* caller, const float* kernel, int32_t kernel
     prepareKernel(*parts.blur[c], mirrored, size, vekElement32f, 1, vekRoundNearestEven);
     prepareKernel(*parts.correct[c], plane, size, vekElement32f, 1, vekRoundNearestEven);
   }
-  std::memcpy((void*)caller, &header, sizeof(header));
+  writeSpec(caller, header);
   return vekStatusOk;
 }
 
@@ -282,7 +280,7 @@ template <int channels>
 VekStatus deconvolveLr(const float* src, int32_t srcStride, float* dst, int32_t dstStride, VekImageSize roi,
                        int32_t iterations, VekDeconvLrSpec* caller) {
   if (Check check = Check().pointers(src, dst, caller)) return check;
-  const auto header = headerOf<LrHeader>(caller);
+  const auto header = readSpec<LrHeader>(caller);
   if (header.tag != lrTag<channels>) return vekStatusSpecMismatch;
   const int32_t size = header.kernelSize, stride = header.stride();
   if (Check check = checkImages<channels>(srcStride, dstStride, roi, size, header.maxRoi)

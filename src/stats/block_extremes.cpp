@@ -18,16 +18,18 @@ template <class T, class Extreme>
 class BlockExtremes {
  public:
   // `dst` has an element for each block, or no data at all.
-  BlockExtremes(Image<T> dst, int32_t imageWidth, int32_t blockWidth, T firstPixel)
-      : dst_(dst), imageWidth_(imageWidth), blockWidth_(blockWidth), ofImage_(firstPixel) {}
+  BlockExtremes(Image<T> dst, int32_t imageWidth, int32_t blockWidth)
+      : dst_(dst), imageWidth_(imageWidth), blockWidth_(blockWidth) {}
 
   // Columns `first` to `end` of a row of blocks that begins at `rows`. They come in the order of the blocks.
   void add(Image<const T> rows, int32_t height, int32_t blockRow, int32_t first, int32_t end) {
     alignas(16) T columns[maxColumns];
     const size_t count = end - first;
-    std::memcpy((void*)columns, (const void*)(rows.row(0) + first), count * sizeof(T));
-    for (ptrdiff_t y = 1; y < height; ++y)
-      mapRow<C1, lanesFor<T>>(Extreme(), columns, count, RowSource<T>{columns}, RowSource<T>{rows.row(y) + first});
+    const auto combine = [&](ptrdiff_t y, auto above) {
+      mapRow<C1, lanesFor<T>>(Extreme(), columns, count, RowSource<T>{rows.row(y) + first}, above);
+    };
+    combine(0, start_.row(0));
+    for (ptrdiff_t y = 1; y < height; ++y) combine(y, RowSource<T>{columns});
 
     if (first == 0) block_ = blockEnd_ = 0;
     for (int32_t x = first; x < end;) {
@@ -51,7 +53,8 @@ class BlockExtremes {
 
   Image<T> dst_;
   int32_t imageWidth_, blockWidth_, block_ = 0, blockEnd_ = 0;
-  T ofBlock_ = {}, ofImage_;
+  T ofBlock_ = {}, ofImage_ = weakest<Extreme, T>;
+  Constants<T, 1> start_ = perChannel<C1>(&ofImage_);  // where the first row is no number
 };
 
 template <class T>
@@ -69,9 +72,8 @@ VekStatus blockMinMax(Image<const T> src, VekImageSize roi, Image<T> dstMin, Ima
                         .require(dstMax.data == nullptr || covers(dstMax, blocksPerRow), vekStatusInvalidStep))
     return check;
 
-  const T firstPixel = loadOne(src.data);
-  BlockExtremes<T, Smaller> smallest(dstMin, roi.width, block.width, firstPixel);
-  BlockExtremes<T, Larger> largest(dstMax, roi.width, block.width, firstPixel);
+  BlockExtremes<T, Smaller> smallest(dstMin, roi.width, block.width);
+  BlockExtremes<T, Larger> largest(dstMax, roi.width, block.width);
   const bool wantsMin = dstMin.data != nullptr || globalMin != nullptr;
   const bool wantsMax = dstMax.data != nullptr || globalMax != nullptr;
   for (int32_t y = 0, blockRow = 0; y < roi.height; ++blockRow) {

@@ -1,6 +1,8 @@
-// The smaller and the larger of two, as lanes or alone. Where no float is less or more, the second one is kept, so that
-// one that is no number yields to the next.
+// The smaller and the larger of two, as lanes or alone. Where no float is less or more, the second one is kept: to pass
+// over those that are no numbers, what was found so far comes second.
 #pragma once
+
+#include <limits>
 
 #include "frame/lanes.h"
 
@@ -18,5 +20,14 @@ struct Larger {
   template <class T>
   VEK_INLINE T operator()(T a, T b) const { return a > b ? a : b; }
 };
+
+// The number that gives way to any other, and what gives way to this: for floats, infinity.
+template <class Keep, class T>
+constexpr T weakestNumber =
+    std::is_same_v<Keep, Smaller> ? std::numeric_limits<T>::max() : std::numeric_limits<T>::lowest();
+template <class Keep, class T>
+constexpr T weakest = !std::is_floating_point_v<T> ? weakestNumber<Keep, T> :
+                      std::is_same_v<Keep, Smaller> ? std::numeric_limits<T>::infinity()
+                                                    : -std::numeric_limits<T>::infinity();
 
 }  // namespace vek

@@ -1,5 +1,6 @@
 // The extremes of an image, also with their places.
 #include "frame/exports.h"
+#include "frame/fp_control.h"
 #include "frame/rows.h"
 #include "stats/extremes.h"
 #include "stats/statistics.h"
@@ -9,19 +10,8 @@ namespace vek {
 
 namespace {
 
-// The value that gives way to any other: for floats, infinity.
-template <class Keep, class T>
-constexpr T weakest() {
-  using Limits = std::numeric_limits<T>;
-  constexpr bool smaller = std::is_same_v<Keep, Smaller>;
-  if constexpr (Limits::has_infinity) return smaller ? Limits::infinity() : -Limits::infinity();
-  else return smaller ? Limits::max() : Limits::min();
-}
-
-// --- Extremes that don't depend on the order -------------------------------------------------------------------------
-// A float that is no number is passed over.
-
-template <class Keep, class T, int Channels>
+// To pass over floats that are no numbers takes time: only `amongNans`.
+template <class Keep, class T, int Channels, bool amongNans>
 class Extreme {
  public:
   static constexpr int N = lanesAtOnce<T, Channels>;
@@ -30,14 +20,15 @@ class Extreme {
   int32_t rows[Channels] = {};  // the first in which each value was met
 
   Extreme() {
-    std::fill_n(values, Channels, weakest<Keep, T>());
-    for (auto& lanes : kept_) lanes = broadcast<N>(weakest<Keep, T>());
+    std::fill_n(values, Channels, weakest<Keep, T>);
+    for (auto& lanes : kept_) lanes = broadcast<N>(weakest<Keep, T>);
     std::copy_n(kept_, phases, seen_);
   }
 
   VEK_INLINE void operator()(auto phase, int valid, const Lanes<T, N>& x) {
     auto& kept = kept_[phase()];
-    kept = Keep()(valid == N ? x : select(maskOfFirst<T, N>(valid), x, kept), kept);
+    const auto next = valid == N ? x : select(maskOfFirst<T, N>(valid), x, kept);
+    kept = amongNans ? Keep()(next, kept) : Keep()(kept, next);
   }
 
   // After row y. Few rows change anything.
@@ -59,7 +50,7 @@ class Extreme {
 
   // Whether no further row can change the values of the first `colours` channels.
   bool isFinal(int colours) const {
-    constexpr T strongest = weakest<std::conditional_t<std::is_same_v<Keep, Smaller>, Larger, Smaller>, T>();
+    constexpr T strongest = weakest<std::conditional_t<std::is_same_v<Keep, Smaller>, Larger, Smaller>, T>;
     return std::all_of(values, values + colours, [](T value) { return value == strongest; });
   }
 
@@ -74,98 +65,49 @@ struct Together : E... {
   VEK_INLINE void operator()(auto phase, int valid, const auto& x) { (E::operator()(phase, valid, x), ...); }
 };
 
-template <class Layout, class T, class... Keep>
+template <bool amongNans, class Layout, class T, class... Keep>
 auto findExtremes(Image<const T> src, VekImageSize roi) {
-  Together<Extreme<Keep, T, Layout::channels>...> extremes;
-  constexpr int N = lanesAtOnce<T, Layout::channels>;
+  constexpr int channels = Layout::channels, N = lanesAtOnce<T, channels>;
+  Together<Extreme<Keep, T, channels, amongNans>...> extremes;
   for (int32_t y = 0; y < roi.height; ++y) {
-    scanRow<N, Layout::channels, Layout::colours>(extremes, (size_t)roi.width * Layout::channels,
-                                                  RowSource<T>{src.row(y)});
-    (extremes.Extreme<Keep, T, Layout::channels>::endRow(y), ...);
-    if ((... && extremes.Extreme<Keep, T, Layout::channels>::isFinal(Layout::colours))) break;
+    scanRow<N, channels, Layout::colours>(extremes, (size_t)roi.width * channels, RowSource<T>{src.row(y)});
+    if (std::is_floating_point_v<T> && !amongNans && y + 1 < roi.height) continue;  // nobody asks for the row
+    (extremes.Extreme<Keep, T, channels, amongNans>::endRow(y), ...);
+    if ((... && extremes.Extreme<Keep, T, channels, amongNans>::isFinal(Layout::colours))) break;
   }
   return extremes;
 }
-
-// --- Extremes of floats in a fixed order -----------------------------------------------------------------------------
-// Lanes start from the largest finite numbers. The value that was kept gives way to one that equals it or is no number,
-// and one that is no number to the next, so that the order decides what is left of these.
-
-template <class Keep, int Channels>
-class FloatExtreme {
- public:
-  static constexpr int N = Channels == 3 ? 4 : 8;
-
-  FloatExtreme() { for (auto& lanes : kept_) lanes = broadcast<N>(start); }
-
-  VEK_INLINE void operator()(auto phase, int valid, const Lanes<float, N>& x) {
-    auto& kept = kept_[phase()];
-    if constexpr (N == 4) {
-      kept = Keep()(kept, valid == N ? x : select(maskOfFirst<float, N>(valid), x, broadcast<N>(start)));
-    } else if (valid == N) {
-      kept = Keep()(kept, x);
-    } else {
-      // The last elements go to the first lanes: four, then two, then one.
-      if (valid & 4) kept.lo = Keep()(kept.lo, x.lo);
-      float last[4];
-      store(last, valid & 4 ? x.hi : x.lo);
-      const auto keepLast = [&](float first, float second) {
-        kept.lo = Keep()(kept.lo, Lanes<float, 4>{Vector<float>{first, second, start, start}});
-      };
-      if (valid & 2) keepLast(last[0], last[1]);
-      if (valid & 1) keepLast(last[valid & 2], start);
-    }
-  }
-
-  float value(int c) const {
-    constexpr Keep keep;
-    float x[phasesOf<Channels> * N];
-    for (int phase = 0; phase < phasesOf<Channels>; ++phase) store(x + phase * N, kept_[phase]);
-    if constexpr (Channels == 3) {
-      constexpr int order[3][4] = {{3, 9, 6, 0}, {7, 1, 10, 4}, {11, 5, 2, 8}};
-      const int* const o = order[c];
-      return keep(keep(x[o[0]], x[o[1]]), keep(x[o[2]], x[o[3]]));
-    } else {
-      const auto pair = [&](int i) { return keep(x[i], x[i + 4]); };
-      return Channels == 4 ? pair(c) : keep(keep(pair(1), pair(3)), keep(pair(0), pair(2)));
-    }
-  }
-
- private:
-  static constexpr float start = std::is_same_v<Keep, Smaller> ? std::numeric_limits<float>::max()
-                                                               : std::numeric_limits<float>::lowest();
-  Lanes<float, N> kept_[phasesOf<Channels>];
-};
 
 // --- The operations --------------------------------------------------------------------------------------------------
 
 template <class... Keep, class Layout, class T, class... R>
 VekStatus extremes(Layout, Image<const T> src, VekImageSize roi, R*... result) {
   if (Check check = Check().pointers(src.data, result...).size(roi)) return check;
-  constexpr int channels = Layout::channels;
-  if constexpr (std::is_same_v<T, float>) {
-    struct : Together<FloatExtreme<Keep, channels>...> { void endRow(size_t) {} } found;
-    scanImageInOrder<Layout, channels == 3 ? 4 : 8>(found, roi, src);
-    for (int c = 0; c < Layout::colours; ++c) ((result[c] = found.FloatExtreme<Keep, channels>::value(c)), ...);
-  } else {
-    const auto found = findExtremes<Layout, T, Keep...>(src, roi);
-    (std::copy_n(found.Extreme<Keep, T, channels>::values, Layout::colours, result), ...);
-  }
+  withCareForNans<T>([&](auto amongNans) {
+    constexpr int channels = Layout::channels;
+    const auto found = findExtremes<amongNans, Layout, T, Keep...>(src, roi);
+    for (int c = 0; c < Layout::colours; ++c)
+      ((result[c] = Keep()(found.Extreme<Keep, T, channels, amongNans>::values[c], weakestNumber<Keep, T>)), ...);
+  });
   return vekStatusOk;
 }
 
 template <class Keep, class Layout, class T>
 VekStatus extremeWithPlace(Layout, Image<const T> src, VekImageSize roi, T* value, int32_t* column, int32_t* row) {
   if (Check check = Check().pointers(src.data, value, column, row).size(roi)) return check;
-  const auto found = findExtremes<Layout, T, Keep>(src, roi);
+  const auto found = findExtremes<true, Layout, T, Keep>(src, roi);
   for (int c = 0; c < Layout::colours; ++c) {
-    column[c] = row[c] = 0;
-    value[c] = loadOne(src.data + c);
-    if (value[c] != value[c]) continue;  // no number in the first pixel: nothing is less or more
-    row[c] = found.rows[c];
-    const T* x = src.row(row[c]) + c;
-    while (column[c] + 1 < roi.width && loadOne(x) != found.values[c]) x += Layout::channels, ++column[c];
-    value[c] = loadOne(x);
+    int32_t x = 0, y = found.rows[c];
+    const auto pixel = [&] { return loadOne(src.row(y) + (ptrdiff_t)x * Layout::channels + c); };
+    while (pixel() != found.values[c]) {
+      if (++x < roi.width) continue;
+      // Only an infinity that no row changed lies further down. Without any number, the first pixel counts.
+      x = 0;
+      if (++y < roi.height) continue;
+      y = 0;
+      break;
+    }
+    value[c] = pixel(), column[c] = x, row[c] = y;
   }
   return vekStatusOk;
 }

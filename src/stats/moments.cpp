@@ -12,13 +12,17 @@ namespace vek {
 namespace {
 
 // In the caller's memory, at any address.
+struct Head {
+  uint32_t tag;
+  VekAccuracyHint hint;
+  int32_t channels;
+};
 struct State {
-  int32_t tag, hint, channels, unused;
+  Head head;
+  int32_t unused;
   double moments[3][16];  // M(m, n) at m + 4 * n
 };
 static_assert(sizeof(State) == 400);
-
-int32_t tagOf(const VekMomentState* state) { return loadOne(reinterpret_cast<const int32_t*>(state)); }
 
 // --- Taking moments --------------------------------------------------------------------------------------------------
 
@@ -53,9 +57,8 @@ VekStatus takeMoments(Layout, Image<const T> src, VekImageSize roi, VekMomentSta
   if (Check check = Check().require(tagOf(state) == momentTag, vekStatusSpecMismatch).strides(src.stride).size(roi)
                         .require(src.stride >= (int64_t)roi.width * channels * (int)sizeof(T), vekStatusStepTooSmall))
     return check;
-  State taken = {};
-  std::memcpy(&taken, (const void*)state, offsetof(State, channels));
-  taken.channels = Layout::colours;
+  State taken = {readSpec<Head>(state), 0, {}};
+  taken.head.channels = Layout::colours;
   for (int32_t row = 0; row < roi.height; ++row)
     for (int c = 0; c < Layout::colours; ++c) {
       double s[4];
@@ -67,7 +70,7 @@ VekStatus takeMoments(Layout, Image<const T> src, VekImageSize roi, VekMomentSta
       m[5] += u, m[9] += u * y;
       m[6] += s[2] * y;
     }
-  storeOne(reinterpret_cast<State*>(state), taken);
+  writeSpec(state, taken);
   return vekStatusOk;
 }
 
@@ -87,8 +90,8 @@ VekStatus answerFrom(const VekMomentState* state, int32_t mOrd, int32_t nOrd, in
   if (Check check = Check().pointers(state, result)) return check;
   if (Check check = Check().require(tagOf(state) == momentTag, vekStatusSpecMismatch)
                         .require(known, vekStatusInvalidSize)) return check;
-  const State read = loadOne(reinterpret_cast<const State*>(state));
-  if (channel < 0 || channel >= read.channels) return vekStatusUnsupportedChannel;
+  const auto read = readSpec<State>(state);
+  if (channel < 0 || channel >= read.head.channels) return vekStatusUnsupportedChannel;
   Moments moments;
   std::copy_n(read.moments[channel], 16, moments.values);
   return answer(moments);
@@ -142,8 +145,7 @@ VEK_EXPORT vekiMomentGetStateSize_64f(VekAccuracyHint, int32_t* size) {
 
 VEK_EXPORT vekiMomentInit_64f(VekMomentState* state, VekAccuracyHint hint) {
   if (Check check = Check().pointers(state)) return check;
-  const int32_t head[] = {momentTag, hint, -1};
-  std::memcpy((void*)state, head, sizeof(head));
+  writeSpec(state, Head{momentTag, hint, -1});
   return vekStatusOk;
 }
 

@@ -35,7 +35,8 @@ VEK_INLINE auto distances(const Lanes<T, N>& a, const Lanes<T, N>& b) {
 }
 
 // --- What is gathered of magnitudes ----------------------------------------------------------------------------------
-// add() takes a register of them, 0 from lane `valid` on; value(channel) gives the norm or, for L2, its square.
+// add() takes a register of them, 0 from lane `valid` on; value(channel) gives the norm or, for L2, its square. The
+// largest one is that of the numbers.
 
 template <class M, int Channels>
 class Largest {
@@ -43,7 +44,7 @@ class Largest {
   static constexpr int N = lanesAtOnce<M, Channels>;
   static constexpr size_t room = INT32_MAX;
 
-  VEK_INLINE void add(auto phase, int, const Lanes<M, N>& x) { largest_[phase()] = max(largest_[phase()], x); }
+  VEK_INLINE void add(auto phase, int, const Lanes<M, N>& x) { largest_[phase()] = max(x, largest_[phase()]); }
   void empty() {}
   double value(int channel) const {
     M largest = 0;
@@ -85,64 +86,49 @@ class TotalOfSquares {
   Sums<Square, Channels> sums_;
 };
 
-// Floats, in single precision. The last bits, and whether a value that is no number shows, depend on the number of
-// lanes, on the elements that each gets and on the order in which the lanes meet.
+// Sums of floats, in single precision. The last bits depend on the number of lanes, on the elements that each gets and
+// on the order in which the lanes meet.
 template <Norm norm, int Channels, int lanes>
 class FloatLanes {
  public:
   static constexpr int N = Channels == 3 ? lanes / 3 : lanes;
+  static constexpr size_t room = floatsInARow;
 
   VEK_INLINE void add(auto phase, int valid, const Lanes<float, N>& x) {
     const auto values = norm == L2 ? x * x : x;
     if constexpr (N > 4) {
       if (valid < N) {
         // The last elements of a row go to the first four lanes.
-        lanes_[0].lo = join(lanes_[0].lo, values.lo);
-        if (valid > 4) lanes_[0].lo = join(lanes_[0].lo, values.hi);
+        lanes_[0].lo += values.lo;
+        if (valid > 4) lanes_[0].lo += values.hi;
         return;
       }
     }
-    lanes_[phase()] = join(lanes_[phase()], values);
-    if (valid < N)
-      for (int p = phase() + 1; p < phasesOf<Channels>; ++p) lanes_[p] = join(lanes_[p], broadcast<N>(0.0f));
+    lanes_[phase()] += values;
   }
 
-  void endRow(size_t length) {
-    additions_ += (length + lanes - 1) / lanes;
-    // Single precision would stand still on large images.
-    if (norm != Inf && additions_ >= (1 << 20)) empty();
-  }
   void empty() {
     float x[lanes];
     for (int phase = 0; phase < phasesOf<Channels>; ++phase) store(x + phase * N, lanes_[phase]);
     if constexpr (lanes == 8)
-      for (int i = 0; i < 4; ++i) x[i] = join(x[i], x[i + 4]);
+      for (int i = 0; i < 4; ++i) x[i] += x[i + 4];
     for (int c = 0; c < Channels; ++c)
-      totals_[c] += Channels == 1   ? join(join(x[0], x[2]), join(x[1], x[3]))
+      totals_[c] += Channels == 1   ? (x[0] + x[2]) + (x[1] + x[3])
                     : Channels == 4 ? x[c]
-                                    : join(join(join(x[c], x[c + 3]), x[c + 6]), x[c + 9]);
+                                    : ((x[c] + x[c + 3]) + x[c + 6]) + x[c + 9];
     for (auto& all : lanes_) all = Lanes<float, N>{};
-    additions_ = 0;
   }
   double value(int channel) const { return totals_[channel]; }
 
  private:
-  // A magnitude that is no number gives way to the next.
-  template <int M>
-  VEK_INLINE static Lanes<float, M> join(const Lanes<float, M>& a, const Lanes<float, M>& b) {
-    return norm == Inf ? max(a, b) : a + b;
-  }
-  static float join(float a, float b) { return norm != Inf ? a + b : a > b ? a : b; }
-
   Lanes<float, N> lanes_[phasesOf<Channels>] = {};
-  size_t additions_ = 0;
   double totals_[Channels] = {};
 };
 
 template <Norm norm, class T, int Channels, int lanes>
 using Gathered = std::conditional_t<
-    isFloat<T>, FloatLanes<norm, Channels, lanes>,
-    std::conditional_t<norm == Inf, Largest<MagnitudeOf<T>, Channels>,
+    norm == Inf, Largest<MagnitudeOf<T>, Channels>,
+    std::conditional_t<isFloat<T>, FloatLanes<norm, Channels, lanes>,
                        std::conditional_t<norm == L1, Total<MagnitudeOf<T>, Channels>,
                                           TotalOfSquares<MagnitudeOf<T>, Channels>>>>;
 
@@ -169,18 +155,7 @@ struct OfDistanceAndReference {
     reference(phase, valid, b);
   }
   void empty() { distance.empty(), reference.empty(); }
-  void endRow(size_t length) { distance.endRow(length), reference.endRow(length); }
 };
-
-template <class Layout, class Op, class T, class... More>
-void scan(Op& op, VekImageSize roi, Image<const T> src, More... second) {
-  if constexpr (isFloat<T>) {
-    scanImageInOrder<Layout, op.N>(op, roi, src, second...);
-    op.empty();
-  } else {
-    scanImage<Layout, op.N>(op, roi, src, second...);
-  }
-}
 
 // --- The same in doubles, for floats --------------------------------------------------------------------------------
 
@@ -237,8 +212,8 @@ void measure(double* result, VekImageSize roi, VekAccuracyHint hint, Image<const
     constexpr int lanes = channels == 3 ? 12 : norm == L1 && one ? 4 : 8;
     for (int64_t y = 0; y < roi.height; y += band) {
       OfImages<Gathered<norm, T, channels, lanes>> gathered;
-      scan<Layout>(gathered, {roi.width, (int32_t)std::min(band, roi.height - y)}, src.from(0, y),
-                   second.from(0, y)...);
+      const VekImageSize size = {roi.width, (int32_t)std::min(band, roi.height - y)};
+      scanImage<Layout, gathered.N, isFloat<T>>(gathered, size, src.from(0, y), second.from(0, y)...);
       for (int c = 0; c < channels; ++c) result[c] += gathered.value(c);
     }
   }
@@ -293,7 +268,7 @@ VekStatus inRelation(Layout, Image<const T> src, Image<const T> reference, VekIm
     }
   } else {
     OfDistanceAndReference<Gathered<norm, T, channels, channels == 3 ? 12 : 4>> gathered;
-    scan<Layout>(gathered, roi, src, reference);
+    scanImage<Layout, gathered.N, isFloat<T>>(gathered, roi, src, reference);
     for (int c = 0; c < channels; ++c)
       distances[c] = gathered.distance.value(c), references[c] = gathered.reference.value(c);
   }
@@ -302,9 +277,7 @@ VekStatus inRelation(Layout, Image<const T> src, Image<const T> reference, VekIm
   constexpr double least = std::numeric_limits<double>::min();
   for (int c = 0; c < channels; ++c) {
     const double distance = distances[c], reference = references[c];
-    // A reference that is no number counts as 0, but for the largest magnitude of one channel.
-    const bool isZero = norm == Inf && channels == 1 ? reference < least : !(reference >= least);
-    if (isZero) {
+    if (!(reference >= least)) {  // also one that is no number
       result[c] = distance < least ? -std::numeric_limits<double>::quiet_NaN() : HUGE_VAL;
       status = vekStatusZeroDenominatorWarning;
     } else {

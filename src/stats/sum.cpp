@@ -48,7 +48,7 @@ VekStatus findSums(Layout, Image<const T> src, VekImageSize roi, double* sum, Ve
     sumAccurately<Layout>(src, roi, sum);
   } else {
     SumsOfFloats<Layout::channels> sums;
-    scanImageInOrder<Layout, sums.N>(sums, roi, src);
+    for (ptrdiff_t y = 0; y < roi.height; ++y) scanImage<Layout, sums.N, true>(sums, {roi.width, 1}, src.from(0, y));
     std::copy_n(sums.totals, Layout::colours, sum);
   }
   return vekStatusOk;

@@ -51,10 +51,15 @@ class Sums {
   uint64_t totals_[Channels] = {};
 };
 
-// Floats meet in single precision within a row, and rows in doubles.
+// So many floats are added up in single precision, which is coarse for sums much larger than what comes; then the sums
+// meet in doubles.
+inline constexpr size_t floatsInARow = 4096;
+
+// A row's floats. Rows meet in doubles.
 template <int Channels>
 struct SumsOfFloats {
   static constexpr int N = Channels == 1 ? 16 : Channels == 3 ? 4 : 8;
+  static constexpr size_t room = floatsInARow;
 
   Lanes<float, N> lanes[phasesOf<Channels>] = {};
   double totals[Channels] = {};
@@ -77,7 +82,8 @@ struct SumsOfFloats {
     if (valid & 1) sums.hi.lo.v += Vector<float>{last[valid & 2], 0, 0, 0};
   }
 
-  void endRow(size_t) {
+  void endRow(size_t) { empty(); }
+  void empty() {
     float sums[phasesOf<Channels> * N];
     for (int phase = 0; phase < phasesOf<Channels>; ++phase) {
       store(sums + phase * N, lanes[phase]);

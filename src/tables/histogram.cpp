@@ -32,8 +32,6 @@ struct HistogramSpec {
 constexpr size_t levelsStart = 48;
 static_assert(sizeof(HistogramSpec) <= levelsStart);
 
-HistogramSpec readSpec(const VekHistogramSpec* block) { return loadOne(reinterpret_cast<const HistogramSpec*>(block)); }
-
 // The spec, as callers are told.
 int64_t toldSize(const int32_t* levelCounts, int32_t channelCount) {
   const int64_t levels = std::accumulate(levelCounts, levelCounts + channelCount, (int64_t)0);
@@ -61,7 +59,7 @@ void fillSpec(VekElementType type, const int32_t* counts, int32_t channelCount, 
                                              : (int32_t)std::clamp<double>(level, INT32_MIN, INT32_MAX));
     }
   }
-  storeOne(reinterpret_cast<HistogramSpec*>(spec), filled);
+  writeSpec(spec, filled);
 }
 
 // Levels at even distances from the first to the last.
@@ -155,7 +153,7 @@ VekStatus histogram(Image<const T> src, VekImageSize roi, uint32_t* const* hist,
                         .planes(hist, Layout::channels)
                         .size(roi)
                         .require(src.stride >= rowLength, vekStatusInvalidStep)) return check;
-  const HistogramSpec spec = readSpec(block);
+  const auto spec = readSpec<HistogramSpec>(block);
   if (spec.tag != histogramTag || spec.channelCount < Layout::channels ||
       (spec.elementType == vekElement32f) != areFloats) return vekStatusInvalidArgument;
   count<Layout>(src, roi, hist, spec, block, workBuffer);
@@ -219,7 +217,7 @@ VEK_EXPORT vekiHistogramUniformInit(VekElementType elementType, const float* low
 
 VEK_EXPORT vekiHistogramGetLevels(const VekHistogramSpec* spec, float* const levels[]) {
   if (Check check = Check().pointers(spec, levels)) return check;
-  const HistogramSpec read = readSpec(spec);
+  const auto read = readSpec<HistogramSpec>(spec);
   if (read.tag != histogramTag) return vekStatusInvalidArgument;
   for (int c = 0; c < read.channelCount; ++c)
     for (int32_t k = 0; k < read.levelCount[c]; ++k)

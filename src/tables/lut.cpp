@@ -92,7 +92,7 @@ void applyCurves(Image<const float> src, Image<float> dst, VekImageSize roi, con
 
 template <class Layout>
 void apply(Layout, Image<const float> src, Image<float> dst, VekImageSize roi, const uint8_t* spec) {
-  const FloatLut lut = loadOne(reinterpret_cast<const FloatLut*>(spec));
+  const auto lut = readSpec<FloatLut>(spec);
   if (lut.method == lutNearest) applyCurves<Layout, lutNearest>(src, dst, roi, lut, *spec);
   else if (lut.method == lutLinear) applyCurves<Layout, lutLinear>(src, dst, roi, lut, *spec);
   else applyCurves<Layout, lutCubic>(src, dst, roi, lut, *spec);

@@ -150,7 +150,7 @@ template <class T>
   constexpr size_t entries = (size_t)1 << (8 * sizeof(T));
   T* const tables = Parts(lutTables, told, 1).take<T>(colours * entries).in(*block);
   for (int c = 0; c < colours; ++c) fillTable(method, levels[c], values[c], counts[c], tables + c * entries);
-  storeOne(reinterpret_cast<uint32_t*>(block), tag);
+  writeSpec(block, tag);
 }
 
 // --- Floats -------------------------------------------------------------------------------------------------------
@@ -180,7 +180,7 @@ template <class>
       }
     }
   }
-  std::memcpy(block, &spec, sizeof(spec));
+  writeSpec(block, spec);
 }
 
 // --- The functions ------------------------------------------------------------------------------------------------

@@ -46,7 +46,7 @@ constexpr uint32_t lutTag(LutMethod method, VekChannelCode layout) {
 template <class Layout, class T>
 bool isLutFor(const VekLutSpec* spec) {
   constexpr VekChannelCode layout = writesAll<Layout> ? Layout::channels : vekChannelsAC4;
-  const uint32_t tag = loadOne(reinterpret_cast<const uint32_t*>(spec));
+  const uint32_t tag = tagOf(spec);
   return tag == lutTag<T>(lutNearest, layout) || tag == lutTag<T>(lutLinear, layout) ||
          tag == lutTag<T>(lutCubic, layout);
 }

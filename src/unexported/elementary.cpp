@@ -88,24 +88,14 @@ struct AccurateExponential : Exponential {
 
 // x = (n + f) * ln2, and a cubic polynomial for 2^f.
 struct FastExponential : Exponential {
-  static constexpr float shifter = 12582912.0f;
-
   VEK_INLINE static Floats value(const Floats& x) {
+    constexpr float shifter = 12582912.0f;
     const auto t = x * 1.4426950216293335f, sum = t + shifter, f = t - (sum - shifter);
     const auto power = polynomial(f, 0.055504005402326584f, 0.2420288622379303f, 0.6931782960891724f, 1.0f);
     return raised(power, bitsAs<int32_t>(sum) << 23);
   }
   VEK_INLINE static Group<int32_t> mend(const Floats& x, const Mask<float, 4>& mask, Floats& y) {
-    const auto sum = x * 1.4426950216293335f + shifter, n = sum - shifter;
-    const auto r = (x - n * 0.693145751953125f) - n * 1.428606765330187e-06f;
-    const auto power = polynomial(r, 0.008381112478673458f, 0.041917525231838226f, 0.166663259267807f,
-                                  0.49998870491981506f, 1.0000001192092896f, 1.0000001192092896f);
-    // By 2^(n + shift) first, since 2^n itself may be no normal number.
-    const auto scaled = [&](int32_t shift, float back) {
-      return power * bitsAs<float>((bitsAs<int32_t>(sum) + (127 + shift)) << 23) * back;
-    };
-    return mendWith(x, mask, y, x < -103.97207641601562f,
-                    [&] { return select(x < 0.0f, scaled(60, 0x1p-60f), scaled(-1, 2.0f)); });
+    return mendBySeries(x, mask, y);
   }
 };
 

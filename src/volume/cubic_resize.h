@@ -136,8 +136,9 @@ class CubicResize {
       default: return cubicWeightsB05C03;
     }
   }
-  static InnerPart innerOf(const VolumeAxis& axis) {
-    return axis.size < 3 ? InnerPart(axis.count) : InnerPart(axis, 1, axis.size - 2);
+  // Those with a voxel of the source for each weight.
+  static Span innerOf(const VolumeAxis& axis) {
+    return axis.size < 3 ? Span{axis.count, axis.count} : placesOf(axis, 1, axis.size - 2);
   }
 
   // Gives the voxel that the second weight is for.
@@ -180,10 +181,10 @@ class CubicResize {
     } else {
       if (!rows_.has(r)) return finish(rounded, 0, x_.count);
       // Whole blocks at the sides; the inner voxels in them are written again.
-      const auto [begin, end] = columns_;
-      if (begin > 0) finish(rounded, 0, std::min(std::max(begin, atOnce), x_.count));
+      const auto [first, end] = columns_;
+      if (first > 0) finish(rounded, 0, std::min(std::max(first, atOnce), x_.count));
       if (end < x_.count) finish(rounded, std::max(std::min(end, x_.count - atOnce), 0), x_.count);
-      if (begin < end) finish(truncated, begin, end);
+      if (first < end) finish(truncated, first, end);
     }
   }
 
@@ -199,13 +200,13 @@ class CubicResize {
         to[c] = (isInner ? CubicTaps::mergedAtBothEnds(x_, index_[c], xWeights_[c])
                          : CubicTaps(x_, index_[c], xWeights_[c])).sumOf(row);
     };
-    sumOuter(0, columns_.begin);
+    sumOuter(0, columns_.first);
     sumOuter(columns_.end, x_.count);
 
     const auto weighted = [&](int32_t c) {
       return _mm_mul_ps((__m128)toFloat(load<4>(row + index_[c] - 1)).v, _mm_load_ps(xWeights_[c]));
     };
-    int32_t c = columns_.begin;
+    int32_t c = columns_.first;
     for (; c + 4 <= columns_.end; c += 4)
       _mm_storeu_ps(to + c,
                     sumPairs(sumPairs(weighted(c), weighted(c + 1)), sumPairs(weighted(c + 2), weighted(c + 3))));
@@ -218,7 +219,7 @@ class CubicResize {
 
   const VolumeAxis &x_, &y_, &z_;
   WeightsAt* weightsAt_;
-  InnerPart columns_, rows_;
+  Span columns_, rows_;
   int32_t* index_;
   float (*xWeights_)[4];
   float (*yWeights_)[4];

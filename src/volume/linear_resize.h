@@ -11,15 +11,14 @@
 
 namespace vek {
 
-// What two values are mixed for.
-enum class Mix {
-  outer,        // along x or y, near the sides of a plane that will be mixed with another
-  outerResult,  // the same for a plane that won't
-  columns,      // along x, with rows to follow
-  rows,
-  rowsResult,
-  outerPlanes,
-  planes,
+// How two values are mixed.
+struct Mix {
+  bool isByDifference;  // floats: a + (b - a) * t, or else a * (1 - t) + b * t
+  int shift;            // bytes: how many of a product's bits go
+
+  // Between two steps bytes have 6 bits behind the point: inner voxels get them with the first and lose them with the
+  // last. Weights have 14.
+  static constexpr int keepsBits = 14, getsBits = keepsBits - 6, losesBits = keepsBits + 6;
 };
 
 template <class T>
@@ -29,16 +28,12 @@ struct FloatMix {
   static Weight weight(double fraction) { return (float)fraction; }
 
   template <Mix mix>
-  static constexpr bool isByDifference =
-      mix == Mix::outerResult || mix == Mix::columns || mix == Mix::rows || mix == Mix::rowsResult;
-
-  template <Mix mix>
   static float one(float a, float b, float t) {
-    return isByDifference<mix> ? a + (b - a) * t : a * (1 - t) + b * t;
+    return mix.isByDifference ? a + (b - a) * t : a * (1 - t) + b * t;
   }
   template <Mix mix, int N>
   VEK_INLINE static auto lanes(const Lanes<float, N>& a, const Lanes<float, N>& b, float t) {
-    if constexpr (isByDifference<mix>) return a + (b - a) * t;
+    if constexpr (mix.isByDifference) return a + (b - a) * t;
     else return a * (1 - t) + b * t;
   }
 
@@ -50,7 +45,7 @@ struct FloatMix {
     loadNeighbours(row + index[0], row + index[1], row + index[2], row + index[3], left, right);
     const auto a = toFloat(left), b = toFloat(right);
     const auto weight = load<4>(t);
-    store(to, isByDifference<mix> ? a + (b - a) * weight : a * (broadcast<4>(1.0f) - weight) + b * weight);
+    store(to, mix.isByDifference ? a + (b - a) * weight : a * (broadcast<4>(1.0f) - weight) + b * weight);
   }
 
   static T rounded(float x) { return roundedVoxel<T>(x); }
@@ -58,23 +53,19 @@ struct FloatMix {
   VEK_INLINE static Lanes<T, N> truncated(const Lanes<float, N>& x) { return truncatedVoxels<T>(x); }
 };
 
-// Between two steps values of bytes have 6 bits behind the point. All forms give the same.
+// All forms give the same.
 struct ByteMix {
   using Value = int16_t;
   using Weight = int16_t;
   static Weight weight(double fraction) { return byteWeight(fraction); }
 
   template <Mix mix>
-  static constexpr int shift = mix == Mix::columns                              ? 8
-                               : mix == Mix::rowsResult || mix == Mix::planes ? 20
-                                                                                : 14;
-  template <Mix mix>
   static Value one(int32_t a, int32_t b, int32_t weight) {
-    return (Value)((a * 16384 + (a - b) * weight / 2 + (1 << (shift<mix> - 1))) >> shift<mix>);
+    return (Value)((a * 16384 + (a - b) * weight / 2 + (1 << (mix.shift - 1))) >> mix.shift);
   }
   template <Mix mix, int N>
   VEK_INLINE static auto lanes(const Lanes<Value, N>& a, const Lanes<Value, N>& b, Weight weight) {
-    if constexpr (shift<mix> == 14) {
+    if constexpr (mix.shift == Mix::keepsBits) {
       const auto w = _mm_set1_epi16(weight);
       return a + eachRegister<Value>([=](auto x) { return _mm_mulhrs_epi16((__m128i)x, w); }, a - b);
     } else {
@@ -112,7 +103,7 @@ struct ByteMix {
 
   template <Mix mix>
   VEK_INLINE static void mixPairs(__m128i pairs, const Weight* weights, Value* to) {
-    writeRegister(to, betweenBytes<mix == Mix::columns ? 64 : 1>(pairs, readRegister(weights)));
+    writeRegister(to, betweenBytes<mix.shift == Mix::getsBits ? 64 : 1>(pairs, readRegister(weights)));
   }
 
   static uint8_t rounded(Value x) { return (uint8_t)x; }
@@ -140,8 +131,9 @@ class LinearResize {
   };
 
   LinearResize(const VolumeAxis (&axes)[3], VekInterpolationMethod, WorkBuffer& work)
-      : x_(axes[0]), y_(axes[1]), z_(axes[2]), columns_(x_, 0, x_.size - 1), rows_(y_, 0, y_.size - 1),
-        index_(work.take<int32_t>(x_.count)), weights_(work.take<Weight>(x_.count)) {
+      : x_(axes[0]), y_(axes[1]), z_(axes[2]), columns_(placesOf(x_, 0, x_.size - 1)),
+        rows_(placesOf(y_, 0, y_.size - 1)), index_(work.take<int32_t>(x_.count)),
+        weights_(work.take<Weight>(x_.count)) {
     for (Value*& row : row_) row = work.take<Value>(x_.count);
     made_ = work.take<Value>(x_.count);
     for (int32_t i = 0; i < x_.count; ++i) {
@@ -149,7 +141,7 @@ class LinearResize {
       index_[i] = (int32_t)whole;
       weights_[i] = M::weight(place - whole);
     }
-    planned_ = columns_.begin;
+    planned_ = columns_.first;
     if constexpr (sizeof(T) == 1)
       while (planned_ + M::columnsAtOnce <= columns_.end && M::plan(index_ + planned_, x_.size))
         planned_ += M::columnsAtOnce;
@@ -168,30 +160,31 @@ class LinearResize {
 
   // Row r of those written, from one plane of the source. Rows come from top to bottom.
   void makeRow(Image<const T> src, int32_t r, bool isResult, Value* to) {
-    if (isResult) makeRow<Mix::outerResult, Mix::rowsResult>(src, r, to);
-    else makeRow<Mix::outer, Mix::rows>(src, r, to);
+    if (isResult) makeRow<true>(src, r, to);
+    else makeRow<false>(src, r, to);
   }
 
   void finishRow(int32_t r, const Value* const (&rows)[2], const Planes& planes, T* dst) const {
-    const InnerPart inner = rows_.has(r) ? columns_ : InnerPart(x_.count);
+    const Span inner = rows_.has(r) ? columns_ : Span{x_.count, x_.count};
     const Value *a = rows[0], *b = rows[1];
+    constexpr Mix outer = {false, Mix::keepsBits};
     const auto finishOuter = [&](int32_t from, int32_t to) {
       for (int32_t i = from; i < to; ++i) {
-        const auto mixed = planes.isResult ? a[i] : M::template one<Mix::outerPlanes>(a[i], b[i], planes.weight);
+        const auto mixed = planes.isResult ? a[i] : M::template one<outer>(a[i], b[i], planes.weight);
         storeOne(dst + i, M::rounded(mixed));
       }
     };
-    finishOuter(0, inner.begin);
+    finishOuter(0, inner.first);
     finishOuter(inner.end, x_.count);
-    if (inner.begin == inner.end) return;
-    const size_t n = inner.end - inner.begin;
-    const RowSource<Value> first{a + inner.begin}, second{b + inner.begin};
+    if (inner.isEmpty()) return;
+    const size_t n = inner.size();
+    const RowSource<Value> first{a + inner.first}, second{b + inner.first};
     if (planes.isResult)
-      mapRow<C1, atOnce>([](const auto& x) { return M::truncated(x); }, dst + inner.begin, n, first);
+      mapRow<C1, atOnce>([](const auto& x) { return M::truncated(x); }, dst + inner.first, n, first);
     else
       mapRow<C1, atOnce>([weight = planes.weight](const auto& x, const auto& y) {
-        return M::truncated(M::template lanes<Mix::planes>(x, y, weight));
-      }, dst + inner.begin, n, first, second);
+        return M::truncated(M::template lanes<Mix{false, Mix::losesBits}>(x, y, weight));
+      }, dst + inner.first, n, first, second);
   }
 
   // Both at once, for one plane alone.
@@ -201,15 +194,16 @@ class LinearResize {
   }
 
  private:
-  template <Mix outer, Mix rows>
+  template <bool isResult>
   void makeRow(Image<const T> src, int32_t r, Value* to) {
+    constexpr Mix outer = {isResult, Mix::keepsBits}, rows = {true, isResult ? Mix::losesBits : Mix::keepsBits};
     const double place = y_.place(r);
     if (!rows_.has(r)) {
       const T* row = src.row(place < 0 ? 0 : y_.size - 1);
       const auto fill = [&](int32_t from, int32_t end, T voxel) {
         for (int32_t i = from; i < end; ++i) to[i] = M::template one<outer>(voxel, voxel, weights_[i]);
       };
-      fill(0, columns_.begin, loadOne(row));
+      fill(0, columns_.first, loadOne(row));
       fill(columns_.end, x_.count, loadOne(row + x_.size - 1));
       mixColumns<outer>(row, to);
       return;
@@ -219,18 +213,18 @@ class LinearResize {
     const auto side = [&](int32_t column) {
       return M::template one<outer>(loadOne(src.row(i) + column), loadOne(src.row(i + 1) + column), weight);
     };
-    std::fill(to, to + columns_.begin, side(0));
+    std::fill(to, to + columns_.first, side(0));
     std::fill(to + columns_.end, to + x_.count, side(x_.size - 1));
-    if (columns_.begin == columns_.end) return;
+    if (columns_.isEmpty()) return;
     const Value *above = mixedRow(src, i), *below = mixedRow(src, i + 1);
     mapRow<C1, atOnce>([weight](const auto& a, const auto& b) { return M::template lanes<rows>(a, b, weight); },
-                       to + columns_.begin, columns_.end - columns_.begin, RowSource<Value>{above + columns_.begin},
-                       RowSource<Value>{below + columns_.begin});
+                       to + columns_.first, columns_.size(), RowSource<Value>{above + columns_.first},
+                       RowSource<Value>{below + columns_.first});
   }
 
   const Value* mixedRow(Image<const T> src, int32_t i) {
     if (held_[i % 2] != i) {
-      mixColumns<Mix::columns>(src.row(i), row_[i % 2]);
+      mixColumns<Mix{true, Mix::getsBits}>(src.row(i), row_[i % 2]);
       held_[i % 2] = i;
     }
     return row_[i % 2];
@@ -239,7 +233,7 @@ class LinearResize {
   // The inner columns.
   template <Mix mix>
   void mixColumns(const T* row, Value* to) const {
-    int32_t i = columns_.begin;
+    int32_t i = columns_.first;
     if constexpr (sizeof(T) == 1)
       for (; i < planned_; i += M::columnsAtOnce)
         M::template mixPlanned<mix>(row, index_ + i, weights_ + i, to + i);
@@ -250,7 +244,7 @@ class LinearResize {
   }
 
   const VolumeAxis &x_, &y_, &z_;
-  InnerPart columns_, rows_;
+  Span columns_, rows_;
   int32_t* index_;
   int32_t planned_;       // the inner columns before it are
   Weight* weights_;

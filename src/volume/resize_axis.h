@@ -25,18 +25,13 @@ struct VolumeAxis {
   int32_t within(int32_t voxel) const { return std::clamp(voxel, 0, size - 1); }
 };
 
-// The written voxels that have source voxels on both sides, from `begin` to before `end`.
-struct InnerPart {
-  int32_t begin, end;
-
-  explicit InnerPart(int32_t count) : begin(count), end(count) {}  // none
-  // Those at places from `low` to before `high`.
-  InnerPart(const VolumeAxis& axis, double low, double high) : begin(0), end(axis.count) {
-    while (begin < end && axis.place(begin) < low) ++begin;
-    while (end > begin && axis.place(end - 1) >= high) --end;
-  }
-  bool has(int32_t i) const { return i >= begin && i < end; }
-};
+// The written voxels at places from `low` to before `high`.
+inline Span placesOf(const VolumeAxis& axis, double low, double high) {
+  Span s = {0, axis.count};
+  while (!s.isEmpty() && axis.place(s.first) < low) ++s.first;
+  while (!s.isEmpty() && axis.place(s.end - 1) >= high) --s.end;
+  return s;
+}
 
 // Voxels are rounded near the faces of the source and truncated within. What is added there first is less than any step
 // that counts, and more than what rounding of the sums takes from a flat volume.

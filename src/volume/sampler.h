@@ -32,7 +32,7 @@ struct FourPoints {
 };
 
 // The voxels that may be shown, by axis.
-struct Bounds {
+struct VoxelBounds {
   int32_t first[3], last[3];
 };
 
@@ -41,7 +41,7 @@ template <class P>
 struct PointBounds {
   P first[3], last[3];
 
-  explicit PointBounds(const Bounds& b) {
+  explicit PointBounds(const VoxelBounds& b) {
     for (int i = 0; i < 3; ++i) {
       first[i] = (P)b.first[i];
       last[i] = (P)b.last[i];
@@ -68,7 +68,7 @@ template <class P>
 struct PointLimits {
   PointBounds<P> bounds, wide;
 
-  explicit PointLimits(const Bounds& b) : bounds(b), wide(bounds) {
+  explicit PointLimits(const VoxelBounds& b) : bounds(b), wide(bounds) {
     const P rounding = roundingOfPoints(std::max({bounds.last[0], bounds.last[1], bounds.last[2]}));
     for (P& p : wide.first) p -= rounding;
     for (P& p : wide.last) p += rounding;
@@ -178,7 +178,7 @@ struct SampledVolume {
   Volume<const T> voxels;
   VekInterpolationMethod method;  // that the volume's sides allow
   VekVolumeSize size;
-  Bounds bounds;
+  VoxelBounds bounds;
   const float* weights;           // of a cubic method
 
   SampledVolume(Volume<const T> src, VekVolumeSize size, VekVolumeBox voi, VekInterpolationMethod interpolation)

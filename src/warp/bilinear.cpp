@@ -46,9 +46,9 @@ bool isSingular(const BilinearMap& m) { return isNearly(m.c[0][1] * m.c[1][2], m
 // The picture in the destination, and the rows that have pixels of it.
 struct Outline {
   Quad quad;
-  RowRange rows;
+  Span rows;
 
-  RowRange cover(VekImageRect dstRoi, RowSpan* spans) const { return coveredRows(quad, boxOf(dstRoi), spans); }
+  Span cover(VekImageRect dstRoi, Span* columns) const { return coveredRows(quad, boxOf(dstRoi), columns); }
   VekStatus place(const Quad& where, VekImageRect dstRoi) {
     quad = where;
     if (!isConvex(quad)) return vekStatusSingularTransform;
@@ -127,9 +127,10 @@ bool isMethod(VekInterpolationMethod method, bool hasCatmullRom = false) {
          (method == vekInterpCubic && hasCatmullRom);
 }
 
-// Work buffers, as callers are told. The spans alone are needed, and all queries have room for them.
+// Work buffers, as callers are told. The columns of the rows are all that is kept there, and all queries have room for
+// them.
 int64_t coordinates(int64_t width) { return 8 * width; }
-int64_t spansAndSlack(RowRange rows) { return ((8 * (rows.count() - 1) + 55) & ~(int64_t)31) + 64; }
+int64_t rowsAndSlack(Span rows) { return ((8 * ((int64_t)rows.size() - 1) + 55) & ~(int64_t)31) + 64; }
 
 [[gnu::noinline]]
 VekStatus getBufferSize(const Regions& r, VekTransformDirection direction, const double coeffs[2][4],
@@ -147,13 +148,13 @@ VekStatus getBufferSize(const Regions& r, VekTransformDirection direction, const
   if (isForward) {
     if (map.isAffine() && isSingular(map)) return vekStatusSingularTransform;
     if (Check plan = planForward(map, r, outline)) return plan;
-    return report(spansAndSlack(outline.rows) + row, bufferSize);
+    return report(rowsAndSlack(outline.rows) + row, bufferSize);
   }
   if (!r.isInImage()) return vekStatusRoiOutsideImageWarning;
   if (!map.isAffine()) return report(row + 64, bufferSize);
   if (isSingular(map)) return vekStatusSingularTransform;
   if (Check plan = planBackwardAffine(map, r, outline)) return plan;
-  return report(spansAndSlack(outline.rows) + (method == vekInterpCubicLagrange ? row : 0), bufferSize);
+  return report(rowsAndSlack(outline.rows) + (method == vekInterpCubicLagrange ? row : 0), bufferSize);
 }
 
 [[gnu::noinline]]
@@ -166,7 +167,7 @@ VekStatus getQuadBufferSize(const Regions& r, const double srcQuad[4][2], const 
   QuadPlan plan;
   if (Check check = planQuads(asQuad(srcQuad), asQuad(dstQuad), r, plan)) return check;
   if (plan.way == QuadPlan::toRectangle) return report(coordinates(padded(plan.area.width, 32)) + 64, bufferSize);
-  return report(coordinates(padded(r.dstRoi.width, 32) + plan.outline.rows.count() - 1) + 72, bufferSize);
+  return report(coordinates(padded(r.dstRoi.width, 32) + plan.outline.rows.size() - 1) + 72, bufferSize);
 }
 
 // --- Sampling -------------------------------------------------------------------------------------------------
@@ -276,17 +277,17 @@ struct CallersArithmetic : FpScope {
 
 // The pixels that are made: some rows, and in each the columns.
 struct Cover {
-  RowRange rows;
-  const RowSpan* spans;
-  bool isRectangle = false;  // all rows have the first span
+  Span rows;
+  const Span* columns;
+  bool isRectangle = false;  // all rows have the columns of the first
 
-  RowSpan of(int32_t row) const { return spans[isRectangle ? 0 : row - rows.first]; }
+  Span of(int32_t row) const { return columns[isRectangle ? 0 : row - rows.first]; }
 };
 
 Cover coverOf(const Warp& warp, const Outline& outline) {
-  WorkBuffer work(warp.workBuffer, spansAndSlack(outline.rows));
-  RowSpan* const spans = work.take<RowSpan>(outline.rows.count());
-  return {outline.cover(warp.regions.dstRoi, spans), spans};
+  WorkBuffer work(warp.workBuffer, rowsAndSlack(outline.rows));
+  Span* const columns = work.take<Span>(outline.rows.size());
+  return {outline.cover(warp.regions.dstRoi, columns), columns};
 }
 
 template <class Points>
@@ -297,9 +298,9 @@ template <class Points>
   };
   const int pixelSize = warp.pixelSize();
   const auto start = [&](int32_t y) {
-    const RowSpan span = cover.of(y);
-    const Row row = {points.start(span.first, std::max(span.last - span.first + 1, 0)),
-                     warp.dst.row(y) + (ptrdiff_t)span.first * pixelSize};
+    const Span columns = cover.of(y);
+    const Row row = {points.start(columns.first, std::max(columns.size(), 0)),
+                     warp.dst.row(y) + (ptrdiff_t)columns.first * pixelSize};
     points.advance();
     return row;
   };
@@ -337,8 +338,8 @@ void make(const Warp& warp, const Cover& cover, const Points& points, bool isIns
 }
 
 void makeRectangle(const Warp& warp, VekImageRect area, const BilinearMap& toSrc, bool isInside) {
-  const RowSpan span = {area.x, area.x + area.width - 1};
-  const Cover cover = {{area.y, area.y + area.height - 1}, &span, true};
+  const Span columns = {area.x, area.x + area.width};
+  const Cover cover = {{area.y, area.y + area.height}, &columns, true};
   if (isInside && warp.method() == vekInterpNearest)
     make(warp, cover, MappedRows(toSrc, area.y, Steps::ones),
          BlockSampler(warp.samplers.unrounded, {warp.src, warp.image(), nullptr, nullptr}));

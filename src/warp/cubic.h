@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "frame/float_pairs.h"
 #include "frame/lane_moves.h"
 #include "warp/sampler.h"
 
@@ -143,10 +144,10 @@ void sampleCubicInner(const SampledImage& src, const double* x, const double* y,
     };
     if constexpr (channels == 1) {
       const auto pairs = [&](int k) __attribute__((always_inline)) {
-        return _mm_hadd_ps((__m128)pixel(k).v, (__m128)pixel(k + 1).v);
+        return sumPairs((__m128)pixel(k).v, (__m128)pixel(k + 1).v);
       };
       const auto first = pairs(0), second = pairs(2);
-      storeSingles<T>(to, {(Vector<float>)_mm_hadd_ps(first, second)});
+      storeSingles<T>(to, {(Vector<float>)sumPairs(first, second)});
     } else {
       storeRounded<T, channels>(to, {{pixel(0), pixel(1)}, {pixel(2), pixel(3)}});
     }
@@ -203,8 +204,8 @@ void sampleCubicEdge(const SampledImage& src, const double* x, const double* y, 
         else if constexpr (std::is_signed_v<T>) return toFloat((Lanes<int32_t, 4>{(Vector<int32_t>)four} << 16) >> 16);
         else return toFloat(Lanes<int32_t, 4>{(Vector<int32_t>)four});
       });
-      const auto pairs = _mm_hadd_ps((__m128)sums.v, (__m128)sums.v);
-      storePixel<T, 1>(to, {(Vector<float>)_mm_hadd_ps(pairs, pairs)});
+      const auto pairs = sumPairs((__m128)sums.v, (__m128)sums.v);
+      storePixel<T, 1>(to, {(Vector<float>)sumPairs(pairs, pairs)});
     } else if constexpr (channels == 4 && std::is_same_v<T, float>) {
       storePixel<T, channels>(to, cubicRowsFirst(taps, tap));  // the order of inner pixels
     } else {

@@ -249,41 +249,39 @@ class Side {
   double slope_ = 0;
 };
 
-void fillSpans(const Polygon& polygon, bool clockwise, const Box& area, RowRange rows, RowSpan* spans) {
-  const auto span = [&](double first, double last) {
-    return RowSpan{toInt(std::clamp(first, area.x0, area.x1 + 1)), toInt(std::clamp(last, area.x0 - 1, area.x1))};
+void fillColumns(const Polygon& polygon, bool clockwise, const Box& area, Span rows, Span* columns) {
+  const auto between = [&](double left, double right) {
+    const auto inArea = [&](double column) { return toInt(std::clamp(column, area.x0, area.x1 + 1)); };
+    return Span{inArea(std::ceil(left)), inArea(std::floor(right) + 1)};
   };
   const auto higher = [](Point a, Point b) { return a.y < b.y; };
   const int top = (int)(std::min_element(polygon.points, polygon.points + polygon.count, higher) - polygon.points);
   const Extent x(polygon, &Point::x);
-  spans[0] = span(std::ceil(x.least), std::floor(x.greatest));  // of a polygon that is level
+  columns[0] = between(x.least, x.greatest);  // of a polygon that is level
   Side back(polygon, top, -1), ahead(polygon, top, 1);
   int32_t row = rows.first;
   do {
     const double backY = back.endY(), aheadY = ahead.endY();
     if (aheadY >= backY && !back.advance(ahead.end())) return;
     if (backY >= aheadY && !ahead.advance(back.end())) return;
-    const int32_t end = std::min(rows.last, toInt(std::floor(std::min(back.endY(), ahead.endY()))));
+    const int32_t end = std::min(rows.end, toInt(std::floor(std::min(back.endY(), ahead.endY())) + 1));
     const Side &left = clockwise ? back : ahead, &right = clockwise ? ahead : back;
-    for (; row <= end; ++row) {
-      const double first = std::ceil(onPixel(left.xAt(row))), last = std::floor(onPixel(right.xAt(row)));
-      spans[row - rows.first] = span(first, last);
-    }
+    for (; row < end; ++row) columns[row - rows.first] = between(onPixel(left.xAt(row)), onPixel(right.xAt(row)));
   } while (back.end() != ahead.end());
 }
 
 }  // namespace
 
-RowRange coveredRows(Polygon polygon, bool clockwise, const Box& area, RowSpan* spans) {
+Span coveredRows(Polygon polygon, bool clockwise, const Box& area, Span* columns) {
   polygon.clip(area);
   if (polygon.count < 1) return {};
   const Extent x(polygon, &Point::x), y(polygon, &Point::y);
-  constexpr double rowLimit = std::numeric_limits<int32_t>::max() - 1;  // rows are counted one further
+  constexpr double rowLimit = std::numeric_limits<int32_t>::max() - 1;  // so that the end is a number, too
   const double first = std::ceil(std::max(y.least, area.y0));
   const double last = std::floor(std::min({y.greatest, area.y1, rowLimit}));
   if (last < first || std::floor(x.greatest) < std::ceil(x.least)) return {};
-  const RowRange rows = {(int32_t)first, (int32_t)last};
-  if (spans) fillSpans(polygon, clockwise, area, rows, spans);
+  const Span rows = {(int32_t)first, (int32_t)last + 1};
+  if (columns) fillColumns(polygon, clockwise, area, rows, columns);
   return rows;
 }
 

@@ -7,7 +7,7 @@
 #include <cmath>
 #include <cstdint>
 
-#include "vek/types.h"
+#include "frame/image.h"
 
 namespace vek {
 
@@ -111,17 +111,6 @@ bool isNearly(double a, double b);
 
 // --- Covered pixels -------------------------------------------------------------------------------------------
 
-struct RowSpan {
-  int32_t first, last;  // columns; none where last < first
-};
-
-struct RowRange {
-  int32_t first = -1, last = -2;
-
-  bool isEmpty() const { return last < first; }
-  int64_t count() const { return isEmpty() ? 0 : (int64_t)last - first + 1; }
-};
-
 // A convex polygon. Cutting a quadrangle by the four edges of two boxes gives up to 12 points.
 struct Polygon {
   static constexpr int room = 33;
@@ -140,11 +129,11 @@ struct Polygon {
   bool isFinite() const;
 };
 
-// The rows from the first to the last that a polygon and an area have in common, and the columns of each; some may have
-// none. `spans` has room for each row, or is null. Whatever rounding does to huge polygons, all pixels lie in the area.
-RowRange coveredRows(Polygon polygon, bool clockwise, const Box& area, RowSpan* spans);
-inline RowRange coveredRows(const Quad& quad, const Box& area, RowSpan* spans) {
-  return coveredRows(Polygon(quad), isClockwise(quad), area, spans);
+// The rows that a polygon and an area have in common, and the columns of each; some may have none. `columns` has room
+// for each row, or is null. Whatever rounding does to huge polygons, all pixels lie in the area.
+Span coveredRows(Polygon polygon, bool clockwise, const Box& area, Span* columns);
+inline Span coveredRows(const Quad& quad, const Box& area, Span* columns) {
+  return coveredRows(Polygon(quad), isClockwise(quad), area, columns);
 }
 
 }  // namespace vek

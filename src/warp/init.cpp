@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "frame/exports.h"
 #include "frame/fp_control.h"
@@ -43,21 +44,22 @@ struct TableAreas {
   }
 };
 
-VekStatus planTables(WarpSpec& spec, const Transform& toDst, TablePlan& plan, VekStatus& status) {
+void planTables(WarpSpec& spec, const Transform& toDst, TablePlan& plan) {
   const TableAreas areas(spec);
   const bool isCubic = spec.interpolation == vekInterpCubic;
   const Quad inner = quadOf(toDst, areas.inner), outer = quadOf(toDst, areas.outer);
   const bool isSound = isConvex(inner);
-  if (!isSound && (!isCubic || spec.mode() == vekBorderFromMemory)) return vekStatusSingularTransform;
-  if (areas.hasOuter && !isConvex(outer)) return vekStatusSingularTransform;
-  plan.add(spec.inner, [&](RowSpan* spans) {
-    return isSound && areas.inner.hasArea() ? coveredRows(inner, boxOf(spec.dst), spans) : RowRange();
+  if ((!isSound && (!isCubic || spec.mode() == vekBorderFromMemory)) || (areas.hasOuter && !isConvex(outer))) {
+    spec.status = vekStatusSingularTransform;
+    return;
+  }
+  plan.add(spec.inner, [&](Span* columns) {
+    return isSound && areas.inner.hasArea() ? coveredRows(inner, boxOf(spec.dst), columns) : Span{};
   });
-  settleInner(spec, status);
-  if (!areas.hasOuter) return vekStatusOk;
-  plan.add(spec.outer, [&](RowSpan* spans) { return coveredRows(outer, boxOf(spec.dst), spans); });
-  settleOuter(spec, status);
-  return vekStatusOk;
+  settleInner(spec);
+  if (!areas.hasOuter) return;
+  plan.add(spec.outer, [&](Span* columns) { return coveredRows(outer, boxOf(spec.dst), columns); });
+  settleOuter(spec);
 }
 
 // What both kinds of initialisations check in the same order.
@@ -90,7 +92,7 @@ struct AffineMap {
 };
 
 // Looks for a move by whole pixels, for which every method copies.
-bool findShift(WarpSpec& spec, const AffineMap& map, VekTransformDirection direction, VekStatus& status) {
+bool findShift(WarpSpec& spec, const AffineMap& map, VekTransformDirection direction) {
   const auto& c = map.given.c;
   const int32_t x = _mm_cvtsd_si32(_mm_set_sd(c[0][2])), y = _mm_cvtsd_si32(_mm_set_sd(c[1][2]));
   if (x != c[0][2] || y != c[1][2] || c[0][0] != 1 || c[0][1] != 0 || c[1][0] != 0 || c[1][1] != 1) return false;
@@ -101,7 +103,7 @@ bool findShift(WarpSpec& spec, const AffineMap& map, VekTransformDirection direc
   const auto overlaps = [](int64_t shift, int32_t src, int32_t dst) { return shift < dst && shift + src > 0; };
   if (!overlaps(spec.shiftX, spec.src.width, spec.dst.width) ||
       !overlaps(spec.shiftY, spec.src.height, spec.dst.height))
-    settleInner(spec, status);
+    settleInner(spec);
   return true;
 }
 
@@ -124,18 +126,18 @@ VekStatus getAffineSize(const WarpRequest& r, const double coeffs[2][3], VekTran
                                  vekStatusInvalidSize))
     return check;
   WarpSpec spec = makeSpec(r, vekWarpKindAffine);
-  VekStatus status = vekStatusOk;
   TablePlan plan;
   ScalingSizes scaling;
   // Whether a cubic warp may copy depends on its parameters, which this query is not told.
-  if (r.interpolation == vekInterpCubic || !findShift(spec, map, direction, status)) {
-    if (Check check = planTables(spec, map.toDst, plan, status)) return check;
+  if (r.interpolation == vekInterpCubic || !findShift(spec, map, direction)) {
+    planTables(spec, map.toDst, plan);
+    if (spec.status < vekStatusOk) return spec.status;
     scaling = planScaling(spec, map.toDst, plan);
   }
   if (Check check = report({{plan.size() + scaling.spec, specSize}, {scaling.init, initBufferSize}},
                            vekStatusInvalidSize))
     return check;
-  return status;
+  return spec.status;
 }
 
 [[gnu::noinline]]
@@ -154,20 +156,20 @@ VekStatus initAffine(const WarpRequest& r, const double coeffs[2][3], VekTransfo
   warpSpec(memory) = {};
   WarpSpec spec = makeSpec(r, vekWarpKindAffine);
   spec.toSrc = map.toSrc;
-  VekStatus status = vekStatusOk;
-  if ((r.interpolation == vekInterpCubic && r.cubicB != 0) || !findShift(spec, map, direction, status)) {
+  if ((r.interpolation == vekInterpCubic && r.cubicB != 0) || !findShift(spec, map, direction)) {
     TablePlan plan(memory);
-    if (Check check = planTables(spec, map.toDst, plan, status)) return check;
+    planTables(spec, map.toDst, plan);
+    if (spec.status < vekStatusOk) return spec.status;
     planScaling(spec, map.toDst, plan);
   }
-  return finishSpec(spec, quadOf(map.toDst, boxOf(spec.roi)), status, memory);
+  return finishSpec(spec, quadOf(map.toDst, boxOf(spec.roi)), memory);
 }
 
 // --- Perspective ----------------------------------------------------------------------------------------------
 
 bool isWholeSource(VekImageRect r) {
-  return r.x == wholeSource.x && r.y == wholeSource.y && r.width == wholeSource.width &&
-         r.height == wholeSource.height;
+  constexpr int32_t start = -1073741824, length = std::numeric_limits<int32_t>::max();
+  return r.x == start && r.y == start && r.width == length && r.height == length;
 }
 
 bool isInSource(VekImageRect r, VekImageSize src) {
@@ -195,20 +197,22 @@ bool hasPoints(const Transform& toSrc, VekImageSize dst) {
   return (std::all_of(w, w + 4, isPositive) || std::all_of(w, w + 4, isNegative)) && isConvex(quadOf(toSrc, box));
 }
 
-VekStatus planPerspective(WarpSpec& spec, VekImageRect roi, const Transform& given, VekTransformDirection direction,
-                          Transform& toDst, TablePlan& plan, VekStatus& status) {
+// Returns the transform to the destination.
+Transform planPerspective(WarpSpec& spec, VekImageRect roi, const Transform& given, VekTransformDirection direction,
+                          TablePlan& plan) {
   if (!isWholeSource(roi)) {
     spec.roiGiven = 1;
     spec.roi = {roi.x, roi.y, std::min(roi.width, spec.src.width - roi.x),
                 std::min(roi.height, spec.src.height - roi.y)};
-    if (spec.roi.width < roi.width || spec.roi.height < roi.height) status = vekStatusRegionClippedWarning;
+    if (spec.roi.width < roi.width || spec.roi.height < roi.height) spec.status = vekStatusRegionClippedWarning;
     // Pixels beside the region are not its border.
     if (spec.interpolation != vekInterpCubic || spec.mode() == vekBorderReplicate) spec.border = vekBorderUnchanged;
   }
   spec.toSrc = direction == vekMapDstToSrc ? given : adjugate(given);
-  toDst = direction == vekMapSrcToDst ? given : adjugate(given);
-  if (spec.mode() == vekBorderReplicate && !hasPoints(spec.toSrc, spec.dst)) return vekStatusSingularTransform;
-  return planTables(spec, toDst, plan, status);
+  const Transform toDst = direction == vekMapSrcToDst ? given : adjugate(given);
+  if (spec.mode() == vekBorderReplicate && !hasPoints(spec.toSrc, spec.dst)) spec.status = vekStatusSingularTransform;
+  else planTables(spec, toDst, plan);
+  return toDst;
 }
 
 [[gnu::noinline]]
@@ -226,15 +230,12 @@ VekStatus getPerspectiveSize(const WarpRequest& r, VekImageRect roi, const doubl
     return check;
   if (!isSound(Transform::perspective(coeffs))) return vekStatusSingularTransform;
   WarpSpec spec = makeSpec(r, vekWarpKindPerspective);
-  VekStatus status = vekStatusOk;
-  Transform toDst;
   TablePlan plan;
-  if (Check check = planPerspective(spec, roi, Transform::perspective(coeffs), direction, toDst, plan, status))
-    return check;
-  if (status == vekStatusRegionClippedWarning) status = vekStatusOk;
+  planPerspective(spec, roi, Transform::perspective(coeffs), direction, plan);
+  if (spec.status < vekStatusOk) return spec.status;
   if (Check check = report({{plan.size(), specSize}, {unusedBuffer, initBufferSize}}, vekStatusInvalidSize))
     return check;
-  return status;
+  return spec.status == vekStatusRegionClippedWarning ? vekStatusOk : spec.status;
 }
 
 [[gnu::noinline]]
@@ -251,12 +252,10 @@ VekStatus initPerspective(const WarpRequest& r, VekImageRect roi, const double c
   if (!isSound(Transform::perspective(coeffs))) return vekStatusSingularTransform;
   warpSpec(memory) = {};
   WarpSpec spec = makeSpec(r, vekWarpKindPerspective);
-  VekStatus status = vekStatusOk;
-  Transform toDst;
   TablePlan plan(memory);
-  if (Check check = planPerspective(spec, roi, Transform::perspective(coeffs), direction, toDst, plan, status))
-    return check;
-  return finishSpec(spec, queriedQuadOf(toDst, boxOf(spec.roi)), status, memory);
+  const Transform toDst = planPerspective(spec, roi, Transform::perspective(coeffs), direction, plan);
+  if (spec.status < vekStatusOk) return spec.status;
+  return finishSpec(spec, queriedQuadOf(toDst, boxOf(spec.roi)), memory);
 }
 
 // --- Work buffers ---------------------------------------------------------------------------------------------

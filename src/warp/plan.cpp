@@ -23,28 +23,29 @@ WarpSpec makeSpec(const WarpRequest& r, VekWarpKind kind) {
   return spec;
 }
 
-void settleInner(const WarpSpec& spec, VekStatus& status) {
+void settleInner(WarpSpec& spec) {
   if (spec.inner.rows.isEmpty() && spec.border != vekBorderConstant && spec.border != vekBorderReplicate)
-    status = vekStatusNoDestinationOverlapWarning;
+    spec.status = vekStatusNoDestinationOverlapWarning;
 }
 
-void settleOuter(WarpSpec& spec, VekStatus& status) {
+void settleOuter(WarpSpec& spec) {
   const bool isCubic = spec.interpolation == vekInterpCubic;
-  RowRange& inner = spec.inner.rows;
-  const RowRange outer = spec.outer.rows;
+  Span& inner = spec.inner.rows;
+  const Span outer = spec.outer.rows;
   if (outer.isEmpty()) {
     if (isCubic)
-      status = spec.mode() == vekBorderUnchanged ? vekStatusNoDestinationOverlapWarning : vekStatusOk;
+      spec.status = spec.mode() == vekBorderUnchanged ? vekStatusNoDestinationOverlapWarning : vekStatusOk;
   } else if (inner.isEmpty()) {
-    if (isCubic) status = vekStatusOk;
+    if (isCubic) spec.status = vekStatusOk;
   } else {
-    spec.inner.spans.distance += std::max(0, outer.first - inner.first) * sizeof(RowSpan);
-    inner = {std::max(inner.first, outer.first), std::min(inner.last, outer.last)};
+    spec.inner.columns.distance += std::max(0, outer.first - inner.first) * sizeof(Span);
+    inner = inner.within(outer);
   }
 }
 
-VekStatus finishSpec(WarpSpec& spec, const Quad& edge, VekStatus status, VekWarpSpec* memory) {
-  spec.status = status == vekStatusNoDestinationOverlapWarning ? status : vekStatusOk;
+VekStatus finishSpec(WarpSpec& spec, const Quad& edge, VekWarpSpec* memory) {
+  const VekStatus status = spec.status;
+  if (status != vekStatusNoDestinationOverlapWarning) spec.status = vekStatusOk;
   spec.edge = edge;
   if (!isFinite(edge)) spec.smoothEdge = 0;
   warpSpec(memory) = spec;

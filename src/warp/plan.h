@@ -40,16 +40,16 @@ class TablePlan {
   TablePlan() = default;
   explicit TablePlan(VekWarpSpec* memory) : memory_(&warpSpec(memory)) {}
 
-  // rows = cover(spans), where `spans` may be null.
+  // rows = cover(columns), where `columns` may be null.
   template <class F>
-  void add(SpanTable& table, F cover) {
+  void add(CoverTable& table, F cover) {
     table.rows = cover(nullptr);
-    const int64_t count = table.rows.count();
-    size_ += (count == 0 ? 3 : count + 2) * sizeof(RowSpan);
+    const int64_t count = table.rows.size();
+    size_ += (count == 0 ? 3 : count + 2) * sizeof(Span);
     if (!memory_) return;
-    table.spans = Parts(end_, size_, specAlignment).take<RowSpan>(count);
-    end_ += count * sizeof(RowSpan);
-    if (count > 0) cover(table.spans.in(*memory_));
+    table.columns = Parts(end_, size_, specAlignment).take<Span>(count);
+    end_ += count * sizeof(Span);
+    if (count > 0) cover(table.columns.in(*memory_));
   }
 
   WarpSpec* memory() const { return memory_; }
@@ -66,11 +66,11 @@ WarpSpec makeSpec(const WarpRequest& request, VekWarpKind kind);
 
 // What the tables mean for the status, each after it was made. The outer one also takes rows from the inner one that it
 // has not itself.
-void settleInner(const WarpSpec& spec, VekStatus& status);
-void settleOuter(WarpSpec& spec, VekStatus& status);
+void settleInner(WarpSpec& spec);
+void settleOuter(WarpSpec& spec);
 
-// Writes the finished spec; `edge` is the outline of its region in the destination.
-VekStatus finishSpec(WarpSpec& spec, const Quad& edge, VekStatus status, VekWarpSpec* memory);
+// Writes the finished spec; `edge` is the outline of its region in the destination. Returns the planning's status.
+VekStatus finishSpec(WarpSpec& spec, const Quad& edge, VekWarpSpec* memory);
 
 // What queries tell for the buffer of an initialisation, or more. It is never touched.
 inline constexpr int64_t unusedBuffer = 64;

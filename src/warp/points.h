@@ -27,12 +27,12 @@ struct RowPoint {
 // Makes rows from top to bottom, a band of them together, block by block: where the source is turned, they share what
 // they read. start(y) gives a Row, and makeBlock(row) its next pixels; it returns whether there were any.
 template <class Row, class Start, class F>
-void makeInBands(RowRange rows, Start start, F makeBlock) {
+void makeInBands(Span rows, Start start, F makeBlock) {
   constexpr int bandHeight = 16;
-  for (int32_t y = rows.first; y <= rows.last;) {
+  for (int32_t y = rows.first; y < rows.end;) {
     Row band[bandHeight];
     int height = 0;
-    for (; height < bandHeight && y <= rows.last; ++height, ++y) band[height] = start(y);
+    for (; height < bandHeight && y < rows.end; ++height, ++y) band[height] = start(y);
     for (bool isDone = false; !isDone;) {
       isDone = true;
       for (int i = 0; i < height; ++i) isDone &= !makeBlock(band[i]);

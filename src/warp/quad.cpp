@@ -16,7 +16,7 @@ bool isSame(double mapped, double given) {
 struct QuadMap {
   Transform toSrc, toDst;
   Quad region;  // what the source quadrangle becomes
-  VekStatus status = vekStatusOk;
+  bool isExact = true;  // whether all corners go where the caller wants them
 
   QuadMap(const Quad& src, const Quad& dst, VekWarpKind kind) : region(dst) {
     if (kind == vekWarpKindPerspective) {
@@ -27,37 +27,35 @@ struct QuadMap {
     toDst = affineBetween(src, dst);
     const Point last = toDst.cornerOf(src[3]);
     if (!isSame(last.x, dst[3].x) || !isSame(last.y, dst[3].y)) {
-      status = vekStatusNotParallelogramWarning;
+      isExact = false;
       region[3] = last;
     }
     toSrc = affineBetween(region, src);
   }
 };
 
-VekStatus planQuads(WarpSpec& spec, const Quad& src, const QuadMap& map, TablePlan& plan) {
-  VekStatus status = map.status;
+void planQuads(WarpSpec& spec, const Quad& src, const QuadMap& map, TablePlan& plan) {
+  if (!map.isExact) spec.status = vekStatusNotParallelogramWarning;
   const bool needsRoom = spec.interpolation == vekInterpCubic && spec.mode() == vekBorderUnchanged;
   const Box whole = boxOf(spec.src);
   const Box inner = needsRoom ? Box{1, 1, whole.x1 - 1, whole.y1 - 1} : whole;
   const Box dst = boxOf(spec.dst);
-  const auto coverPart = [&](const Box& part, RowSpan* spans) {
+  const auto coverPart = [&](const Box& part, Span* columns) {
     Polygon polygon(src);
-    if (part.x0 > part.x1 || part.y0 > part.y1) return RowRange();
+    if (part.x0 > part.x1 || part.y0 > part.y1) return Span{};
     polygon.clip(part);
     for (int i = 0; i < polygon.count; ++i) polygon.points[i] = map.toDst.cornerOf(polygon.points[i]);
-    return coveredRows(polygon, isClockwise(map.region), dst, spans);
+    return coveredRows(polygon, isClockwise(map.region), dst, columns);
   };
   const bool isInside = isWithin(inner, src);
-  plan.add(spec.inner, [&](RowSpan* spans) {
-    return isInside ? coveredRows(map.region, dst, spans) : coverPart(inner, spans);
+  plan.add(spec.inner, [&](Span* columns) {
+    return isInside ? coveredRows(map.region, dst, columns) : coverPart(inner, columns);
   });
   if (!isWithin(whole, src)) spec.smoothEdge = 0;  // the picture's edge is the source's in places
-  settleInner(spec, status);
-  if (needsRoom) {
-    plan.add(spec.outer, [&](RowSpan* spans) { return coverPart(whole, spans); });
-    settleOuter(spec, status);
-  }
-  return status;
+  settleInner(spec);
+  if (!needsRoom) return;
+  plan.add(spec.outer, [&](Span* columns) { return coverPart(whole, columns); });
+  settleOuter(spec);
 }
 
 constexpr bool isKind(VekWarpKind kind) { return kind == vekWarpKindAffine || kind == vekWarpKindPerspective; }
@@ -83,11 +81,10 @@ VekStatus getQuadSize(const WarpRequest& r, const double srcQuad[4][2], const do
   if (!isConvex(src) || !isConvex(dst)) return vekStatusDegenerateQuad;
   WarpSpec spec = makeSpec(r, kind);
   TablePlan plan;
-  VekStatus status = planQuads(spec, src, QuadMap(src, dst, kind), plan);
-  if (spec.inner.rows.isEmpty()) status = vekStatusNoDestinationOverlapWarning;
+  planQuads(spec, src, QuadMap(src, dst, kind), plan);
   if (Check check = report({{plan.size(), specSize}, {unusedBuffer, initBufferSize}}, vekStatusInvalidSize))
     return check;
-  return status;
+  return spec.inner.rows.isEmpty() ? vekStatusNoDestinationOverlapWarning : spec.status;
 }
 
 [[gnu::noinline]]
@@ -111,8 +108,8 @@ VekStatus initQuad(const WarpRequest& r, const double srcQuad[4][2], const doubl
   const QuadMap map(src, dst, kind);
   spec.toSrc = map.toSrc;
   TablePlan plan(memory);
-  const VekStatus status = planQuads(spec, src, map, plan);
-  return finishSpec(spec, map.region, status, memory);
+  planQuads(spec, src, map, plan);
+  return finishSpec(spec, map.region, memory);
 }
 
 }  // namespace

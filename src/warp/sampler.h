@@ -57,24 +57,7 @@ VEK_INLINE Lanes<int32_t, N> limited(const Lanes<int32_t, N>& p, int32_t low, in
   return min(max(p, low), high);
 }
 
-// A pixel of up to 16 bytes, and nothing beside it.
-template <int size>
-VEK_INLINE __m128i readPixel(const void* from) {
-  const auto at = [=]<class T>(T value, int offset) {
-    std::memcpy(&value, static_cast<const uint8_t*>(from) + offset, sizeof(T));
-    return value;
-  };
-  if constexpr (size == 1) return _mm_cvtsi32_si128(at(uint8_t(), 0));
-  else if constexpr (size == 2) return _mm_cvtsi32_si128(at(uint16_t(), 0));
-  else if constexpr (size == 3) return _mm_cvtsi32_si128(at(uint16_t(), 0) | at(uint8_t(), 2) << 16);
-  else if constexpr (size == 4) return _mm_cvtsi32_si128(at(int32_t(), 0));
-  else if constexpr (size == 6) return _mm_insert_epi16(readPixel<4>(from), at(uint16_t(), 4), 2);
-  else if constexpr (size == 8) return _mm_loadl_epi64((const __m128i*)from);
-  else if constexpr (size == 12) return _mm_insert_epi32(readPixel<8>(from), at(int32_t(), 8), 2);
-  else { static_assert(size == 16); return readRegister(from); }
-}
-
-// Its channels; there are four lanes for one and three of them too.
+// The channels of a pixel, and nothing beside it; there are four lanes for one and three of them too.
 template <class T, int channels>
 VEK_INLINE Lanes<float, 4> loadPixel(const void* from) {
   return toFloat(Lanes<T, 4>{(Vector<T>)readPixel<channels * sizeof(T)>(from)});

@@ -34,20 +34,18 @@ struct AxisMap {
         high(srcLength - 2 - (isCubic(spec) && !(spec.border & highSide))) {}
 
   // The destination positions between source positions that have all taps. A short source has none.
-  WarpScaling::Axis part(bool highIsOpen, bool isCubic) const {
+  Span part(bool highIsOpen, bool isCubic) const {
     const double from = low * scale + shift;
     const double to = (srcLength - 1 - (isCubic ? 2 * highIsOpen : highIsOpen)) * scale + shift;
-    WarpScaling::Axis axis = {};
-    axis.first = (int32_t)std::clamp<double>(std::ceil(scale > 0 ? from : to), 0, dstLength);
-    axis.last = (int32_t)std::clamp<double>(std::floor(scale > 0 ? to : from), -1, dstLength - 1);
-    return axis;
+    const auto inDst = [&](double position) { return (int32_t)std::clamp<double>(position, 0, dstLength); };
+    return {inDst(std::ceil(scale > 0 ? from : to)), inDst(std::floor(scale > 0 ? to : from) + 1)};
   }
 };
 
 [[gnu::noinline]] void fillAxis(const WarpSpec& spec, const AxisMap& map, const WarpScaling::Axis& axis, int32_t* index,
                                 float* weights) {
   const double inverse = 1 / map.scale;
-  for (int32_t d = axis.first; d <= axis.last; ++d) {
+  for (int32_t d = axis.part.first; d < axis.part.end; ++d) {
     const double at = (d - map.shift) * inverse;
     const int32_t before = std::clamp((int32_t)at, map.low, map.high);
     const float fraction = (float)(at - before);
@@ -70,11 +68,11 @@ ScalingSizes planScaling(WarpSpec& spec, const Transform& toDst, const TablePlan
                   vekBorderRightFromMemory);
   const AxisMap y(spec, c[1][1], c[1][2], spec.src.height, spec.dst.height, vekBorderTopFromMemory,
                   vekBorderBottomFromMemory);
-  WarpScaling scaling = {x.part(!(spec.border & vekBorderRightFromMemory), isCubic(spec)),
-                         y.part(!(spec.border & vekBorderBottomFromMemory), isCubic(spec))};
-  if (scaling.x.first > scaling.x.last || scaling.y.first > scaling.y.last) return {};
-  const int64_t columns = (int64_t)scaling.x.last - scaling.x.first + 1;
-  const int64_t rows = (int64_t)scaling.y.last - scaling.y.first + 1;
+  WarpScaling scaling = {};
+  scaling.x.part = x.part(!(spec.border & vekBorderRightFromMemory), isCubic(spec));
+  scaling.y.part = y.part(!(spec.border & vekBorderBottomFromMemory), isCubic(spec));
+  if (scaling.x.part.isEmpty() || scaling.y.part.isEmpty()) return {};
+  const int64_t columns = scaling.x.part.size(), rows = scaling.y.part.size();
   const int64_t positions = padded(columns, 32) + padded(rows, 32);
   ScalingSizes sizes;
   sizes.spec = sizeof(WarpScaling) + 128 + 4 * positions;
@@ -109,19 +107,19 @@ int64_t scalingWorkSize(const WarpSpec& spec, VekImageSize tile) {
 
 VekImageRect scaledPart(const WarpSpec& spec, VekImageRect tile) {
   const WarpScaling& scaling = Table<WarpScaling>{spec.scaling}.in(spec)[0];
-  const int32_t x = std::max(tile.x, scaling.x.first), y = std::max(tile.y, scaling.y.first);
-  const int32_t width = std::min(tile.x + tile.width - 1, scaling.x.last) - x + 1;
-  const int32_t height = std::min(tile.y + tile.height - 1, scaling.y.last) - y + 1;
+  const Span columns = scaling.x.part.within({tile.x, tile.x + tile.width});
+  const Span rows = scaling.y.part.within({tile.y, tile.y + tile.height});
   const int32_t least = isCubic(spec) ? 33 : 65;
-  return width >= least && height >= least ? VekImageRect{x, y, width, height} : VekImageRect{};
+  if (columns.size() < least || rows.size() < least) return {};
+  return {columns.first, rows.first, columns.size(), rows.size()};
 }
 
 void scalePart(const WarpSpec& spec, const TileMethod& method, VekImageRect part, Image<const void> src,
                Image<void> dst, WorkBuffer work) {
   const WarpScaling& scaling = Table<WarpScaling>{spec.scaling}.in(spec)[0];
   const auto tables = [&](const WarpScaling::Axis& axis, int32_t first, int32_t count) {
-    return AxisTables{axis.index.in(spec) + first - axis.first,
-                      axis.weights.in(spec) + (ptrdiff_t)(first - axis.first) * weightsFor(spec), count};
+    const ptrdiff_t skipped = first - axis.part.first;
+    return AxisTables{axis.index.in(spec) + skipped, axis.weights.in(spec) + skipped * weightsFor(spec), count};
   };
   scaleRegion(method, method.inner, src, dst, tables(scaling.x, part.x, part.width),
               tables(scaling.y, part.y, part.height), work);

@@ -1,8 +1,6 @@
 // The spec that all warps share.
 #pragma once
 
-#include <limits>
-
 #include "frame/border.h"
 #include "frame/image.h"
 #include "frame/spec.h"
@@ -11,15 +9,15 @@
 
 namespace vek {
 
-// The columns of a run of destination rows whose points lie in some part of the source.
-struct SpanTable {
-  RowRange rows;
-  Table<RowSpan> spans;  // one for each of the rows
+// The pixels of the destination whose points lie in some part of the source.
+struct CoverTable {
+  Span rows;
+  Table<Span> columns;  // of each of the rows
 
   // No columns for other rows.
   template <class Spec>
-  RowSpan at(const Spec& spec, int32_t row) const {
-    return rows.first <= row && row <= rows.last ? spans.in(spec)[row - rows.first] : RowSpan{0, -1};
+  Span at(const Spec& spec, int32_t row) const {
+    return rows.has(row) ? columns.in(spec)[row - rows.first] : Span{};
   }
 };
 
@@ -35,12 +33,12 @@ struct WarpSpec {
   VekElementType elementType;
   int32_t channels;
   VekBorderMode border;  // with the flags of all sides for vekBorderFromMemory, and nowhere else
-  VekStatus status;      // what every operation returns, where it is not vekStatusOk
+  VekStatus status;      // of the planning; in a finished spec what every operation returns, where it isn't vekStatusOk
   int32_t smoothEdge;
   int32_t roiGiven;
   int32_t isShift, shiftX, shiftY;  // whether the destination is the source moved by whole pixels, and how far
-  SpanTable outer;  // points near enough to the source to take part of it; empty where the border mode needs no table
-  SpanTable inner;  // points that need no pixel beyond it
+  CoverTable outer;  // points near enough to the source to take part of it; empty where the border mode needs no table
+  CoverTable inner;  // points that need no pixel beyond it
   uint32_t scaling;  // the distance of a WarpScaling, or 0
 
   int32_t mode() const { return Border(border).kind(); }
@@ -50,7 +48,7 @@ struct WarpSpec {
 // the source, and for each of that part's columns and rows the source position and the weights.
 struct WarpScaling {
   struct Axis {
-    int32_t first, last;
+    Span part;
     Table<int32_t> index;
     Table<float> weights;
   };
@@ -64,8 +62,5 @@ static_assert(sizeof(WarpSpec) + specAlignment - 1 <= headerSize);
 
 inline WarpSpec& warpSpec(VekWarpSpec* caller) { return *alignUp<WarpSpec>(caller, specAlignment); }
 inline const WarpSpec& warpSpec(const VekWarpSpec* caller) { return *alignUp<const WarpSpec>(caller, specAlignment); }
-
-inline constexpr VekImageRect wholeSource = {-1073741824, -1073741824, std::numeric_limits<int32_t>::max(),
-                                             std::numeric_limits<int32_t>::max()};
 
 }  // namespace vek

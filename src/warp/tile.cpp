@@ -95,10 +95,11 @@ class TileWalk {
     RowPoint start;
     PointRun points;
     uint8_t* to;
-    int32_t column, end, innerFirst, innerEnd;
+    int32_t column, end;
+    Span inner;
 
-    bool isInner() const { return innerFirst <= column && column < innerEnd; }
-    int32_t stretchEnd() const { return column < innerFirst ? innerFirst : column < innerEnd ? innerEnd : end; }
+    bool isInner() const { return inner.has(column); }
+    int32_t stretchEnd() const { return column < inner.first ? inner.first : column < inner.end ? inner.end : end; }
   };
 
   bool isCubic() const { return op_.interpolation == vekInterpCubic; }
@@ -110,7 +111,7 @@ class TileWalk {
     return dst_.row(row - place_.y) + (ptrdiff_t)(column - place_.x) * pixelSize_;
   }
   void fill(int32_t column, int32_t end, int32_t row, const void* pixel) const;
-  Row startRow(const RowPoint& point, int32_t row, const SpanTable* table) const;
+  Row startRow(const RowPoint& point, int32_t row, const CoverTable* table) const;
   void writeBlock(Row& row) const;
 
   const WarpSpec& spec_;
@@ -156,21 +157,19 @@ VekStatus TileWalk::copyShifted() {
   return isWhole || isWritten ? vekStatusOk : vekStatusNoDestinationOverlapWarning;
 }
 
-TileWalk::Row TileWalk::startRow(const RowPoint& point, int32_t y, const SpanTable* table) const {
-  Row row = {point, {}, nullptr, place_.x, right(), 0, 0};
+TileWalk::Row TileWalk::startRow(const RowPoint& point, int32_t y, const CoverTable* table) const {
+  Row row = {point, {}, nullptr, place_.x, right(), {}};
   if (table) {
-    const RowSpan span = table->at(spec_, y);
-    row.column = std::clamp(span.first, place_.x, right());
-    row.end = std::max(row.column, std::min(span.last, right() - 1) + 1);
+    const Span covered = table->at(spec_, y);
+    row.column = std::clamp(covered.first, place_.x, right());
+    row.end = std::clamp(covered.end, row.column, right());
   }
   row.to = at(row.column, y);
   // Columns whose cubic taps cannot lie in the source are not inner ones, whatever the table says.
   const Bounds b = src_.bounds;
   const bool hasInner = !isCubic() || (b.x1 - b.x0 >= 3 && b.y1 - b.y0 >= 3);
-  const RowSpan inner = hasInner ? spec_.inner.at(spec_, y) : RowSpan{0, -1};
-  row.innerFirst = std::max(inner.first, row.column);
-  row.innerEnd = std::min(inner.last, row.end - 1) + 1;
-  if (row.innerFirst >= row.innerEnd) row.innerFirst = row.innerEnd = row.end;
+  if (hasInner) row.inner = spec_.inner.at(spec_, y).within({row.column, row.end});
+  if (row.inner.isEmpty()) row.inner = {row.end, row.end};
   return row;
 }
 
@@ -197,15 +196,15 @@ void TileWalk::writeBlock(Row& row) const {
 
 VekStatus TileWalk::sample() {
   const int mode = spec_.mode();
-  const SpanTable* const table = mode == vekBorderReplicate                               ? nullptr
+  const CoverTable* const table = mode == vekBorderReplicate                               ? nullptr
                                  : isConstant() || (mode == vekBorderUnchanged && isCubic()) ? &spec_.outer
                                                                                            : &spec_.inner;
-  RowRange rows = {place_.y, bottom() - 1};
-  if (table) rows = {std::max(table->rows.first, place_.y), std::min(table->rows.last, bottom() - 1)};
+  Span rows = {place_.y, bottom()};
+  if (table) rows = table->rows.within(rows);
   const bool fills = isConstant() && !spec_.roiGiven;
   if (fills)
     for (int32_t y = place_.y; y < bottom(); ++y)
-      if (y < rows.first || y > rows.last) fill(place_.x, right(), y, border_);
+      if (!rows.has(y)) fill(place_.x, right(), y, border_);
   bool isWritten = false;
   RowPoint point(spec_.toSrc, rows.first);
   const auto start = [&](int32_t y) {
@@ -227,11 +226,8 @@ VekStatus TileWalk::sample() {
 }
 
 void TileWalk::smooth() {
-  const SpanTable& table = spec_.outer.spans.distance ? spec_.outer : spec_.inner;
-  const auto isCovered = [&](Pixel2 p) {
-    const RowSpan span = table.at(spec_, p.y);
-    return span.first <= p.x && p.x <= span.last;
-  };
+  const CoverTable& table = spec_.outer.columns.distance ? spec_.outer : spec_.inner;
+  const auto isCovered = [&](Pixel2 p) { return table.at(spec_, p.y).has(p.x); };
   smoothEdge({dst_, place_, op_.elementType, op_.channels}, spec_.edge,
              [&](Pixel2 picture, Pixel2 background) { return isCovered(picture) && !isCovered(background); });
 }

@@ -186,6 +186,70 @@ TEST(FilterMedianBorder, OrdersNansAndZerosUnderMasksOfOtherSizes) {
   }
 }
 
+// From none on the left to nothing else on the right, of both signs, and some infinities.
+template <class T>
+Picture<T> withMoreAndMoreNans(int channels) {
+  auto picture = Picture<T>::random({70, 12, 0, GuardedMemory::endsAtGuard}, channels, 1);
+  picture.forEach([](int x, int y, int c, T& value) {
+    const int noise = (x * 37 + y * 101 + c * 59) * 7919 % 70;
+    if (noise < x) value = noise % 2 ? NAN : -NAN;
+    else if (noise % 13 == 0) value = INFINITY;
+  });
+  return picture;
+}
+
+// The windows begin at pixel(x, y, channel).
+template <class T>
+void expectNansLast(Picture<T>& medians, VekImageSize mask, auto pixel) {
+  const auto isLess = [](T a, T b) { return std::isnan(b) ? !std::isnan(a) : a < b; };
+  std::vector<T> window;
+  medians.forEach([&](int x, int y, int c, T& median) {
+    window.clear();
+    for (int i = 0; i < mask.height; ++i)
+      for (int j = 0; j < mask.width; ++j) window.push_back(pixel(x + j, y + i, c));
+    const auto middle = window.begin() + window.size() / 2;
+    std::nth_element(window.begin(), middle, window.end(), isLess);
+    ASSERT_TRUE(median == *middle || (std::isnan(median) && std::isnan(*middle)))
+        << median << ", not " << *middle << ", at " << x << ", " << y << " under " << kit::nameOf(mask);
+  });
+}
+
+template <class T>
+void expectNansLastAroundAnchor(int channels, VekImageSize mask, auto filter) {
+  const auto src = withMoreAndMoreNans<T>(channels);
+  Picture<T> dst({66, 8, 0, GuardedMemory::endsAtGuard}, channels);
+  alignas(8) uint8_t work[3536];
+  ASSERT_EQ(filter(src.data(), src.stride(), dst.data(), dst.stride(), dst.shape().size(), mask, {0, 0}, work),
+            vekStatusOk);
+  expectNansLast(dst, mask, src);
+}
+
+TEST(FilterMedian, TakesNansAsTheLargestUnderMasksOfFewPixels) {
+  const kit::MaskedExceptions masked;
+  for (const VekImageSize mask : {VekImageSize{3, 1}, {5, 1}, {1, 3}, {1, 5}, {3, 3}, {5, 5}}) {
+    expectNansLastAroundAnchor<float>(3, mask, vekiFilterMedian_32f_C3R);
+    expectNansLastAroundAnchor<float>(4, mask, vekiFilterMedian_32f_C4R);
+    expectNansLastAroundAnchor<double>(1, mask, vekiFilterMedian_64f_C1R);
+
+    const auto src = withMoreAndMoreNans<float>(1);
+    const VekImageSize roi = src.shape().size();
+    int32_t size = 0;
+    vekiFilterMedianBorderGetBufferSize(roi, mask, vekElement32f, 1, &size);
+    const kit::CallerMemory work(size);
+    for (const bool replicates : {false, true})
+      for (const bool inPlace : {false, true}) {
+        auto dst = src;
+        vekiFilterMedianBorder_32f_C1R(inPlace ? dst.data() : src.data(), src.stride(), dst.data(), dst.stride(), roi,
+                                       mask, replicates ? vekBorderReplicate : vekBorderConstant, NAN, work.begin());
+        expectNansLast(dst, mask, [&](int x, int y, int) {
+          x -= mask.width / 2, y -= mask.height / 2;
+          const int column = std::clamp(x, 0, roi.width - 1), row = std::clamp(y, 0, roi.height - 1);
+          return replicates || (x == column && y == row) ? src(column, row) : NAN;
+        });
+      }
+  }
+}
+
 // Not even that a result is inexact.
 TEST(FilterMedianBorder, RaisesNoExceptionsForIntegers) {
   const VekImageSize roi = {30, 20};

@@ -57,13 +57,13 @@ TEST(BorderedRows, CanHoldSomeOfTheColumns) {
   forEachBorder([](const Source& source, const Reach& r, VekBorderMode mode) {
     const VekImageSize size = source.size();
     for (int first = 0; first < size.width; first += 3) {
-      const int count = std::min(3, size.width - first);
-      const GuardedMemory memory((r.left + count + r.right) * 6, GuardedMemory::endsAtGuard);
+      const Span columns = {first, std::min(first + 3, size.width)};
+      const GuardedMemory memory((r.left + columns.size() + r.right) * 6, GuardedMemory::endsAtGuard);
       WorkBuffer work(memory.begin(), memory.size());
       BorderedRows<uint16_t> rows({source.data(), source.stride()}, size, 3, r, borderOf<C3>(mode, source.value), work,
-                                  1, {first, 3});
+                                  1, columns);
       for (int y = -r.top; y < size.height + r.bottom; ++y)
-        expectRow(rows[y] - first * 3, source, y, first - r.left, first + count + r.right);
+        expectRow(rows[y] - first * 3, source, y, first - r.left, columns.end + r.right);
     }
   });
 }

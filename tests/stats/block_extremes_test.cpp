@@ -74,24 +74,29 @@ TEST(BlockMinMax, FindsTheExtremesOfEachBlockAndOfAll) {
   });
 }
 
-TEST(BlockMinMax, FloatsThatAreNoNumbersYieldToTheNextPixel) {
+TEST(BlockMinMax, PassesOverFloatsThatAreNoNumbers) {
   const kit::MaskedExceptions masked;
-  const float src[4] = {NAN, 3, NAN, 1};
-  float low[4], high[4], globalMin, globalMax;
-  const auto run = [&](int width, VekImageSize block) {
-    EXPECT_EQ(vekiBlockMinMax_32f_C1R(src, 16, {width, 1}, low, 16, high, 16, block, &globalMin, &globalMax),
-              vekStatusOk);
-  };
-  run(4, {1, 1});
-  EXPECT_EQ(std::memcmp(low, src, 16), 0);
-  EXPECT_EQ(std::memcmp(high, src, 16), 0);
-  EXPECT_EQ(globalMin, 1);
-  EXPECT_EQ(globalMax, 1);  // the 3 yielded to the one after it
-  run(3, {1, 1});
-  EXPECT_TRUE(std::isnan(globalMin) && std::isnan(globalMax));
-  run(4, {2, 1});
-  EXPECT_EQ(low[0], 3);
-  EXPECT_EQ(low[1], 1);
+  constexpr int width = 40, height = 6;
+  for (const VekImageSize block : {VekImageSize{1, 1}, {2, 3}, {16, 1}, {7, 4}, {width, height}})
+    for (int bad = 0; bad < width * height; ++bad) {
+      float src[width * height], low[width * height], high[width * height], least, most;
+      for (int i = 0; i < width * height; ++i) src[i] = i == bad ? NAN : (float)(i * 7 % 31);
+      EXPECT_EQ(vekiBlockMinMax_32f_C1R(src, width * 4, {width, height}, low, width * 4, high, width * 4, block, &least,
+                                        &most), vekStatusOk);
+      EXPECT_EQ(least, 0);
+      EXPECT_EQ(most, 30);
+      const int column = bad % width / block.width * block.width, row = bad / width / block.height * block.height;
+      float expectedLow = INFINITY, expectedHigh = -INFINITY;
+      for (int y = row; y < std::min(row + block.height, height); ++y)
+        for (int x = column; x < std::min(column + block.width, width); ++x) {
+          if (y * width + x == bad) continue;
+          expectedLow = std::min(expectedLow, src[y * width + x]);
+          expectedHigh = std::max(expectedHigh, src[y * width + x]);
+        }
+      const int i = row / block.height * width + column / block.width;
+      ASSERT_EQ(low[i], expectedLow) << bad;
+      ASSERT_EQ(high[i], expectedHigh) << bad;
+    }
 }
 
 TEST(BlockMinMax, Checks) {

@@ -138,7 +138,6 @@ TEST(Norm, OfTheLargestImageOf16Bits) {
 // In single precision: so many lanes for all channels, which run on from row to row. A row's last elements go in groups
 // of four, or of twelve for three channels, with zeros behind them.
 double inLanes(Norm norm, VekImageSize size, int channels, int lanes, int channel, auto magnitude) {
-  const auto join = [=](float a, float b) { return norm != Inf ? a + b : a > b ? a : b; };
   const int length = size.width * channels;
   std::vector<float> s(lanes);
   for (int y = 0; y < size.height; ++y)
@@ -146,13 +145,13 @@ double inLanes(Norm norm, VekImageSize size, int channels, int lanes, int channe
       const int group = i + lanes <= length || lanes == 12 ? lanes : 4;
       for (int lane = 0; lane < group; ++lane, ++i) {
         const float v = i < length ? magnitude(i / channels, y, i % channels) : 0;
-        s[lane] = join(s[lane], norm == L2 ? v * v : v);
+        s[lane] += norm == L2 ? v * v : v;
       }
     }
-  if (lanes == 8) for (int i = 0; i < 4; ++i) s[i] = join(s[i], s[i + 4]);
-  if (channels == 1) return join(join(s[0], s[2]), join(s[1], s[3]));
+  if (lanes == 8) for (int i = 0; i < 4; ++i) s[i] += s[i + 4];
+  if (channels == 1) return (s[0] + s[2]) + (s[1] + s[3]);
   if (channels == 4) return s[channel];
-  return join(join(join(s[channel], s[channel + 3]), s[channel + 6]), s[channel + 9]);
+  return ((s[channel] + s[channel + 3]) + s[channel + 6]) + s[channel + 9];
 }
 
 // In doubles, one channel, by the order that each function has.
@@ -263,37 +262,51 @@ TEST(Norm, OfFloatsInDoublesHasAFixedOrder) {
 
 // The largest magnitudes, with some that are no numbers among them.
 template <int channels>
-void expectLargest(int lanes, int lanesOfRelative, auto of, auto difference, auto relative) {
+void expectLargest(auto of, auto difference, auto relative) {
   for (const kit::Shape& shape : kit::shapes()) {
     auto a = kit::Picture<float>::random(shape, channels, 1), b = kit::Picture<float>::random(shape, channels, 2);
     int n = 0;
     b.forEach([&](int, int, int, float& value) { if (++n % 11 == 5) value = NAN; });
-    const auto magnitude = [&](int x, int y, int c) { return std::fabs(b(x, y, c)); };
-    const auto distance = [&](int x, int y, int c) { return std::fabs(a(x, y, c) - b(x, y, c)); };
+    float distance[channels] = {}, reference[channels] = {};
+    b.forEach([&](int x, int y, int c, float& value) {
+      if (std::isnan(value)) return;
+      distance[c] = std::max(distance[c], std::fabs(a(x, y, c) - value));
+      reference[c] = std::max(reference[c], std::fabs(value));
+    });
     Norms norms;
-    const auto expect = [&](int c, double expected) {
-      if (std::isnan(expected)) ASSERT_TRUE(std::isnan(norms[c])) << shape << ", channel " << c;
-      else ASSERT_EQ(norms[c], expected) << shape << ", channel " << c;
-    };
     EXPECT_EQ(of(b.data(), b.stride(), shape.size(), norms.data()), vekStatusOk);
-    for (int c = 0; c < channels; ++c) expect(c, inLanes(Inf, shape.size(), channels, lanes, c, magnitude));
+    for (int c = 0; c < channels; ++c) ASSERT_EQ(norms[c], reference[c]) << shape << ", channel " << c;
     EXPECT_EQ(difference(a.data(), a.stride(), b.data(), b.stride(), shape.size(), norms.data()), vekStatusOk);
-    for (int c = 0; c < channels; ++c) expect(c, inLanes(Inf, shape.size(), channels, lanes, c, distance));
+    for (int c = 0; c < channels; ++c) ASSERT_EQ(norms[c], distance[c]) << shape << ", channel " << c;
     relative(a.data(), a.stride(), b.data(), b.stride(), shape.size(), norms.data());
-    for (int c = 0; c < channels; ++c) {
-      const double d = inLanes(Inf, shape.size(), channels, lanesOfRelative, c, distance),
-                   r = inLanes(Inf, shape.size(), channels, lanesOfRelative, c, magnitude);
-      if (r > 0 || (channels == 1 && std::isnan(r))) expect(c, d / r);
-      else expect(c, d == 0 ? NAN : INFINITY);
-    }
+    for (int c = 0; c < channels; ++c)
+      if (reference[c] == 0) ASSERT_TRUE(std::isnan(norms[c])) << shape << ", channel " << c;
+      else ASSERT_EQ(norms[c], (double)distance[c] / reference[c]) << shape << ", channel " << c;
   }
 }
 
-TEST(Norm, OfFloatsThatAreNoNumbers) {
+TEST(Norm, PassesOverFloatsThatAreNoNumbersForTheLargest) {
   const kit::MaskedExceptions masked;
-  expectLargest<1>(8, 4, vekiNorm_Inf_32f_C1R, vekiNormDiff_Inf_32f_C1R, vekiNormRel_Inf_32f_C1R);
-  expectLargest<3>(12, 12, vekiNorm_Inf_32f_C3R, vekiNormDiff_Inf_32f_C3R, vekiNormRel_Inf_32f_C3R);
-  expectLargest<4>(8, 4, vekiNorm_Inf_32f_C4R, vekiNormDiff_Inf_32f_C4R, vekiNormRel_Inf_32f_C4R);
+  expectLargest<1>(vekiNorm_Inf_32f_C1R, vekiNormDiff_Inf_32f_C1R, vekiNormRel_Inf_32f_C1R);
+  expectLargest<3>(vekiNorm_Inf_32f_C3R, vekiNormDiff_Inf_32f_C3R, vekiNormRel_Inf_32f_C3R);
+  expectLargest<4>(vekiNorm_Inf_32f_C4R, vekiNormDiff_Inf_32f_C4R, vekiNormRel_Inf_32f_C4R);
+}
+
+// A large image is as bright as a small one, also when it is one row.
+TEST(Norm, OfLargeImagesOfFloatsIsThatOfSmallOnes) {
+  const std::vector<float> row(3 * 2000000, 0.1f);
+  const auto expect = [&](int channels, VekImageSize size, auto l1, auto l2) {
+    Norms norms;
+    const double count = (double)size.width * size.height;
+    EXPECT_EQ(l1(row.data(), 4, size, norms.data(), vekAccuracyDefault), vekStatusOk);
+    for (int c = 0; c < channels; ++c) EXPECT_NEAR(norms[c] / (0.1 * count), 1, 1e-4) << size.width << ", " << channels;
+    EXPECT_EQ(l2(row.data(), 4, size, norms.data(), vekAccuracyDefault), vekStatusOk);
+    for (int c = 0; c < channels; ++c) EXPECT_NEAR(norms[c] / (0.1 * std::sqrt(count)), 1, 1e-4) << size.width;
+  };
+  for (const VekImageSize size : {VekImageSize{1920, 1080}, {2000000, 1}}) {
+    expect(1, size, vekiNorm_L1_32f_C1R, vekiNorm_L2_32f_C1R);
+    expect(3, size, vekiNorm_L1_32f_C3R, vekiNorm_L2_32f_C3R);
+  }
 }
 
 TEST(Norm, OfLargeImagesOfFloatsDoesNotStandStill) {

@@ -126,6 +126,19 @@ TEST(Sum, OfFloatsMeetsInDoublesAfterEachRow) {
   EXPECT_EQ(sum, 16777218);
 }
 
+TEST(Mean, OfLongRowsOfFloatsIsThatOfShortOnes) {
+  const std::vector<float> row(4 * 1000000, 0.1f);
+  double means[4];
+  for (const int width : {70000, 1000000}) {
+    EXPECT_EQ(vekiMean_32f_C1R(row.data(), 0, {width, 2}, means, vekAccuracyDefault), vekStatusOk);
+    EXPECT_NEAR(means[0], 0.1, 1e-5);
+    EXPECT_EQ(vekiMean_32f_C3R(row.data(), 0, {width, 2}, means, vekAccuracyDefault), vekStatusOk);
+    for (int c = 0; c < 3; ++c) EXPECT_NEAR(means[c], 0.1, 1e-5);
+    EXPECT_EQ(vekiMean_32f_C4R(row.data(), 0, {width, 2}, means, vekAccuracyDefault), vekStatusOk);
+    for (int c = 0; c < 4; ++c) EXPECT_NEAR(means[c], 0.1, 1e-5);
+  }
+}
+
 TEST(Mean, OfOneChannelIsAQuotientAndOfSeveralAProduct) {
   const uint8_t one[] = {1, 1, 1, 0, 0}, three[15] = {1, 0, 0, 1, 0, 0, 1};
   double means[3];

@@ -16,20 +16,19 @@ using namespace vek;
 constexpr VekImageSize size = {10, 10};
 
 struct Covered {
-  RowRange rows;
-  RowSpan spans[size.height] = {};
+  Span rows, columns[size.height] = {};
 
-  explicit Covered(const Quad& quad) { rows = coveredRows(quad, boxOf(size), spans); }
+  explicit Covered(const Quad& quad) { rows = coveredRows(quad, boxOf(size), columns); }
 };
 
 void expectCovered(const Quad& quad, int first, std::vector<std::pair<int, int>> spans) {
   const Covered covered(quad);
-  ASSERT_EQ(covered.rows.count(), (int64_t)spans.size());
+  ASSERT_EQ(covered.rows.size(), (int)spans.size());
   if (spans.empty()) return;
   EXPECT_EQ(covered.rows.first, first);
   for (size_t i = 0; i < spans.size(); ++i) {
-    EXPECT_EQ(covered.spans[i].first, spans[i].first) << "row " << first + i;
-    EXPECT_EQ(covered.spans[i].last, spans[i].second) << "row " << first + i;
+    EXPECT_EQ(covered.columns[i].first, spans[i].first) << "row " << first + i;
+    EXPECT_EQ(covered.columns[i].end, spans[i].second + 1) << "row " << first + i;
   }
 }
 
