@@ -1,15 +1,17 @@
-/* Minimum and maximum filters: each pixel becomes the smallest or largest of those around it, channel by channel. */
+/* Minimum and maximum filters: each pixel becomes the smallest or largest of those around it, channel by channel.
+   Floats that are not numbers count as above all others, or below them if they have a sign. Images must not overlap. */
 #ifndef VEK_MORPHOLOGY_H
 #define VEK_MORPHOLOGY_H
 
 #include "types.h"
 
 /* The extreme of the pixels under a mask around each pixel. A mask of even width or height reaches one pixel further to
-   the right or down. What stands for pixels beyond the image's edge is the border mode's to say: vekBorderConstant,
-   vekBorderReplicate or vekBorderFromMemory.
+   the right or down, so that openings and closings with it move the picture by a pixel. What stands for pixels beyond
+   the image's edge is the border mode's to say: vekBorderConstant, vekBorderReplicate or vekBorderFromMemory. A float
+   that is not a number counts as above all numbers, or below them where its sign is set.
 
    The work buffer's size comes from the query, for AC4 images with 4 channels. borderValue, a pixel, is needed for
-   vekBorderConstant alone. The images must not overlap. Refuses null pointers, sizes below 1 and other modes. */
+   vekBorderConstant alone. Refuses null pointers, sizes below 1 and other kinds of border. */
 VEKAPI(VekStatus) vekiFilterMaxBorder_8u_C1R(const uint8_t* src, int32_t srcStride, uint8_t* dst,
     int32_t dstStride, VekImageSize roi, VekImageSize maskSize, VekBorderMode borderMode,
     uint8_t borderValue, uint8_t* workBuffer);

@@ -8,6 +8,7 @@
 
 #include "frame/combined_rows.h"
 #include "frame/exports.h"
+#include "frame/fp_control.h"
 #include "frame/image_rows.h"
 #include "frame/spec.h"
 #include "stats/extremes.h"
@@ -372,9 +373,13 @@ VekStatus getBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type
 
 // --- 3x3 pixels of doubles ----------------------------------------------------------------------------------------
 
-template <class Op>
+template <class Op, bool amongNans>
 struct ExtremeOfAll {
-  VEK_INLINE auto operator()(auto extreme, const auto&... more) const {
+  VEK_INLINE auto operator()(const auto&... x) const {
+    if constexpr (amongNans) return fromSortKeys<double>(of(sortKeys(x)...));
+    else return of(x...);
+  }
+  VEK_INLINE static auto of(auto extreme, const auto&... more) {
     ((extreme = Op()(extreme, more)), ...);
     return extreme;
   }
@@ -391,8 +396,10 @@ VekStatus filter3x3(Image<const double> src, Image<double> dst, VekImageSize roi
     return check;
   for (int32_t y = 0; y < roi.height; ++y) {
     const auto at = [&](int column, int row) { return RowSource<double>{src.row(y + row) + column}; };
-    mapRow<C1, 2>(ExtremeOfAll<Op>(), dst.row(y), roi.width, at(-1, -1), at(0, -1), at(1, -1), at(-1, 0), at(0, 0),
-                  at(1, 0), at(-1, 1), at(0, 1), at(1, 1));
+    withCareForNans<double>([&](auto amongNans) {
+      mapRow<C1, 2>(ExtremeOfAll<Op, amongNans>(), dst.row(y), roi.width, at(-1, -1), at(0, -1), at(1, -1), at(-1, 0),
+                    at(0, 0), at(1, 0), at(-1, 1), at(0, 1), at(1, 1));
+    });
   }
   return vekStatusOk;
 }

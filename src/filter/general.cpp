@@ -109,8 +109,7 @@ class IntegerFilter {
 
  private:
   using Element = typename Sums::Element;
-  static constexpr size_t margin = 64;   // bytes behind a row that are read with it
-  static constexpr size_t piece = 1024;  // sums at once: as many as whole registers hold
+  static constexpr size_t margin = 64;  // bytes behind a row that are read with it
 
   // The memory may not hold whole rows; and those under a window are best in the first cache.
   int32_t columnsAtOnce() const {
@@ -166,9 +165,9 @@ class IntegerFilter {
   void filterWindows(KernelWindows windows, bool fast, size_t n, T* dst) const {
     if constexpr (Sums::sampleSize == 1)
       if (kernel_.shift >= 0 && kernel_.shift <= 8) return Sums::filter(windows, n, dst);
-    for (size_t i = 0; i < n; i += piece, windows.rows.first += piece * sizeof(Element)) {
-      alignas(16) typename Sums::Sum sums[piece];
-      const size_t count = std::min(piece, n - i);
+    for (size_t i = 0; i < n; i += windowsAtOnce, windows.rows.first += windowsAtOnce * sizeof(Element)) {
+      alignas(16) typename Sums::Sum sums[windowsAtOnce];
+      const size_t count = std::min(windowsAtOnce, n - i);
       Sums::sum(windows, count, sums);
       toPixels(kernel_, fast, sums, dst + i, count);
     }

@@ -277,7 +277,7 @@ VEK_INLINE bool anySet(const Lanes<T, N>& a) {
 
 // Smaller and larger of two; for floats, the second operand where either is a NaN. Where floats may be NaN the result
 // of several depends on their order: take sortKeys there.
-#define VEK_LANES_MIN_MAX(name)                                                                      \
+#define VEK_LANES_MIN_MAX(name, ifLess, ifNot)                                                       \
   template <class T, int N>                                                                          \
   VEK_INLINE Lanes<T, N> name(const Lanes<T, N>& a, const Lanes<T, N>& b) {                          \
     return eachRegister<T>([](auto xt, auto yt) {                                                    \
@@ -289,15 +289,19 @@ VEK_INLINE bool anySet(const Lanes<T, N>& a) {
       else if constexpr (std::is_same_v<T, uint16_t>) return _mm_##name##_epu16(x, y);               \
       else if constexpr (std::is_same_v<T, int16_t>) return _mm_##name##_epi16(x, y);                \
       else if constexpr (std::is_same_v<T, uint32_t>) return _mm_##name##_epu32(x, y);               \
-      else return _mm_##name##_epi32(x, y);                                                          \
+      else if constexpr (sizeof(T) == 4) return _mm_##name##_epi32(x, y);                            \
+      else {                                                                                         \
+        static_assert(std::is_same_v<T, int64_t>);                                                   \
+        return _mm_blendv_epi8(ifNot, ifLess, _mm_cmpgt_epi64(y, x));                                \
+      }                                                                                              \
     }, a, b);                                                                                        \
   }                                                                                                  \
   template <class T, int N>                                                                          \
   VEK_INLINE Lanes<T, N> name(const Lanes<T, N>& a, std::type_identity_t<T> b) {                     \
     return name(a, broadcast<N>(b));                                                                 \
   }
-VEK_LANES_MIN_MAX(min)
-VEK_LANES_MIN_MAX(max)
+VEK_LANES_MIN_MAX(min, x, y)
+VEK_LANES_MIN_MAX(max, y, x)
 #undef VEK_LANES_MIN_MAX
 
 // Floats as integers in the same order, with -0 below +0 and NaNs at the ends, by their signs; and back. Smallest,

@@ -234,7 +234,7 @@ struct RowSum {
     if (valid == N) lanes += x;
     else store(rest, x), restLength = valid;
   }
-  void endBlock() {
+  void empty() {
     float sums[4];
     store(sums, (lanes.lo.lo + lanes.hi.lo) + (lanes.lo.hi + lanes.hi.hi));
     const int inFours = restLength & ~3;
@@ -243,7 +243,6 @@ struct RowSum {
     lanes = Lanes<float, N>{};
     restLength = 0;
   }
-  void endRow(size_t) { endBlock(); }
 };
 
 // The mean of the spreads, for each colour.
@@ -265,9 +264,9 @@ void estimateNoise(Image<const T> windows, VekImageSize roi, VekImageSize mask, 
       if (!(totals.squares.data[j] < squareOfGap)) spreads[j] = 0, ++missing[j % channels];
     scanRow<RowSums::N, channels>(sums, n, RowSource<float>{spreads});
     if constexpr (channels == 1)
-      if ((i + n) % RowSum::block == 0) sums.endBlock();
+      if ((i + n) % RowSum::block == 0) sums.empty();
     if (i + n < length) return;
-    sums.endRow(length);
+    sums.empty();
     for (int c = 0; c < channels; ++c)
       means[c] += channels == 1 ? (float)(sums.totals[c] / width) : sums.totals[c] * (1 / width);
     sums = RowSums();

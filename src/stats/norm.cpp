@@ -92,7 +92,7 @@ template <Norm norm, int Channels, int lanes>
 class FloatLanes {
  public:
   static constexpr int N = Channels == 3 ? lanes / 3 : lanes;
-  static constexpr size_t room = floatsInARow;
+  static constexpr size_t room = mostAdditions;
 
   VEK_INLINE void add(auto phase, int valid, const Lanes<float, N>& x) {
     const auto values = norm == L2 ? x * x : x;

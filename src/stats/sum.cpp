@@ -1,6 +1,5 @@
 #include "stats/statistics.h"
 
-#include "frame/accurate_sums.h"
 #include "frame/exports.h"
 #include "frame/rows.h"
 #include "stats/sums.h"

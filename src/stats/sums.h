@@ -1,6 +1,7 @@
 // Sums by channel: exact ones of unsigned integers, and of floats.
 #pragma once
 
+#include "frame/accurate_sums.h"
 #include "frame/rows.h"
 
 namespace vek {
@@ -51,15 +52,11 @@ class Sums {
   uint64_t totals_[Channels] = {};
 };
 
-// So many floats are added up in single precision, which is coarse for sums much larger than what comes; then the sums
-// meet in doubles.
-inline constexpr size_t floatsInARow = 4096;
-
-// A row's floats. Rows meet in doubles.
+// Floats meet in single precision within a row, and rows in doubles.
 template <int Channels>
 struct SumsOfFloats {
   static constexpr int N = Channels == 1 ? 16 : Channels == 3 ? 4 : 8;
-  static constexpr size_t room = floatsInARow;
+  static constexpr size_t room = mostAdditions;
 
   Lanes<float, N> lanes[phasesOf<Channels>] = {};
   double totals[Channels] = {};
@@ -82,7 +79,6 @@ struct SumsOfFloats {
     if (valid & 1) sums.hi.lo.v += Vector<float>{last[valid & 2], 0, 0, 0};
   }
 
-  void endRow(size_t) { empty(); }
   void empty() {
     float sums[phasesOf<Channels> * N];
     for (int phase = 0; phase < phasesOf<Channels>; ++phase) {

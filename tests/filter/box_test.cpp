@@ -175,8 +175,8 @@ TEST(FilterBoxBorder, RoundsEverySumOfBytes) {
   }
 }
 
-// Whatever rounding a caller has set, one channel of 16 bits is multiplied by the floats nearest to 1/9, which lies above
-// it, and to 1/25, which lies below. The other neighbours of these would darken or brighten flat images.
+// Whatever rounding a caller has set, one channel of 16 bits is multiplied by the floats nearest to 1/9, which lies
+// above it, and to 1/25, which lies below. The other neighbours of these would darken or brighten flat images.
 TEST(FilterBoxBorder, LeavesFlatImagesWhereFractionsAreTheNearest) {
   const auto expectFlat = []<class T>(const BoxFilter<T>& filter, int side, unsigned rounding) {
     const kit::Arithmetic set(rounding);

@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "kit/border_filter.h"
+#include "kit/exceptions.h"
 #include "vek/morphology.h"
 
 namespace {
@@ -184,6 +185,31 @@ TEST(Morphology3x3, FindsExtremesAroundEachPixel) {
       ASSERT_EQ(largest ? dilated : eroded, expected) << shape;
     }
   }
+}
+
+// Above all numbers or below them, by its sign, wherever it lies in a window.
+TEST(Morphology3x3, TakesNansByTheirSigns) {
+  const kit::MaskedExceptions masked;
+  for (const double nan : {(double)NAN, -(double)NAN})
+    for (int bad = 0; bad < 9 * 9; ++bad) {
+      auto src = kit::Picture<double>::random({9, 9, 0, GuardedMemory::endsAtGuard}, 1, 1);
+      src.set(bad % 9, bad / 9, 0, nan);
+      kit::Picture<double> dilated({7, 7, 0, GuardedMemory::endsAtGuard}, 1), eroded = dilated;
+      vekiDilate3x3_64f_C1R(src.data(1, 1), src.stride(), dilated.data(), dilated.stride(), {7, 7});
+      vekiErode3x3_64f_C1R(src.data(1, 1), src.stride(), eroded.data(), eroded.stride(), {7, 7});
+      dilated.forEach([&](int x, int y, int, double& largest) {
+        double low = INFINITY, high = -INFINITY;
+        bool hasNan = false;
+        for (int i = 0; i < 9; ++i) {
+          const double value = src(x + i % 3, y + i / 3);
+          if (std::isnan(value)) hasNan = true;
+          else low = std::min(low, value), high = std::max(high, value);
+        }
+        const double smallest = eroded(x, y);
+        ASSERT_TRUE(hasNan && !std::signbit(nan) ? std::isnan(largest) : largest == high) << x << ", " << y;
+        ASSERT_TRUE(hasNan && std::signbit(nan) ? std::isnan(smallest) : smallest == low) << x << ", " << y;
+      });
+    }
 }
 
 TEST(Morphology3x3, ChecksPointersStridesSizesAndRoomInThisOrder) {

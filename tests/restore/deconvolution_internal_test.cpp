@@ -283,6 +283,15 @@ TEST(DeconvLr, PixelsBelowZeroStayDark) {
   EXPECT_LT(picture.errorOf(picture.undoneLr(30)), 200);
 }
 
+TEST(DeconvLr, ANaNHardlyTouchesItsNeighbours) {
+  const kit::MaskedExceptions masked;
+  Blurred picture(soft, 20);
+  const auto whole = picture.undoneLr(10);
+  picture.seen().set(40, 30, 0, NAN);
+  const auto restored = picture.undoneLr(10);
+  for (const int x : {37, 39, 41, 43}) EXPECT_NEAR(restored(x, 30), whole(x, 30), 10) << x;
+}
+
 TEST(Deconvolution, TellsSizes) {
   int32_t size = 0;
   const struct { int channels, kernelSize, order, size; } fft[] = {
