@@ -13,8 +13,6 @@
 namespace vek {
 namespace {
 
-uint32_t modeFor(VekRounding rounding) { return rounding == vekRoundNearestEven ? roundToNearest : roundTowardZero; }
-
 using Unscaled = Unchanged;
 
 // Times 2^-scaleShift, as two factors neither of which is infinite or zero: 0 stays 0 and an infinity stays one.

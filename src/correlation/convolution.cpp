@@ -275,7 +275,7 @@ class Convolution {
 
   // --- By way of Fourier transforms
 
-  static constexpr float leastGap = 0x1p96f;  // some sciences have images around 1e20
+  static constexpr float leastMark = 0x1p96f;  // of no data: some sciences have images around 1e20
 
   // Where a tile's pixels are in its block, which begins so many pixels before them in the image.
   struct Offset {
@@ -292,7 +292,7 @@ class Convolution {
     const VekImageSize kernel = plan_.kernel;
     const Blocks<Layout> blocks(plan, workBuffer_, 0, plan_.bufferSize);
     const auto closeGaps = [&](Image<float> block, Span rows) {
-      return std::is_same_v<T, float> && blocks.closeGaps(block, rows, leastGap);
+      return std::is_same_v<T, float> && blocks.closeGaps(block, rows, leastMark);
     };
     const ZeroBordered<T> wholeKernel = {kernel_, kernel, channels};
     const Span kernelRows = blocks.fill(blocks.kernel(), wholeKernel, 0, 0, kernel);
@@ -318,7 +318,7 @@ class Convolution {
       // Each of the two is a window over the other, and ends at the result's pixel.
       const VekImageSize first = isFull() ? VekImageSize{0, 0} : VekImageSize{kernel.width - 1, kernel.height - 1};
       const auto mark = [&](const ZeroBordered<float>& image, VekImageSize window) {
-        markGaps(image, leastGap, window, first.width - (window.width - 1), first.height - (window.height - 1), dst_,
+        markGaps(image, leastMark, window, first.width - (window.width - 1), first.height - (window.height - 1), dst_,
                  plan_.result, blocks.imageMemory());
       };
       if (imageHasGaps) mark(image_, kernel);

@@ -12,6 +12,7 @@
 #include "correlation/integer_sums.h"
 #include "correlation/sums_and_squares.h"
 #include "filter/general_kernel.h"
+#include "frame/accurate_sums.h"
 #include "frame/exports.h"
 #include "frame/fp_control.h"
 #include "vek/convolution.h"
@@ -89,9 +90,6 @@ VEK_INLINE auto quotient(const auto& a, const auto& divisor) {
   return a / (divisor | where(isNone, 1.0f)) & bitsAs<float>(~isNone);
 }
 
-// Pixels from 2 to the power of 64 on are gaps, like infinities and NaNs: a float doesn't hold their squares.
-constexpr float leastGap = 0x1p64f;
-constexpr double squareOfGap = 0x1p128;
 VEK_INLINE auto haveNoGap(const auto& squares) { return squares < squareOfGap; }
 
 // The root of a sum of squares, or 0 where that is too small to divide by.

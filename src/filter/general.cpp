@@ -186,15 +186,15 @@ class IntegerFilter {
 };
 
 // Quotients of integers are rounded in the control register's mode, which is the kernel's then.
-uint32_t modeFor(const GeneralKernel& kernel) {
+uint32_t modeOf(const GeneralKernel& kernel) {
   if (kernel.coefficients == vekElement32f) return getMxcsr() & roundingBits;
-  return kernel.rounding == vekRoundNearestEven ? roundToNearest : roundTowardZero;
+  return modeFor(kernel.rounding);
 }
 
 template <class T>
 void filterIntegers(const GeneralKernel& kernel, int32_t channels, Image<const T> src, Image<T> dst, VekImageSize roi,
                     Border border, WorkBuffer work) {
-  const HiddenExceptions scope(modeFor(kernel));
+  const HiddenExceptions scope(modeOf(kernel));
   const auto filterBy = [&]<class Sums>(Sums) {
     if constexpr ((int32_t)sizeof(T) <= Sums::sampleSize)
       IntegerFilter<Sums, T>(kernel, channels, src, dst, roi, border, work).run();

@@ -47,6 +47,11 @@ class Totals {
   double totals_[Most];
 };
 
+// From here on, floats do not hold the squares of numbers. Where these are summed such pixels are gaps in the picture,
+// whatever their sign, like infinities and NaNs.
+inline constexpr float leastGap = 0x1p64f;
+inline constexpr double squareOfGap = 0x1p128;
+
 // The pixels from `from` on, `count` of them, which is a multiple of `lanes`. The last channel may have fewer lanes.
 // From one pixel to the next it is `pitch` elements, if there are more than channels that are summed.
 template <int lanes, int lanesOfLast = lanes, int pitch = 0, int Channels>

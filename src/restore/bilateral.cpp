@@ -607,9 +607,7 @@ void filterRows(BorderedRows<T>& rows, int32_t keptRows, Image<T> dst, VekImageS
   for (int32_t top = 0, bottom; top < roi.height; top = bottom) {
     bottom = std::min(roi.height - top, height) + top;
     rows[bottom - 1 + r];  // before anything is written, which may be the source
-    const auto columns = [&](int32_t y) {
-      return inner.rows.first <= y && y < inner.rows.end ? inner.columns : Span{0, roi.width};
-    };
+    const auto columns = [&](int32_t y) { return inner.rows.has(y) ? inner.columns : Span{0, roi.width}; };
     for (int32_t y = top; y < bottom; ++y) {
       const auto [first, end] = columns(y);
       if (first > 0) filterSide(whole, y, dst.row(y), 0, first);

@@ -212,7 +212,7 @@ VekStatus resize(Volume<const T> src, VekVolumeSize size, VekVolumeBox srcVoi, V
   } else if (interpolation == vekInterpLinear) {
     resizeBy<LinearResize<T>>(resized, work);
   } else {
-    const FpScope scope(tinyIsZero, tinyIsZero, underflowFlag);
+    const TinyIsZero scope;
     resizeBy<CubicResize<T>>(resized, work);
   }
   return vekStatusOk;

@@ -250,8 +250,8 @@ TEST(FilterBoxBorder, WritesNothingInAModeThatMakesNoPixels) {
       const auto before = kit::Picture<T>::random(shape, filter.channels, 2);
       auto dst = before;
       for (auto* from : {&src, &dst})
-        EXPECT_EQ(filter.run(from->data(), from->stride(), dst.data(), dst.stride(), shape.size(), {4, 4}, mode, nullptr,
-                             work.begin()), vekStatusBadBorderType);
+        EXPECT_EQ(filter.run(from->data(), from->stride(), dst.data(), dst.stride(), shape.size(), {4, 4}, mode,
+                             nullptr, work.begin()), vekStatusBadBorderType);
       ASSERT_EQ(dst, before);
     });
 }

@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
-#include <string>
 #include <vector>
 
 #include "kit/arithmetic.h"
@@ -385,7 +384,7 @@ TEST(FilterBorder, DividesExactSumsOfIntegers) {
           if (sizeof(T) == 2 && size.width < 3) continue;
           auto kernel = randomKernel<int16_t>(size, largest - 0.5, ++i);
           // All of one sign, whose sum is 256 at most.
-          if (largest == 1) std::fill(kernel.coefficients.begin(), kernel.coefficients.end(), std::min(127, 256 / area));
+          if (largest == 1) std::ranges::fill(kernel.coefficients, std::min(127, 256 / area));
           kernel.divisor = divisor;
           kernel.rounding = i % 3 + (i % 4 == 0 ? vekRoundAccurateFlag : 0);
           const VekBorderMode mode = i % 5 == 0 ? vekBorderFromMemory : i % 16 * 0x10 + i % 2;
