@@ -386,15 +386,15 @@ VEK_EXPORT vekiConvGetBufferSize(VekImageSize src1Size, VekImageSize src2Size, V
   return status;
 }
 
-#define CONVOLUTION(type, layout, divisor, ...)                                                                       \
-  template VekStatus vek::convolve<layout>(Image<const Pixel##type>, VekImageSize, Image<const Pixel##type>,          \
-                                           VekImageSize, Image<Pixel##type>, int32_t, VekAlgorithmMode, uint8_t*);    \
-  VEK_EXPORT vekiConv_##type##_##layout##R(                                                                           \
-      const Pixel##type* src1, int32_t src1Stride, VekImageSize src1Size, const Pixel##type* src2,                    \
-      int32_t src2Stride, VekImageSize src2Size, Pixel##type* dst, int32_t dstStride __VA_ARGS__,                     \
-      VekAlgorithmMode algorithmMode, uint8_t* workBuffer) {                                                          \
-    return convolve<layout, Pixel##type>({src1, src1Stride}, src1Size, {src2, src2Stride}, src2Size,                  \
-                                         {dst, dstStride}, divisor, algorithmMode, workBuffer);                       \
+#define CONVOLUTION(type, layout, divisor, ...)                                                                      \
+  template VekStatus vek::convolve<layout>(Image<const Element##type>, VekImageSize, Image<const Element##type>,     \
+                                           VekImageSize, Image<Element##type>, int32_t, VekAlgorithmMode, uint8_t*); \
+  VEK_EXPORT vekiConv_##type##_##layout##R(                                                                          \
+      const Element##type* src1, int32_t src1Stride, VekImageSize src1Size, const Element##type* src2,               \
+      int32_t src2Stride, VekImageSize src2Size, Element##type* dst, int32_t dstStride __VA_ARGS__,                  \
+      VekAlgorithmMode algorithmMode, uint8_t* workBuffer) {                                                         \
+    return convolve<layout, Element##type>({src1, src1Stride}, src1Size, {src2, src2Stride}, src2Size,               \
+                                           {dst, dstStride}, divisor, algorithmMode, workBuffer);                    \
   }
 #define CONVOLUTION_OF_INTEGERS(type, layout) CONVOLUTION(type, layout, divisor, , int32_t divisor)
 #define CONVOLUTION_OF_FLOATS(type, layout) CONVOLUTION(type, layout, 1)

@@ -324,15 +324,15 @@ VekStatus filterBorder(Image<const T> src, Image<T> dst, VekImageSize roi, VekBo
 
 using namespace vek;
 
-#define FILTER_BORDER(type, layout)                                                                                   \
-  template void vek::filterGeneral<layout>(const GeneralKernel&, Image<const Pixel##type>, Image<Pixel##type>,        \
-                                           VekImageSize, Border, void*);                                              \
-  VEK_EXPORT vekiFilterBorder_##type##_##layout##R(                                                                   \
-      const Pixel##type* src, int32_t srcStride, Pixel##type* dst, int32_t dstStride, VekImageSize roi,               \
-      VekBorderMode borderMode, const Pixel##type* borderValue, const VekFilterBorderSpec* spec,                      \
-      uint8_t* workBuffer) {                                                                                          \
-    return filterBorder<layout, Pixel##type>({src, srcStride}, {dst, dstStride}, roi, borderMode, borderValue, spec,  \
-                                             workBuffer);                                                             \
+#define FILTER_BORDER(type, layout)                                                                                    \
+  template void vek::filterGeneral<layout>(const GeneralKernel&, Image<const Element##type>, Image<Element##type>,     \
+                                           VekImageSize, Border, void*);                                               \
+  VEK_EXPORT vekiFilterBorder_##type##_##layout##R(                                                                    \
+      const Element##type* src, int32_t srcStride, Element##type* dst, int32_t dstStride, VekImageSize roi,            \
+      VekBorderMode borderMode, const Element##type* borderValue, const VekFilterBorderSpec* spec,                     \
+      uint8_t* workBuffer) {                                                                                           \
+    return filterBorder<layout, Element##type>({src, srcStride}, {dst, dstStride}, roi, borderMode, borderValue, spec, \
+                                               workBuffer);                                                            \
   }
 VEK_OPAQUE_LAYOUTS(FILTER_BORDER, 8u)
 VEK_OPAQUE_LAYOUTS(FILTER_BORDER, 16u)

@@ -695,12 +695,12 @@ VEK_EXPORT vekiFilterBilateralBorderInit(VekBilateralKind filterKind, VekImageSi
   return vekStatusOk;
 }
 
-#define FILTER_BILATERAL(type, layout)                                                                                \
-  VEK_EXPORT vekiFilterBilateralBorder_##type##_##layout##R(                                                          \
-      const Pixel##type* src, int32_t srcStride, Pixel##type* dst, int32_t dstStride, VekImageSize roi,               \
-      VekBorderMode borderMode, const Pixel##type* borderValue, const VekBilateralSpec* spec, uint8_t* workBuffer) {  \
-    return filterBilateral<layout, Pixel##type>({src, srcStride}, {dst, dstStride}, roi, borderMode, borderValue,     \
-                                                spec, workBuffer);                                                    \
+#define FILTER_BILATERAL(type, layout)                                                                                 \
+  VEK_EXPORT vekiFilterBilateralBorder_##type##_##layout##R(                                                           \
+      const Element##type* src, int32_t srcStride, Element##type* dst, int32_t dstStride, VekImageSize roi,            \
+      VekBorderMode borderMode, const Element##type* borderValue, const VekBilateralSpec* spec, uint8_t* workBuffer) { \
+    return filterBilateral<layout, Element##type>({src, srcStride}, {dst, dstStride}, roi, borderMode, borderValue,    \
+                                                  spec, workBuffer);                                                   \
   }
 FILTER_BILATERAL(8u, C1)
 FILTER_BILATERAL(8u, C3)

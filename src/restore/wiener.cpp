@@ -394,7 +394,7 @@ VEK_EXPORT vekiFilterWienerGetBufferSize(VekImageSize roi, VekImageSize maskSize
 }
 
 #define FILTER_WIENER(type, layout)                                                                                   \
-  VEK_IMAGE_TO_IMAGE(vekiFilterWiener_##type##_##layout##R, Pixel##type, Pixel##type, layout, filterWiener,           \
+  VEK_IMAGE_TO_IMAGE(vekiFilterWiener_##type##_##layout##R, Element##type, Element##type, layout, filterWiener,       \
                      (VekImageSize, maskSize), (VekImagePoint, anchor), (float*, noise), (uint8_t*, workBuffer))
 VEK_LAYOUTS(FILTER_WIENER, 8u)
 VEK_LAYOUTS(FILTER_WIENER, 16s)
