@@ -172,7 +172,7 @@ float powerOfTwo(int32_t shift) {
 // Of floats and of their squares, in doubles.
 class BlockSums {
  public:
-  VEK_INLINE void operator()(auto, int valid, const Lanes<float, 8>& pixels) {
+  VEK_INLINE void operator()(auto, int valid, const Lanes<float, 4>& pixels) {
     const auto x = toDouble(inFirstLanes(valid, pixels));
     sum_ += x;
     squares_ += x * x;
@@ -181,12 +181,12 @@ class BlockSums {
   double squares() const { return total(squares_); }
 
  private:
-  static double total(const Lanes<double, 8>& lanes) {
-    const auto four = lanes.lo + lanes.hi;
-    return (four.lo.v[0] + four.lo.v[1]) + (four.hi.v[0] + four.hi.v[1]);
+  static double total(const Lanes<double, 4>& lanes) {
+    const auto two = lanes.lo + lanes.hi;
+    return two.v[0] + two.v[1];
   }
 
-  Lanes<double, 8> sum_ = {}, squares_ = {};
+  Lanes<double, 4> sum_ = {}, squares_ = {};
 };
 
 template <class T, class D>
@@ -294,7 +294,7 @@ class Matching {
   }
   BlockSums sumsOf(Image<float> block, Span rows) const {
     BlockSums sums;
-    scanRow<8, 1>(sums, (size_t)rows.size() * plan_.blocks.size().width, RowSource<float>{block.row(rows.first)});
+    scanRow<4, 1>(sums, (size_t)rows.size() * plan_.blocks.size().width, RowSource<float>{block.row(rows.first)});
     return sums;
   }
   // Smaller products are nothing but rounding. With less than 300 there are matches of it left.

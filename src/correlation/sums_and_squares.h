@@ -40,17 +40,11 @@ class SumsAndSquares {
     leaving_ = y_++;
 
     double sums[piece], squares[piece], sum = 0, ofSquares = 0;
-    for (int32_t i = 0; i < size_.width; ++i) sum += sums_[i], ofSquares += squares_[i];
+    for (int32_t i = 0; i < size_.width - 1; ++i) sum += sums_[i], ofSquares += squares_[i];
     for (int32_t first = 0; first < count_; first += piece) {
       const int32_t n = std::min(piece, count_ - first);
-      for (int32_t i = 0; i < n; ++i) {
-        const int32_t leaving = first + i, entering = leaving + size_.width;
-        sums[i] = sum;
-        squares[i] = ofSquares;
-        if (entering == columns_) break;
-        sum += sums_[entering] - sums_[leaving];
-        ofSquares += squares_[entering] - squares_[leaving];
-      }
+      sum = sumWindows(sum, sums_, first, n, sums);
+      ofSquares = sumWindows(ofSquares, squares_, first, n, squares);
       f(first, n, sums, squares);
     }
   }
@@ -58,6 +52,18 @@ class SumsAndSquares {
  private:
   static constexpr int32_t piece = 240;
   static constexpr int32_t none = -1;
+
+  // From the sum of the window before the first, or of the columns that it shares with one; returns that of the last.
+  // One sum at a time stays in a register.
+  [[gnu::noinline]] double sumWindows(double sum, const double* columns, int32_t first, int32_t n, double* to) const {
+    double leaving = first > 0 ? columns[first - 1] : 0;
+    columns += first;
+    for (int32_t i = 0; i < n; ++i) {
+      to[i] = sum += columns[i + size_.width - 1] - leaving;
+      leaving = columns[i];
+    }
+    return sum;
+  }
 
   // Rows outside the image are zeros.
   void slide(int32_t entering, int32_t leaving) {
