@@ -28,8 +28,9 @@ enum {
 
 /* Convolution: the sum of src1(x - i, y - j) * src2(i, j) over all i and j, channel by channel, for vekShapeFull and
    vekShapeValid. Sums of integers are multiplied by 1 / divisor as a float, rounded to the nearest and limited to the
-   range of the type. Either image may be the larger one. By way of Fourier transforms, pixels that are no numbers, or
-   from 2^96 on, make a NaN of each sum that they are part of.
+   range of the type. Either image may be the larger one. By way of Fourier transforms, sums are off by up to some
+   millionths of the largest one around, and pixels that are no numbers, or from 2^96 on, make a NaN of each sum that
+   they are part of.
 
    The work buffer has the size that vekiConvGetBufferSize tells for the same sizes, type and mode. dst must not overlap
    the sources. Refuse null pointers of images, empty images, strides below 1, a null work buffer, a divisor of 0,
@@ -91,8 +92,9 @@ VEKAPI(VekStatus) vekiCrossCorrNorm_8u_C1RSfs(const uint8_t* src, int32_t srcStr
     int32_t dstStride, int32_t scaleShift, VekAlgorithmMode algorithmMode, uint8_t* workBuffer);
 
 /* The sum of squared differences between a template and the pixels under it; vekCorrNormalized divides it by the roots
-   of both sums of squares. There is no vekCorrZeroMean. A window with a missing pixel gives infinity or a NaN. All else
-   is as for the correlation. */
+   of both sums of squares. There is no vekCorrZeroMean. Where a large template fits exactly, rounding may leave a
+   little more than 0: look for the least value. A window with a missing pixel gives infinity or a NaN. All else is as
+   for the correlation. */
 VEKAPI(VekStatus) vekiSqrDistanceNormGetBufferSize(VekImageSize srcSize, VekImageSize tplSize,
     VekAlgorithmMode algorithmMode, int32_t* bufferSize);
 VEKAPI(VekStatus) vekiSqrDistanceNorm_16u32f_C1R(const uint16_t* src, int32_t srcStride,

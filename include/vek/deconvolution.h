@@ -11,7 +11,7 @@
 
 /* The spec, of the size that the query tells, holds a square of 2^fftOrder pixels a side, which must have room for the
    image and kernelSize - 1 pixels more. Frequencies of the kernel no larger than the threshold are left as they are in
-   the image; pixels of the result no larger become 0.
+   the image; pixels of the result no larger become 0. A single NaN in the image makes NaNs of all.
    Refuses null pointers, kernels below 1 pixel or larger than the square, thresholds below 0
    (vekStatusInvalidArgument) and squares whose spec would be too large (vekStatusTransformOrderTooLarge). */
 typedef struct VekDeconvFftSpec VekDeconvFftSpec;
@@ -33,7 +33,8 @@ VEKAPI(VekStatus) vekiDeconvFFT_32f_C3R(const float* src, int32_t srcStride, flo
 /* --- Step by step, by the method of Lucy and Richardson --- */
 
 /* The spec serves images that are kernelSize - 1 pixels smaller than maxRoi, or less. Where the blurred estimate is no
-   larger than the threshold, it is not corrected. Refuses as above, and kernels larger than maxRoi. */
+   larger than the threshold, it is not corrected. Pixels below 0 and NaNs count as 0. Refuses as above, and kernels
+   larger than maxRoi. */
 typedef struct VekDeconvLrSpec VekDeconvLrSpec;
 VEKAPI(VekStatus) vekiDeconvLRGetSize_32f(int32_t channelCount, int32_t kernelSize,
     VekImageSize maxRoi, int32_t* specSize);

@@ -14,7 +14,7 @@ typedef struct VekHogConfig {
   int32_t blockStep;         /* from block to block, across and down: a multiple of cellSide */
   int32_t binCount;          /* directions in a histogram, 2 to 16, over half a turn */
   float gaussSigma;          /* how fast a pixel's weight falls from the block's centre, in pixels; above 0 */
-  float clipLimit;           /* no component of a block with length 1 stays above it; above 0 */
+  float clipLimit;           /* where a block's components are cut off, between two normalisations; above 0 */
   int32_t windowWidth;       /* blockSide and any number of steps */
   int32_t windowHeight;
 } VekHogConfig;

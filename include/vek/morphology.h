@@ -6,8 +6,8 @@
 #include "types.h"
 
 /* The extreme of the pixels under a mask around each pixel. A mask of even width or height reaches one pixel further to
-   the right or down. What stands for pixels beyond the image's edge is the border mode's to say: vekBorderConstant,
-   vekBorderReplicate or vekBorderFromMemory.
+   the right or down, so that openings and closings with it move the picture by a pixel. What stands for pixels beyond
+   the image's edge is the border mode's to say: vekBorderConstant, vekBorderReplicate or vekBorderFromMemory.
 
    The work buffer's size comes from the query, for AC4 images with 4 channels. borderValue, a pixel, is needed for
    vekBorderConstant alone. Refuses null pointers, sizes below 1 and other kinds of border. */

@@ -35,9 +35,9 @@ typedef struct VekVolumeBox {
 
 /* --- Filter ---
    Convolves with a kernel of integers, x fastest, and divides by `divisor`, rounding to the nearest. `anchor` is the
-   element of the kernel that weighs the voxel at the place of the result. `src` and `dst` are the first voxel of the
-   result and its place in the source; all that the kernel reaches around them must exist, planes before the first entry
-   of `src` included. */
+   element of the kernel that weighs the voxel at the place of the result. `dst` is the first voxel of the result and
+   `src` its place in the source; all that the kernel reaches around it must exist, planes before the first entry of
+   `src` included. */
 VEKAPI(VekStatus) vekrFilterGetBufSize(VekVolumeSize dstSize, VekVolumeSize kernelSize, int32_t channelCount,
     int32_t* bufferSize);
 VEKAPI(VekStatus) vekrFilter_16s_C1PV(const int16_t* const src[], int32_t srcStride, int16_t* const dst[],

@@ -62,7 +62,7 @@ VekStatus divideRounded(Layout, Image<const T> src1, Image<const T> src2, Image<
                         VekRounding rounding, int32_t scaleShift) {
   Check check = checkQuotients(src1, src2, dst, roi);
   if (check.require(rounding >= vekRoundToZero && rounding <= vekRoundHalfAway, vekStatusBadRoundMode)) return check;
-  const FpScope scope(rounding == vekRoundNearestEven ? roundToNearest : roundTowardZero);
+  const FpScope scope(modeFor(rounding));
   return rounding == vekRoundHalfAway ? mapIntegerQuotients<true, Layout>(src1, src2, dst, roi, scaleShift)
                                       : mapIntegerQuotients<false, Layout>(src1, src2, dst, roi, scaleShift);
 }

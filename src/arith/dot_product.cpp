@@ -88,14 +88,14 @@ VekStatus dotProd(Layout, Image<const T> src1, Image<const T> src2, VekImageSize
 using namespace vek;
 
 #define DOT_PROD(type, layout) \
-  VEK_IN_TWO_IMAGES(vekiDotProd_##type##64f_##layout##R, Pixel##type, layout, dotProd, (double*, dotProduct))
+  VEK_IN_TWO_IMAGES(vekiDotProd_##type##64f_##layout##R, Element##type, layout, dotProd, (double*, dotProduct))
 VEK_LAYOUTS(DOT_PROD, 8u)
 VEK_LAYOUTS(DOT_PROD, 16u)
 VEK_LAYOUTS(DOT_PROD, 16s)
 VEK_LAYOUTS(DOT_PROD, 32u)
 VEK_LAYOUTS(DOT_PROD, 32s)
 
-#define DOT_PROD_HINT(type, layout)                                                                           \
-  VEK_IN_TWO_IMAGES(vekiDotProd_##type##64f_##layout##R, Pixel##type, layout, dotProd, (double*, dotProduct), \
+#define DOT_PROD_HINT(type, layout)                                                                             \
+  VEK_IN_TWO_IMAGES(vekiDotProd_##type##64f_##layout##R, Element##type, layout, dotProd, (double*, dotProduct), \
                     (VekAccuracyHint, hint))
 VEK_LAYOUTS(DOT_PROD_HINT, 32f)

@@ -132,18 +132,18 @@ VekStatus compareWithConstant(Image<const T> src, const T* value, Image<uint8_t>
 
 using namespace vek;
 
-#define COMPARE_BY(name, How, type, layout)                                                                           \
-  VEK_EXPORT veki##name##_##type##_##layout##R(const Pixel##type* src1, int32_t src1Stride, const Pixel##type* src2,  \
-                                               int32_t src2Stride, uint8_t* dst, int32_t dstStride, VekImageSize roi, \
-                                               How how) {                                                             \
-    return compareImages<layout, Pixel##type>({src1, src1Stride}, {src2, src2Stride}, {dst, dstStride}, roi, how);    \
+#define COMPARE_BY(name, How, type, layout)                                                                          \
+  VEK_EXPORT veki##name##_##type##_##layout##R(const Element##type* src1, int32_t src1Stride,                        \
+                                               const Element##type* src2, int32_t src2Stride, uint8_t* dst,          \
+                                               int32_t dstStride, VekImageSize roi, How how) {                       \
+    return compareImages<layout, Element##type>({src1, src1Stride}, {src2, src2Stride}, {dst, dstStride}, roi, how); \
   }
-#define COMPARE_C_BY(name, How, type, layout)                                                                         \
-  VEK_EXPORT veki##name##_##type##_##layout##R(const Pixel##type* src, int32_t srcStride,                             \
-                                               ConstantFor<layout, Pixel##type> value, uint8_t* dst,                  \
-                                               int32_t dstStride, VekImageSize roi, How how) {                        \
-    return compareWithConstant<layout, Pixel##type>({src, srcStride}, pointerTo<Pixel##type>(value),                  \
-                                                    {dst, dstStride}, roi, how);                                      \
+#define COMPARE_C_BY(name, How, type, layout)                                                            \
+  VEK_EXPORT veki##name##_##type##_##layout##R(const Element##type* src, int32_t srcStride,              \
+                                               ConstantFor<layout, Element##type> value, uint8_t* dst,   \
+                                               int32_t dstStride, VekImageSize roi, How how) {           \
+    return compareWithConstant<layout, Element##type>({src, srcStride}, pointerTo<Element##type>(value), \
+                                                      {dst, dstStride}, roi, how);                       \
   }
 #define COMPARE(type, layout)                               \
   COMPARE_BY(Compare, VekComparison, type, layout)          \

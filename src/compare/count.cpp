@@ -49,11 +49,11 @@ VekStatus countInRange(Image<const T> src, VekImageSize roi, int32_t* counts, co
 using namespace vek;
 
 #define COUNT_IN_RANGE(type, layout)                                                                              \
-  VEK_EXPORT vekiCountInRange_##type##_##layout##R(const Pixel##type* src, int32_t srcStride, VekImageSize roi,   \
-                                                   int32_t* counts, ConstantFor<layout, Pixel##type> lower,       \
-                                                   ConstantFor<layout, Pixel##type> upper) {                      \
-    return countInRange<layout, Pixel##type>({src, srcStride}, roi, counts, pointerTo<Pixel##type>(lower),        \
-                                             pointerTo<Pixel##type>(upper));                                      \
+  VEK_EXPORT vekiCountInRange_##type##_##layout##R(const Element##type* src, int32_t srcStride, VekImageSize roi, \
+                                                   int32_t* counts, ConstantFor<layout, Element##type> lower,     \
+                                                   ConstantFor<layout, Element##type> upper) {                    \
+    return countInRange<layout, Element##type>({src, srcStride}, roi, counts, pointerTo<Element##type>(lower),    \
+                                               pointerTo<Element##type>(upper));                                  \
   }
 #define COUNT_IN_RANGE_ALL(type) COUNT_IN_RANGE(type, C1) COUNT_IN_RANGE(type, C3) COUNT_IN_RANGE(type, AC4)
 COUNT_IN_RANGE_ALL(8u)

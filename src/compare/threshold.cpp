@@ -125,7 +125,7 @@ uint8_t bestLevel(const uint32_t (&counts)[256]) {
 using namespace vek;
 
 /* A constant's type without a comma in it, for lists of parameters. */
-#define CONSTANT(type, layout) decltype(constantOf(layout(), Pixel##type()))
+#define CONSTANT(type, layout) decltype(constantOf(layout(), Element##type()))
 
 #define ONE_SIDED(type, layout)                                                                                       \
   VEK_ONE_IMAGE(Threshold_GTVal, type, layout, , replaceBy<vekCompareGreater>, (CONSTANT(type, layout), threshold),   \

@@ -69,15 +69,16 @@ VekStatus toBits(Image<const T> src, Image<uint8_t> dst, int32_t bitOffset, VekI
 
 using namespace vek;
 
-#define BIT_PLANE(type)                                                                                               \
-  VEK_EXPORT vekiBinToGray_1u##type##_C1R(const uint8_t* src, int32_t srcStride, int32_t srcBitOffset,                \
-                                          Pixel##type* dst, int32_t dstStride, VekImageSize roi,                      \
-                                          Pixel##type zeroValue, Pixel##type oneValue) {                              \
-    return toGrey<Pixel##type>({src, srcStride}, srcBitOffset, {dst, dstStride}, roi, zeroValue, oneValue);           \
-  }                                                                                                                   \
-  VEK_EXPORT vekiGrayToBin_##type##1u_C1R(const Pixel##type* src, int32_t srcStride, uint8_t* dst, int32_t dstStride, \
-                                          int32_t dstBitOffset, VekImageSize roi, Pixel##type threshold) {            \
-    return toBits<Pixel##type>({src, srcStride}, {dst, dstStride}, dstBitOffset, roi, threshold);                     \
+#define BIT_PLANE(type)                                                                                       \
+  VEK_EXPORT vekiBinToGray_1u##type##_C1R(const uint8_t* src, int32_t srcStride, int32_t srcBitOffset,        \
+                                          Element##type* dst, int32_t dstStride, VekImageSize roi,            \
+                                          Element##type zeroValue, Element##type oneValue) {                  \
+    return toGrey<Element##type>({src, srcStride}, srcBitOffset, {dst, dstStride}, roi, zeroValue, oneValue); \
+  }                                                                                                           \
+  VEK_EXPORT vekiGrayToBin_##type##1u_C1R(const Element##type* src, int32_t srcStride, uint8_t* dst,          \
+                                          int32_t dstStride, int32_t dstBitOffset, VekImageSize roi,          \
+                                          Element##type threshold) {                                          \
+    return toBits<Element##type>({src, srcStride}, {dst, dstStride}, dstBitOffset, roi, threshold);           \
   }
 BIT_PLANE(8u)
 BIT_PLANE(16u)

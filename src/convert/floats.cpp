@@ -13,8 +13,6 @@
 namespace vek {
 namespace {
 
-uint32_t modeFor(VekRounding rounding) { return rounding == vekRoundNearestEven ? roundToNearest : roundTowardZero; }
-
 using Unscaled = Unchanged;
 
 // Times 2^-scaleShift, as two factors neither of which is infinite or zero: 0 stays 0 and an infinity stays one.
@@ -106,15 +104,16 @@ template VekStatus convertVec(const float*, int32_t*, int32_t, VekRounding, int3
 
 using namespace vek;
 
-#define CONVERT(type, layout) \
-  VEK_IMAGE_TO_IMAGE(vekiConvert_32f##type##_##layout##R, float, Pixel##type, layout, convert, (VekRounding, rounding))
+#define CONVERT(type, layout)                                                                    \
+  VEK_IMAGE_TO_IMAGE(vekiConvert_32f##type##_##layout##R, float, Element##type, layout, convert, \
+                     (VekRounding, rounding))
 VEK_LAYOUTS(CONVERT, 8u)
 VEK_LAYOUTS(CONVERT, 8s)
 VEK_LAYOUTS(CONVERT, 16u)
 VEK_LAYOUTS(CONVERT, 16s)
 
-#define CONVERT_SCALED(type)                                                                \
-  VEK_IMAGE_TO_IMAGE(vekiConvert_32f##type##_C1RSfs, float, Pixel##type, C1, convertScaled, \
+#define CONVERT_SCALED(type)                                                                  \
+  VEK_IMAGE_TO_IMAGE(vekiConvert_32f##type##_C1RSfs, float, Element##type, C1, convertScaled, \
                      (VekRounding, rounding), (int32_t, scaleShift))
 CONVERT_SCALED(8u)
 CONVERT_SCALED(8s)

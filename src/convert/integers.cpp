@@ -77,7 +77,7 @@ VekStatus convertScaled(C1, Image<const S> src, Image<D> dst, VekImageSize roi, 
 using namespace vek;
 
 #define CONVERT(from, to, layout, suffix, checks) \
-  VEK_IMAGE_TO_IMAGE(vekiConvert_##from##to##_##layout##suffix, Pixel##from, Pixel##to, layout, convert<checks>)
+  VEK_IMAGE_TO_IMAGE(vekiConvert_##from##to##_##layout##suffix, Element##from, Element##to, layout, convert<checks>)
 #define CONVERT_ALL(from, to, checks, colourChecks) \
   CONVERT(from, to, C1, R, checks)                  \
   CONVERT(from, to, C3, R, colourChecks)            \
@@ -109,8 +109,8 @@ CONVERT(16s, 16u, C1, Rs, anyStride)
 CONVERT(16s, 32u, C1, Rs, anyStride)
 CONVERT(32s, 32u, C1, Rs, anyStride)
 
-#define CONVERT_SCALED(from, to)                                                                 \
-  VEK_IMAGE_TO_IMAGE(vekiConvert_##from##to##_C1RSfs, Pixel##from, Pixel##to, C1, convertScaled, \
+#define CONVERT_SCALED(from, to)                                                                     \
+  VEK_IMAGE_TO_IMAGE(vekiConvert_##from##to##_C1RSfs, Element##from, Element##to, C1, convertScaled, \
                      (VekRounding, rounding), (int32_t, scaleShift))
 CONVERT_SCALED(8u, 8s)
 CONVERT_SCALED(16u, 8s)

@@ -61,7 +61,7 @@ VekStatus drawJaehne(Layout, Image<T> dst, VekImageSize roi) {
 
 using namespace vek;
 
-#define JAEHNE(type, layout) VEK_IN_IMAGE(vekiImageJaehne_##type##_##layout##R, Pixel##type, layout, drawJaehne)
+#define JAEHNE(type, layout) VEK_IN_IMAGE(vekiImageJaehne_##type##_##layout##R, Element##type, layout, drawJaehne)
 VEK_LAYOUTS(JAEHNE, 8u)
 VEK_LAYOUTS(JAEHNE, 16u)
 VEK_LAYOUTS(JAEHNE, 16s)

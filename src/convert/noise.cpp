@@ -168,11 +168,11 @@ VekStatus addNoise(Layout, Image<T> srcDst, VekImageSize roi, T parameter1, T pa
 
 using namespace vek;
 
-#define ADD_NOISE(type, layout)                                                                  \
-  VEK_IN_IMAGE(vekiAddRandUniform_##type##_##layout##IR, Pixel##type, layout, addNoise<Uniform>, \
-               (Pixel##type, low), (Pixel##type, high), (uint32_t*, seed))                       \
-  VEK_IN_IMAGE(vekiAddRandGauss_##type##_##layout##IR, Pixel##type, layout, addNoise<Gaussian>,  \
-               (Pixel##type, mean), (Pixel##type, stdDev), (uint32_t*, seed))
+#define ADD_NOISE(type, layout)                                                                    \
+  VEK_IN_IMAGE(vekiAddRandUniform_##type##_##layout##IR, Element##type, layout, addNoise<Uniform>, \
+               (Element##type, low), (Element##type, high), (uint32_t*, seed))                     \
+  VEK_IN_IMAGE(vekiAddRandGauss_##type##_##layout##IR, Element##type, layout, addNoise<Gaussian>,  \
+               (Element##type, mean), (Element##type, stdDev), (uint32_t*, seed))
 VEK_LAYOUTS(ADD_NOISE, 8u)
 VEK_LAYOUTS(ADD_NOISE, 16u)
 VEK_LAYOUTS(ADD_NOISE, 16s)

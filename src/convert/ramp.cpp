@@ -150,8 +150,8 @@ VekStatus drawRamp(Layout, Image<T> dst, VekImageSize roi, float offset, float s
 
 using namespace vek;
 
-#define RAMP(type, layout)                                                                                         \
-  VEK_IN_IMAGE(vekiImageRamp_##type##_##layout##R, Pixel##type, layout, drawRamp, (float, offset), (float, slope), \
+#define RAMP(type, layout)                                                                                           \
+  VEK_IN_IMAGE(vekiImageRamp_##type##_##layout##R, Element##type, layout, drawRamp, (float, offset), (float, slope), \
                (VekRampAxis, axis))
 VEK_LAYOUTS(RAMP, 8u)
 VEK_LAYOUTS(RAMP, 16u)

@@ -115,22 +115,22 @@ VekStatus scaleToRange(Layout, Image<const uint8_t> src, Image<float> dst, VekIm
 
 using namespace vek;
 
-#define SCALE_TO_BYTES(type, layout)                                                               \
-  VEK_IMAGE_TO_IMAGE(vekiScale_##type##8u_##layout##R, Pixel##type, uint8_t, layout, scaleToBytes, \
+#define SCALE_TO_BYTES(type, layout)                                                                 \
+  VEK_IMAGE_TO_IMAGE(vekiScale_##type##8u_##layout##R, Element##type, uint8_t, layout, scaleToBytes, \
                      (VekAccuracyHint, hint))
 VEK_LAYOUTS(SCALE_TO_BYTES, 16u)
 VEK_LAYOUTS(SCALE_TO_BYTES, 16s)
 VEK_LAYOUTS(SCALE_TO_BYTES, 32s)
 
 #define SCALE_FROM_BYTES(type, layout) \
-  VEK_IMAGE_TO_IMAGE(vekiScale_8u##type##_##layout##R, uint8_t, Pixel##type, layout, scaleFromBytes)
+  VEK_IMAGE_TO_IMAGE(vekiScale_8u##type##_##layout##R, uint8_t, Element##type, layout, scaleFromBytes)
 VEK_LAYOUTS(SCALE_FROM_BYTES, 16u)
 VEK_LAYOUTS(SCALE_FROM_BYTES, 16s)
 VEK_LAYOUTS(SCALE_FROM_BYTES, 32s)
 
-#define SCALE_FLOATS(type, layout)                                                                   \
-  VEK_IMAGE_TO_IMAGE(vekiScale_##type##8u_##layout##R, Pixel##type, uint8_t, layout, scaleFromRange, \
-                     (float, vMin), (float, vMax))                                                   \
-  VEK_IMAGE_TO_IMAGE(vekiScale_8u##type##_##layout##R, uint8_t, Pixel##type, layout, scaleToRange,   \
+#define SCALE_FLOATS(type, layout)                                                                     \
+  VEK_IMAGE_TO_IMAGE(vekiScale_##type##8u_##layout##R, Element##type, uint8_t, layout, scaleFromRange, \
+                     (float, vMin), (float, vMax))                                                     \
+  VEK_IMAGE_TO_IMAGE(vekiScale_8u##type##_##layout##R, uint8_t, Element##type, layout, scaleToRange,   \
                      (float, vMin), (float, vMax))
 VEK_LAYOUTS(SCALE_FLOATS, 32f)

@@ -213,37 +213,37 @@ VekStatus copyConstBorder(Image<const uint8_t> src, Image<uint8_t> dst, const Bo
 
 using namespace vek;
 
-#define CONSTANT(type, layout)                                                                                       \
-  VEK_EXPORT vekiCopyConstBorder_##type##_##layout##R(                                                               \
-      const Pixel##type* src, int32_t srcStride, VekImageSize srcSize, Pixel##type* dst, int32_t dstStride,          \
-      VekImageSize dstSize, int32_t topBorderHeight, int32_t leftBorderWidth,                                        \
-      ConstantFor<layout, Pixel##type> borderValue) {                                                                \
-    return copyConstBorder<PixelsOf<layout, Pixel##type>>({src, srcStride}, {dst, dstStride},                        \
-                                                          {srcSize, dstSize, topBorderHeight, leftBorderWidth},      \
-                                                          pointerTo<Pixel##type>(borderValue));                      \
+#define CONSTANT(type, layout)                                                                                    \
+  VEK_EXPORT vekiCopyConstBorder_##type##_##layout##R(                                                            \
+      const Element##type* src, int32_t srcStride, VekImageSize srcSize, Element##type* dst, int32_t dstStride,   \
+      VekImageSize dstSize, int32_t topBorderHeight, int32_t leftBorderWidth,                                     \
+      ConstantFor<layout, Element##type> borderValue) {                                                           \
+    return copyConstBorder<PixelsOf<layout, Element##type>>({src, srcStride}, {dst, dstStride},                   \
+                                                            {srcSize, dstSize, topBorderHeight, leftBorderWidth}, \
+                                                            pointerTo<Element##type>(borderValue));               \
   }
 
-#define REPLICATE(type, layout)                                                                                      \
-  VEK_EXPORT vekiCopyReplicateBorder_##type##_##layout##R(                                                           \
-      const Pixel##type* src, int32_t srcStride, VekImageSize srcSize, Pixel##type* dst, int32_t dstStride,          \
-      VekImageSize dstSize, int32_t topBorderHeight, int32_t leftBorderWidth) {                                      \
-    return copyReplicateBorder<PixelsOf<layout, Pixel##type>>(                                                       \
-        {src, srcStride}, {dst, dstStride}, {srcSize, dstSize, topBorderHeight, leftBorderWidth});                   \
-  }                                                                                                                  \
-  VEK_EXPORT vekiCopyReplicateBorder_##type##_##layout##IR(Pixel##type* srcDst, int32_t srcDstStride,                \
-                                                           VekImageSize srcSize, VekImageSize dstSize,               \
-                                                           int32_t topBorderHeight, int32_t leftBorderWidth) {       \
-    return replicateInPlace<PixelsOf<layout, Pixel##type>>({srcDst, srcDstStride},                                   \
-                                                           {srcSize, dstSize, topBorderHeight, leftBorderWidth});    \
+#define REPLICATE(type, layout)                                                                                     \
+  VEK_EXPORT vekiCopyReplicateBorder_##type##_##layout##R(                                                          \
+      const Element##type* src, int32_t srcStride, VekImageSize srcSize, Element##type* dst, int32_t dstStride,     \
+      VekImageSize dstSize, int32_t topBorderHeight, int32_t leftBorderWidth) {                                     \
+    return copyReplicateBorder<PixelsOf<layout, Element##type>>(                                                    \
+        {src, srcStride}, {dst, dstStride}, {srcSize, dstSize, topBorderHeight, leftBorderWidth});                  \
+  }                                                                                                                 \
+  VEK_EXPORT vekiCopyReplicateBorder_##type##_##layout##IR(Element##type* srcDst, int32_t srcDstStride,             \
+                                                           VekImageSize srcSize, VekImageSize dstSize,              \
+                                                           int32_t topBorderHeight, int32_t leftBorderWidth) {      \
+    return replicateInPlace<PixelsOf<layout, Element##type>>({srcDst, srcDstStride},                                \
+                                                             {srcSize, dstSize, topBorderHeight, leftBorderWidth}); \
   }
 
 #define WRAP(type)                                                                                                   \
-  VEK_EXPORT vekiCopyWrapBorder_##type##_C1R(const Pixel##type* src, int32_t srcStride, VekImageSize srcSize,        \
-                                             Pixel##type* dst, int32_t dstStride, VekImageSize dstSize,              \
+  VEK_EXPORT vekiCopyWrapBorder_##type##_C1R(const Element##type* src, int32_t srcStride, VekImageSize srcSize,      \
+                                             Element##type* dst, int32_t dstStride, VekImageSize dstSize,            \
                                              int32_t topBorderHeight, int32_t leftBorderWidth) {                     \
     return copyWrapBorder({src, srcStride}, {dst, dstStride}, {srcSize, dstSize, topBorderHeight, leftBorderWidth}); \
   }                                                                                                                  \
-  VEK_EXPORT vekiCopyWrapBorder_##type##_C1IR(Pixel##type* srcDst, int32_t srcDstStride, VekImageSize srcSize,       \
+  VEK_EXPORT vekiCopyWrapBorder_##type##_C1IR(Element##type* srcDst, int32_t srcDstStride, VekImageSize srcSize,     \
                                               VekImageSize dstSize, int32_t topBorderHeight,                         \
                                               int32_t leftBorderWidth) {                                             \
     return wrapInPlace({srcDst, srcDstStride}, {srcSize, dstSize, topBorderHeight, leftBorderWidth});                \

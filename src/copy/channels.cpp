@@ -53,10 +53,10 @@ void repeatChannel(Image<const void> src, Image<void> dst, VekImageSize roi) {
 
 using namespace vek;
 
-#define COPY(name, type, ...)                                                                     \
-  VEK_EXPORT name(const Pixel##type* src, int32_t srcStride, Pixel##type* dst, int32_t dstStride, \
-                  VekImageSize roi) {                                                             \
-    return copy({src, srcStride}, {dst, dstStride}, roi, __VA_ARGS__);                            \
+#define COPY(name, type, ...)                                                                         \
+  VEK_EXPORT name(const Element##type* src, int32_t srcStride, Element##type* dst, int32_t dstStride, \
+                  VekImageSize roi) {                                                                 \
+    return copy({src, srcStride}, {dst, dstStride}, roi, __VA_ARGS__);                                \
   }
 #define COPY_ALL(type, size)                                             \
   COPY(vekiCopy_##type##_AC4R, type, copyColours<size, 4>)               \

@@ -33,7 +33,7 @@ VekStatus copyPixels(Layout, Image<const T> src, Image<T> dst, VekImageSize roi)
 using namespace vek;
 
 #define COPY(type, layout) \
-  VEK_IMAGE_TO_IMAGE(vekiCopy_##type##_##layout##R, Pixel##type, Pixel##type, layout, copyPixels)
+  VEK_IMAGE_TO_IMAGE(vekiCopy_##type##_##layout##R, Element##type, Element##type, layout, copyPixels)
 VEK_OPAQUE_LAYOUTS(COPY, 8u)
 VEK_OPAQUE_LAYOUTS(COPY, 16u)
 VEK_OPAQUE_LAYOUTS(COPY, 16s)

@@ -97,14 +97,14 @@ VekStatus setMasked(const T* value, Image<T> dst, VekImageSize roi, Image<const 
 
 using namespace vek;
 
-#define COPY_MASKED(type, layout)                                                                  \
-  VEK_IMAGE_TO_IMAGE(vekiCopy_##type##_##layout##MR, Pixel##type, Pixel##type, layout, copyMasked, \
+#define COPY_MASKED(type, layout)                                                                      \
+  VEK_IMAGE_TO_IMAGE(vekiCopy_##type##_##layout##MR, Element##type, Element##type, layout, copyMasked, \
                      (const uint8_t*, mask), (int32_t, maskStride))
-#define SET_MASKED(type, layout)                                                                        \
-  VEK_EXPORT vekiSet_##type##_##layout##MR(ConstantFor<layout, Pixel##type> value, Pixel##type* dst,    \
-                                           int32_t dstStride, VekImageSize roi, const uint8_t* mask,    \
-                                           int32_t maskStride) {                                        \
-    return setMasked<layout>(pointerTo<Pixel##type>(value), {dst, dstStride}, roi, {mask, maskStride}); \
+#define SET_MASKED(type, layout)                                                                          \
+  VEK_EXPORT vekiSet_##type##_##layout##MR(ConstantFor<layout, Element##type> value, Element##type* dst,  \
+                                           int32_t dstStride, VekImageSize roi, const uint8_t* mask,      \
+                                           int32_t maskStride) {                                          \
+    return setMasked<layout>(pointerTo<Element##type>(value), {dst, dstStride}, roi, {mask, maskStride}); \
   }
 #define MASKED(type, layout) COPY_MASKED(type, layout) SET_MASKED(type, layout)
 VEK_LAYOUTS(MASKED, 8u)

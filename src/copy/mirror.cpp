@@ -156,12 +156,12 @@ VekStatus mirrorImage(Layout, Image<const T> src, Image<T> dst, VekImageSize roi
 
 using namespace vek;
 
-#define MIRROR(type, layout)                                                                               \
-  VEK_IMAGE_TO_IMAGE(vekiMirror_##type##_##layout##R, Pixel##type, Pixel##type, layout, mirrorImage,       \
-                     (VekFlipAxis, flipAxis))                                                              \
-  VEK_EXPORT vekiMirror_##type##_##layout##IR(Pixel##type* srcDst, int32_t srcDstStride, VekImageSize roi, \
-                                              VekFlipAxis flipAxis) {                                      \
-    return mirrorInPlace<PixelsOf<layout, Pixel##type>>({srcDst, srcDstStride}, roi, flipAxis);            \
+#define MIRROR(type, layout)                                                                                 \
+  VEK_IMAGE_TO_IMAGE(vekiMirror_##type##_##layout##R, Element##type, Element##type, layout, mirrorImage,     \
+                     (VekFlipAxis, flipAxis))                                                                \
+  VEK_EXPORT vekiMirror_##type##_##layout##IR(Element##type* srcDst, int32_t srcDstStride, VekImageSize roi, \
+                                              VekFlipAxis flipAxis) {                                        \
+    return mirrorInPlace<PixelsOf<layout, Element##type>>({srcDst, srcDstStride}, roi, flipAxis);            \
   }
 VEK_LAYOUTS(MIRROR, 8u)
 VEK_LAYOUTS(MIRROR, 16u)

@@ -113,14 +113,14 @@ VekStatus copy(P* pixels, int32_t pixelStride, Q* const* planes, int32_t planeSt
 
 using namespace vek;
 
-#define COPY_PLANES(type, n)                                                                                     \
-  VEK_EXPORT vekiCopy_##type##_C##n##P##n##R(const Pixel##type* src, int32_t srcStride, Pixel##type* const* dst, \
-                                             int32_t dstStride, VekImageSize roi) {                              \
-    return copy<n>(src, srcStride, dst, dstStride, roi);                                                         \
-  }                                                                                                              \
-  VEK_EXPORT vekiCopy_##type##_P##n##C##n##R(const Pixel##type* const* src, int32_t srcStride, Pixel##type* dst, \
-                                             int32_t dstStride, VekImageSize roi) {                              \
-    return copy<n>(dst, dstStride, src, srcStride, roi);                                                         \
+#define COPY_PLANES(type, n)                                                                                         \
+  VEK_EXPORT vekiCopy_##type##_C##n##P##n##R(const Element##type* src, int32_t srcStride, Element##type* const* dst, \
+                                             int32_t dstStride, VekImageSize roi) {                                  \
+    return copy<n>(src, srcStride, dst, dstStride, roi);                                                             \
+  }                                                                                                                  \
+  VEK_EXPORT vekiCopy_##type##_P##n##C##n##R(const Element##type* const* src, int32_t srcStride, Element##type* dst, \
+                                             int32_t dstStride, VekImageSize roi) {                                  \
+    return copy<n>(dst, dstStride, src, srcStride, roi);                                                             \
   }
 #define COPY_PLANES_ALL(type) COPY_PLANES(type, 3) COPY_PLANES(type, 4)
 COPY_PLANES_ALL(8u)

@@ -41,15 +41,15 @@ VekStatus setChannel(T value, Image<void> dst, VekImageSize roi) {
 
 using namespace vek;
 
-#define SET(type, layout)                                                                           \
-  VEK_EXPORT vekiSet_##type##_##layout##R(ConstantFor<layout, Pixel##type> value, Pixel##type* dst, \
-                                          int32_t dstStride, VekImageSize roi) {                    \
-    return setPixels<layout>(pointerTo<Pixel##type>(value), {dst, dstStride}, roi);                 \
+#define SET(type, layout)                                                                               \
+  VEK_EXPORT vekiSet_##type##_##layout##R(ConstantFor<layout, Element##type> value, Element##type* dst, \
+                                          int32_t dstStride, VekImageSize roi) {                        \
+    return setPixels<layout>(pointerTo<Element##type>(value), {dst, dstStride}, roi);                   \
   }
-#define SET_CHANNEL(type, channels)                                                                   \
-  VEK_EXPORT vekiSet_##type##_C##channels##CR(Pixel##type value, Pixel##type* dst, int32_t dstStride, \
-                                              VekImageSize roi) {                                     \
-    return setChannel<channels>(value, {dst, dstStride}, roi);                                        \
+#define SET_CHANNEL(type, channels)                                                                       \
+  VEK_EXPORT vekiSet_##type##_C##channels##CR(Element##type value, Element##type* dst, int32_t dstStride, \
+                                              VekImageSize roi) {                                         \
+    return setChannel<channels>(value, {dst, dstStride}, roi);                                            \
   }
 #define SET_ALL(type) VEK_LAYOUTS(SET, type) SET_CHANNEL(type, 3) SET_CHANNEL(type, 4)
 SET_ALL(8u)

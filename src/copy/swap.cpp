@@ -44,14 +44,14 @@ VekStatus swapChannels(Src, Image<const T> src, Image<T> dst, VekImageSize roi, 
 
 using namespace vek;
 
-#define SWAP(type, layout, Src, Dst, ...)                                                                     \
-  VEK_IMAGE_TO_IMAGE(vekiSwapChannels_##type##_##layout##R, Pixel##type, Pixel##type, Src, swapChannels<Dst>, \
+#define SWAP(type, layout, Src, Dst, ...)                                                                         \
+  VEK_IMAGE_TO_IMAGE(vekiSwapChannels_##type##_##layout##R, Element##type, Element##type, Src, swapChannels<Dst>, \
                      (const int32_t*, channelOrder) __VA_OPT__(,) __VA_ARGS__)
 #define SWAP_ALL(type)      \
   SWAP(type, AC4, AC4, AC4) \
   SWAP(type, C4, C4, C4)    \
   SWAP(type, C4C3, C4, C3)  \
-  SWAP(type, C3C4, C3, C4, (Pixel##type, fill))
+  SWAP(type, C3C4, C3, C4, (Element##type, fill))
 SWAP_ALL(8u)
 SWAP_ALL(16u)
 SWAP_ALL(16s)

@@ -75,7 +75,7 @@ class Blocks {
     return rows;
   }
 
-  // The same for the pixels of a block that has these rows.
+  // Puts a 0 in the place of each gap, in a block that has these rows, and tells whether there was any.
   bool closeGaps(Image<float> block, Span rows, float least) const {
     return vek::closeGaps(block.row(rows.first), (size_t)rows.size() * size_.width * Layout::channels, least);
   }

@@ -275,7 +275,7 @@ class Convolution {
 
   // --- By way of Fourier transforms
 
-  static constexpr float leastGap = 0x1p96f;  // some sciences have images around 1e20
+  static constexpr float leastMark = 0x1p96f;  // of no data: some sciences have images around 1e20
 
   // Where a tile's pixels are in its block, which begins so many pixels before them in the image.
   struct Offset {
@@ -292,7 +292,7 @@ class Convolution {
     const VekImageSize kernel = plan_.kernel;
     const Blocks<Layout> blocks(plan, workBuffer_, 0, plan_.bufferSize);
     const auto closeGaps = [&](Image<float> block, Span rows) {
-      return std::is_same_v<T, float> && blocks.closeGaps(block, rows, leastGap);
+      return std::is_same_v<T, float> && blocks.closeGaps(block, rows, leastMark);
     };
     const ZeroBordered<T> wholeKernel = {kernel_, kernel, channels};
     const Span kernelRows = blocks.fill(blocks.kernel(), wholeKernel, 0, 0, kernel);
@@ -318,7 +318,7 @@ class Convolution {
       // Each of the two is a window over the other, and ends at the result's pixel.
       const VekImageSize first = isFull() ? VekImageSize{0, 0} : VekImageSize{kernel.width - 1, kernel.height - 1};
       const auto mark = [&](const ZeroBordered<float>& image, VekImageSize window) {
-        markGaps(image, leastGap, window, first.width - (window.width - 1), first.height - (window.height - 1), dst_,
+        markGaps(image, leastMark, window, first.width - (window.width - 1), first.height - (window.height - 1), dst_,
                  plan_.result, blocks.imageMemory());
       };
       if (imageHasGaps) mark(image_, kernel);
@@ -386,15 +386,15 @@ VEK_EXPORT vekiConvGetBufferSize(VekImageSize src1Size, VekImageSize src2Size, V
   return status;
 }
 
-#define CONVOLUTION(type, layout, divisor, ...)                                                                       \
-  template VekStatus vek::convolve<layout>(Image<const Pixel##type>, VekImageSize, Image<const Pixel##type>,          \
-                                           VekImageSize, Image<Pixel##type>, int32_t, VekAlgorithmMode, uint8_t*);    \
-  VEK_EXPORT vekiConv_##type##_##layout##R(                                                                           \
-      const Pixel##type* src1, int32_t src1Stride, VekImageSize src1Size, const Pixel##type* src2,                    \
-      int32_t src2Stride, VekImageSize src2Size, Pixel##type* dst, int32_t dstStride __VA_ARGS__,                     \
-      VekAlgorithmMode algorithmMode, uint8_t* workBuffer) {                                                          \
-    return convolve<layout, Pixel##type>({src1, src1Stride}, src1Size, {src2, src2Stride}, src2Size,                  \
-                                         {dst, dstStride}, divisor, algorithmMode, workBuffer);                       \
+#define CONVOLUTION(type, layout, divisor, ...)                                                                      \
+  template VekStatus vek::convolve<layout>(Image<const Element##type>, VekImageSize, Image<const Element##type>,     \
+                                           VekImageSize, Image<Element##type>, int32_t, VekAlgorithmMode, uint8_t*); \
+  VEK_EXPORT vekiConv_##type##_##layout##R(                                                                          \
+      const Element##type* src1, int32_t src1Stride, VekImageSize src1Size, const Element##type* src2,               \
+      int32_t src2Stride, VekImageSize src2Size, Element##type* dst, int32_t dstStride __VA_ARGS__,                  \
+      VekAlgorithmMode algorithmMode, uint8_t* workBuffer) {                                                         \
+    return convolve<layout, Element##type>({src1, src1Stride}, src1Size, {src2, src2Stride}, src2Size,               \
+                                           {dst, dstStride}, divisor, algorithmMode, workBuffer);                    \
   }
 #define CONVOLUTION_OF_INTEGERS(type, layout) CONVOLUTION(type, layout, divisor, , int32_t divisor)
 #define CONVOLUTION_OF_FLOATS(type, layout) CONVOLUTION(type, layout, 1)

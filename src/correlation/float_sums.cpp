@@ -89,21 +89,11 @@ class RowOfSums {
     } else {
       forEachRow([&](int32_t row) { addColumns(row, 0, width); });
     }
-    if (!hasTotals_) return;
-    empty();
-    for (size_t i = 0; i < elements_; ++i) storeOne(sums_ + i, (float)totals_[i]);
+    totals_.finish(sums_, elements_);
   }
 
  private:
-  void start() {
-    fillValues32(std::bit_cast<uint32_t>(Order::start), sums_, elements_);
-    added_ = 0;
-  }
-  void empty() {
-    if (!hasTotals_) std::fill_n(totals_, elements_, 0.0);
-    hasTotals_ = true;
-    for (size_t i = 0; i < elements_; ++i) totals_[i] += loadOne(sums_ + i);
-  }
+  void start() const { fillValues32(std::bit_cast<uint32_t>(Order::start), sums_, elements_); }
 
   void forEachRow(auto f) const {
     const Span rows = overlay_.image.rowsFrom(y_, overlay_.kernelSize.height);
@@ -116,8 +106,7 @@ class RowOfSums {
     const int32_t channels = overlay_.image.channels;
     for (int32_t place = first; place < end; place += Order::group) {
       const int32_t n = std::min(Order::group, end - place);
-      if (added_ + n > mostAdditions) empty(), start();
-      added_ += n;
+      if (totals_.take(n, sums_, elements_)) start();
       ColumnGroup group;
       group.row = overlay_.image.image.row(y_ + row);
       group.width = overlay_.image.size.width;
@@ -139,9 +128,7 @@ class RowOfSums {
   int32_t x_, y_, pixels_;
   float* sums_;
   size_t elements_;
-  int32_t added_ = 0;  // products, since the sums were started
-  bool hasTotals_ = false;
-  double totals_[mostFloatSums];
+  Totals<mostFloatSums> totals_;
 };
 
 }  // namespace

@@ -82,7 +82,7 @@ void sumProducts(const Overlay<T>& overlay, int32_t x, int32_t y, VekImageSize c
       const int32_t rows = std::min(rowsAtOnce, height - firstRow), taps = std::min(tapsAtOnce, width - first);
       const int32_t top = y + firstRow, left = std::min(overlay.column(first), overlay.column(first + taps - 1));
       const Span source = overlay.image.rowsFrom(top, count.height + rows - 1);
-      if (source.size() == 0) continue;
+      if (source.isEmpty()) continue;
       for (int32_t r = 0; r < rows; ++r)
         for (int32_t k = 0; k < taps; k += 2) {
           const auto coefficients = [&](int32_t tap) {

@@ -12,6 +12,7 @@
 #include "correlation/integer_sums.h"
 #include "correlation/sums_and_squares.h"
 #include "filter/general_kernel.h"
+#include "frame/accurate_sums.h"
 #include "frame/exports.h"
 #include "frame/fp_control.h"
 #include "vek/convolution.h"
@@ -89,9 +90,6 @@ VEK_INLINE auto quotient(const auto& a, const auto& divisor) {
   return a / (divisor | where(isNone, 1.0f)) & bitsAs<float>(~isNone);
 }
 
-// Pixels from 2 to the power of 64 on are gaps, like infinities and NaNs: a float doesn't hold their squares.
-constexpr float leastGap = 0x1p64f;
-constexpr double squareOfGap = 0x1p128;
 VEK_INLINE auto haveNoGap(const auto& squares) { return squares < squareOfGap; }
 
 // The root of a sum of squares, or 0 where that is too small to divide by.
@@ -171,20 +169,24 @@ float powerOfTwo(int32_t shift) {
 
 // --- Matching -------------------------------------------------------------------------------------------------------
 
-// Of floats, in doubles.
-class SumOfSquares {
+// Of floats and of their squares, in doubles.
+class BlockSums {
  public:
   VEK_INLINE void operator()(auto, int valid, const Lanes<float, 8>& pixels) {
     const auto x = toDouble(inFirstLanes(valid, pixels));
-    lanes_ += x * x;
+    sum_ += x;
+    squares_ += x * x;
   }
-  double total() const {
-    const auto four = lanes_.lo + lanes_.hi;
+  double sum() const { return total(sum_); }
+  double squares() const { return total(squares_); }
+
+ private:
+  static double total(const Lanes<double, 8>& lanes) {
+    const auto four = lanes.lo + lanes.hi;
     return (four.lo.v[0] + four.lo.v[1]) + (four.hi.v[0] + four.hi.v[1]);
   }
 
- private:
-  Lanes<double, 8> lanes_ = {};
+  Lanes<double, 8> sum_ = {}, squares_ = {};
 };
 
 template <class T, class D>
@@ -237,14 +239,14 @@ class Matching {
   void matchBlocks(Span rowsOfTemplate) {
     const BlockPlan& blocks = plan_.blocks;
     if (needsDigits()) takeRestOfMean();
-    const double ofTemplate = hasNoise() ? squaresIn(blocks_.kernel(), rowsOfTemplate) : 0;
+    const double ofTemplate = hasNoise() ? sumsOf(blocks_.kernel(), rowsOfTemplate).squares() : 0;
     blocks_.transformKernel(rowsOfTemplate);
     forEachTile(plan_.result, blocks.tile, [&](int32_t x, int32_t y, VekImageSize tile) {
       const Image<float> products = blocks_.image();
       const int64_t column = (int64_t)x - plan_.anchor.width, row = (int64_t)y - plan_.anchor.height;
       const Span rows = blocks_.fill(products, image_, column, row, blocks.size());
-      const double squares = closeGaps(products, rows);
-      const float noise = hasNoise() ? noiseOf(squares * ofTemplate) : 0;
+      const BlockSums sums = closeGaps(products, rows);
+      const float noise = hasNoise() ? noiseOf(takeGround(products, rows, column, sums) * ofTemplate) : 0;
       blocks_.correlate(rows, {0, tile.height});
       if (std::is_same_v<D, float> || plan_.isPlainCorrelation()) {
         for (int32_t i = 0; i < tile.height; ++i) {
@@ -261,12 +263,28 @@ class Matching {
     });
   }
 
-  // In a block of the image that has these rows. Returns the sum of its squares, if there can be noise.
-  double closeGaps(Image<float> block, Span rows) {
-    const double squares = hasNoise() ? squaresIn(block, rows) : INFINITY;
-    if (isInteger || squares < squareOfGap || !blocks_.closeGaps(block, rows, leastGap)) return squares;
+  // In a block of the image that has these rows. Returns its sums, if there can be noise.
+  BlockSums closeGaps(Image<float> block, Span rows) {
+    BlockSums sums;
+    if (hasNoise()) sums = sumsOf(block, rows);
+    if (isInteger || (hasNoise() && sums.squares() < squareOfGap)) return sums;
+    if (!blocks_.closeGaps(block, rows, leastGap)) return sums;
     hasGaps_ = true;
-    return hasNoise() ? squaresIn(block, rows) : 0;
+    return hasNoise() ? sumsOf(block, rows) : sums;
+  }
+
+  // A bright ground adds nothing to the products of a template without its mean, but a transform rounds it with the
+  // rest. So it is taken from blocks whose windows all lie within the image. Returns the sum of squares that is left.
+  double takeGround(Image<float> block, Span rows, int64_t x, const BlockSums& sums) const {
+    const VekImageSize size = plan_.blocks.size();
+    const Span columns = image_.columnsFrom(x, size.width);
+    if (shapeOf(plan_.mode) != vekShapeValid && (rows.size() < size.height || columns.size() < size.width))
+      return sums.squares();
+    const double level = sums.sum() / ((double)rows.size() * columns.size()), ofGround = sums.sum() * level;
+    if (!(ofGround > 0.99 * sums.squares())) return sums.squares();
+    for (int32_t r = rows.first; r < rows.end; ++r)
+      takeLevel((float)level, block.row(r) + columns.first, columns.size());
+    return std::max(sums.squares() - ofGround, 0.0);
   }
 
   // Where the image is black beside something bright, a tiny norm would make a match of what a transform has rounded.
@@ -274,10 +292,10 @@ class Matching {
   bool hasNoise() const {
     return !isInteger && plan_.measure == Measure::correlation && !plan_.isPlainCorrelation();
   }
-  double squaresIn(Image<float> block, Span rows) const {
-    SumOfSquares sum;
-    scanRow<8, 1>(sum, (size_t)rows.size() * plan_.blocks.size().width, RowSource<float>{block.row(rows.first)});
-    return sum.total();
+  BlockSums sumsOf(Image<float> block, Span rows) const {
+    BlockSums sums;
+    scanRow<8, 1>(sums, (size_t)rows.size() * plan_.blocks.size().width, RowSource<float>{block.row(rows.first)});
+    return sums;
   }
   // Smaller products are nothing but rounding. With less than 300 there are matches of it left.
   float noiseOf(double squares) const {
@@ -351,10 +369,10 @@ class Matching {
     missingMean_ += restOfMean_;
   }
   void takeFromTemplate(float level) {
-    for (int32_t y = 0; y < plan_.tpl.height; ++y) {
-      float* const row = blocks_.kernel().row(y);
-      mapRow<C1, 4>([=](const auto& x) { return x - level; }, row, plan_.tpl.width, RowSource<float>{row});
-    }
+    for (int32_t y = 0; y < plan_.tpl.height; ++y) takeLevel(level, blocks_.kernel().row(y), plan_.tpl.width);
+  }
+  static void takeLevel(float level, float* row, int32_t n) {
+    mapRow<C1, 4>([=](const auto& x) { return x - level; }, row, n, RowSource<float>{row});
   }
 
   // --- Direct sums

@@ -24,9 +24,9 @@ struct ZeroBordered {
   void read(int64_t x, int32_t y, int32_t count, D* to) const {
     const Span inside = columnsFrom(x, count);
     std::fill(to, to + (size_t)inside.first * channels, D(0));
-    if (inside.end > inside.first)
+    if (!inside.isEmpty())
       mapRow<C1, 16>([](auto value) { return saturateTo<D>(value); }, to + (size_t)inside.first * channels,
-                     (size_t)(inside.end - inside.first) * channels,
+                     (size_t)inside.size() * channels,
                      RowSource<T>{image.row(y) + (x + inside.first) * channels});
     std::fill(to + (size_t)inside.end * channels, to + (size_t)count * channels, D(0));
   }

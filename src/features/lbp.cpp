@@ -207,11 +207,12 @@ LBP_IMAGE(5x5, Ring5x5, float, uint8_t, 32f8u)
 LBP_IMAGE(5x5, WideRing5x5, uint8_t, uint16_t, 8u16u)
 LBP_IMAGE(5x5, WideRing5x5, float, uint16_t, 32f16u)
 
-#define LBP_CORRELATION(type)                                                                                         \
-  VEK_EXPORT vekiLBPImageHorizCorr_##type##_C1R(                                                                      \
-      const Pixel##type* src1, int32_t src1Stride, const Pixel##type* src2, int32_t src2Stride, Pixel##type* dst,     \
-      int32_t dstStride, VekImageSize roi, int32_t shift, VekBorderMode borderMode, Pixel##type) {                    \
-    return correlate<Pixel##type>({src1, src1Stride}, {src2, src2Stride}, {dst, dstStride}, roi, shift, borderMode);  \
+#define LBP_CORRELATION(type)                                                                                          \
+  VEK_EXPORT vekiLBPImageHorizCorr_##type##_C1R(                                                                       \
+      const Element##type* src1, int32_t src1Stride, const Element##type* src2, int32_t src2Stride,                    \
+      Element##type* dst, int32_t dstStride, VekImageSize roi, int32_t shift, VekBorderMode borderMode,                \
+      Element##type) {                                                                                                 \
+    return correlate<Element##type>({src1, src1Stride}, {src2, src2Stride}, {dst, dstStride}, roi, shift, borderMode); \
   }
 LBP_CORRELATION(8u)
 LBP_CORRELATION(16u)

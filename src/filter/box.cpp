@@ -273,12 +273,12 @@ VEK_EXPORT vekiFilterBoxBorderGetBufferSize(VekImageSize roi, VekImageSize maskS
   return report(workBufferSize(roi, maskSize, elementType, channelCount), bufferSize);
 }
 
-#define FILTER_BOX_BORDER(type, layout)                                                                               \
-  VEK_EXPORT vekiFilterBoxBorder_##type##_##layout##R(                                                                \
-      const Pixel##type* src, int32_t srcStride, Pixel##type* dst, int32_t dstStride, VekImageSize roi,               \
-      VekImageSize maskSize, VekBorderMode borderMode, const Pixel##type* borderValue, uint8_t* workBuffer) {         \
-    return filterBoxBorder<layout, Pixel##type>({src, srcStride}, {dst, dstStride}, roi, maskSize, borderMode,        \
-                                                borderValue, workBuffer);                                             \
+#define FILTER_BOX_BORDER(type, layout)                                                                          \
+  VEK_EXPORT vekiFilterBoxBorder_##type##_##layout##R(                                                           \
+      const Element##type* src, int32_t srcStride, Element##type* dst, int32_t dstStride, VekImageSize roi,      \
+      VekImageSize maskSize, VekBorderMode borderMode, const Element##type* borderValue, uint8_t* workBuffer) {  \
+    return filterBoxBorder<layout, Element##type>({src, srcStride}, {dst, dstStride}, roi, maskSize, borderMode, \
+                                                  borderValue, workBuffer);                                      \
   }
 VEK_LAYOUTS(FILTER_BOX_BORDER, 8u)
 VEK_LAYOUTS(FILTER_BOX_BORDER, 16u)

@@ -292,9 +292,9 @@ VekStatus filterMedianColor(Layout, Image<const T> src, Image<T> dst, VekImageSi
 
 using namespace vek;
 
-#define MEDIAN_COLOR(type, layout)                                                                                    \
-  VEK_IMAGE_TO_IMAGE(vekiFilterMedianColor_##type##_##layout##R, Pixel##type, Pixel##type, layout, filterMedianColor, \
-                     (VekFixedMask, mask))
+#define MEDIAN_COLOR(type, layout)                                                                     \
+  VEK_IMAGE_TO_IMAGE(vekiFilterMedianColor_##type##_##layout##R, Element##type, Element##type, layout, \
+                     filterMedianColor, (VekFixedMask, mask))
 MEDIAN_COLOR(8u, C3)
 MEDIAN_COLOR(8u, AC4)
 MEDIAN_COLOR(16s, C3)

@@ -405,8 +405,8 @@ VekStatus filter3x3(Image<const double> src, Image<double> dst, VekImageSize roi
 
 using namespace vek;
 
-#define EXTREMES(name, Op, type, layout)                                                             \
-  VEK_BORDER_FILTER(vekiFilter##name##Border_##type##_##layout##R, Pixel##type, Pixel##type, layout, \
+#define EXTREMES(name, Op, type, layout)                                                                 \
+  VEK_BORDER_FILTER(vekiFilter##name##Border_##type##_##layout##R, Element##type, Element##type, layout, \
                     filterBorder<Op>, (VekImageSize, maskSize))
 #define MAXIMA(type, layout) EXTREMES(Max, Largest, type, layout)
 #define MINIMA(type, layout) EXTREMES(Min, Smallest, type, layout)

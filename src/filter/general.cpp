@@ -109,8 +109,7 @@ class IntegerFilter {
 
  private:
   using Element = typename Sums::Element;
-  static constexpr size_t margin = 64;   // bytes behind a row that are read with it
-  static constexpr size_t piece = 1024;  // sums at once: as many as whole registers hold
+  static constexpr size_t margin = 64;  // bytes behind a row that are read with it
 
   // The memory may not hold whole rows; and those under a window are best in the first cache.
   int32_t columnsAtOnce() const {
@@ -166,9 +165,9 @@ class IntegerFilter {
   void filterWindows(KernelWindows windows, bool fast, size_t n, T* dst) const {
     if constexpr (Sums::sampleSize == 1)
       if (kernel_.shift >= 0 && kernel_.shift <= 8) return Sums::filter(windows, n, dst);
-    for (size_t i = 0; i < n; i += piece, windows.rows.first += piece * sizeof(Element)) {
-      alignas(16) typename Sums::Sum sums[piece];
-      const size_t count = std::min(piece, n - i);
+    for (size_t i = 0; i < n; i += windowsAtOnce, windows.rows.first += windowsAtOnce * sizeof(Element)) {
+      alignas(16) typename Sums::Sum sums[windowsAtOnce];
+      const size_t count = std::min(windowsAtOnce, n - i);
       Sums::sum(windows, count, sums);
       toPixels(kernel_, fast, sums, dst + i, count);
     }
@@ -187,15 +186,15 @@ class IntegerFilter {
 };
 
 // Quotients of integers are rounded in the control register's mode, which is the kernel's then.
-uint32_t modeFor(const GeneralKernel& kernel) {
+uint32_t modeOf(const GeneralKernel& kernel) {
   if (kernel.coefficients == vekElement32f) return getMxcsr() & roundingBits;
-  return kernel.rounding == vekRoundNearestEven ? roundToNearest : roundTowardZero;
+  return modeFor(kernel.rounding);
 }
 
 template <class T>
 void filterIntegers(const GeneralKernel& kernel, int32_t channels, Image<const T> src, Image<T> dst, VekImageSize roi,
                     Border border, WorkBuffer work) {
-  const HiddenExceptions scope(modeFor(kernel));
+  const HiddenExceptions scope(modeOf(kernel));
   const auto filterBy = [&]<class Sums>(Sums) {
     if constexpr ((int32_t)sizeof(T) <= Sums::sampleSize)
       IntegerFilter<Sums, T>(kernel, channels, src, dst, roi, border, work).run();
@@ -325,15 +324,15 @@ VekStatus filterBorder(Image<const T> src, Image<T> dst, VekImageSize roi, VekBo
 
 using namespace vek;
 
-#define FILTER_BORDER(type, layout)                                                                                   \
-  template void vek::filterGeneral<layout>(const GeneralKernel&, Image<const Pixel##type>, Image<Pixel##type>,        \
-                                           VekImageSize, Border, void*);                                              \
-  VEK_EXPORT vekiFilterBorder_##type##_##layout##R(                                                                   \
-      const Pixel##type* src, int32_t srcStride, Pixel##type* dst, int32_t dstStride, VekImageSize roi,               \
-      VekBorderMode borderMode, const Pixel##type* borderValue, const VekFilterBorderSpec* spec,                      \
-      uint8_t* workBuffer) {                                                                                          \
-    return filterBorder<layout, Pixel##type>({src, srcStride}, {dst, dstStride}, roi, borderMode, borderValue, spec,  \
-                                             workBuffer);                                                             \
+#define FILTER_BORDER(type, layout)                                                                                    \
+  template void vek::filterGeneral<layout>(const GeneralKernel&, Image<const Element##type>, Image<Element##type>,     \
+                                           VekImageSize, Border, void*);                                               \
+  VEK_EXPORT vekiFilterBorder_##type##_##layout##R(                                                                    \
+      const Element##type* src, int32_t srcStride, Element##type* dst, int32_t dstStride, VekImageSize roi,            \
+      VekBorderMode borderMode, const Element##type* borderValue, const VekFilterBorderSpec* spec,                     \
+      uint8_t* workBuffer) {                                                                                           \
+    return filterBorder<layout, Element##type>({src, srcStride}, {dst, dstStride}, roi, borderMode, borderValue, spec, \
+                                               workBuffer);                                                            \
   }
 VEK_OPAQUE_LAYOUTS(FILTER_BORDER, 8u)
 VEK_OPAQUE_LAYOUTS(FILTER_BORDER, 16u)

@@ -138,14 +138,17 @@ void sumFromLeft(const KernelWindows& windows, int32_t firstPaired, int32_t endP
   const auto* weights = weightsOf(windows.kernel);
   const float* samples = windows.from<float>(0);
   const float* earlier = nullptr;
+  Totals<windowsAtOnce> totals;
   for (int32_t r = 0; r < size.height; ++r, weights += size.width, samples = windows.rows.below(samples, 1))
     for (int32_t c = 0, columns; c < size.width; c += columns, earlier = sums) {
       const int32_t left = size.width - c;
       columns = left == 5 ? 5 : std::min(left, 4);
+      if (totals.take(columns, sums, n)) earlier = nullptr;
       const bool arePaired = left == 5 && firstPaired <= r && r < endPaired;
       const auto addColumns = arePaired ? addFromLeft<Channels, 5, true> : add[columns];
       addColumns(weights + c, samples + c * Channels, earlier, sums, n);
     }
+  totals.finish(sums, n);
 }
 
 }  // namespace

@@ -34,6 +34,9 @@ struct KernelRows {
   }
 };
 
+// So many windows at a time: as many as whole registers hold.
+inline constexpr size_t windowsAtOnce = 1024;
+
 // The windows of a row of pixels, over prepared rows.
 struct KernelWindows {
   const GeneralKernel& kernel;

@@ -497,7 +497,7 @@ void filterMedianWeighted(Image<const uint8_t> src, Image<uint8_t> dst, VekImage
 using namespace vek;
 
 #define MEDIAN_BORDER(type, layout)                                                                                   \
-  VEK_BORDER_FILTER(vekiFilterMedianBorder_##type##_##layout##R, Pixel##type, Pixel##type, layout,                    \
+  VEK_BORDER_FILTER(vekiFilterMedianBorder_##type##_##layout##R, Element##type, Element##type, layout,                \
                     filterMedianBorder, (VekImageSize, maskSize))
 VEK_LAYOUTS(MEDIAN_BORDER, 8u)
 VEK_LAYOUTS(MEDIAN_BORDER, 16u)
@@ -518,9 +518,9 @@ VEK_EXPORT vekiFilterMedianBorderGetBufferSize(VekImageSize roi, VekImageSize ma
   return report(borderBufferSize(roi, maskSize, elementType, channelCount), bufferSize);
 }
 
-#define MEDIAN(type, layout)                                                                                          \
-  VEK_IMAGE_TO_IMAGE(vekiFilterMedian_##type##_##layout##R, Pixel##type, Pixel##type, layout, filterMedianAnchored,   \
-                     (VekImageSize, maskSize), (VekImagePoint, anchor), (uint8_t*, workBuffer))
+#define MEDIAN(type, layout)                                                                      \
+  VEK_IMAGE_TO_IMAGE(vekiFilterMedian_##type##_##layout##R, Element##type, Element##type, layout, \
+                     filterMedianAnchored, (VekImageSize, maskSize), (VekImagePoint, anchor), (uint8_t*, workBuffer))
 MEDIAN(32f, C3)
 MEDIAN(32f, C4)
 MEDIAN(64f, C1)
@@ -534,9 +534,9 @@ VEK_EXPORT vekiFilterMedianGetBufferSize_64f(VekImageSize roi, VekImageSize mask
   return getAnchoredSize<double>(roi, maskSize, channelCount, bufferSize);
 }
 
-#define MEDIAN_CROSS(type, layout)                                                                                    \
-  VEK_IMAGE_TO_IMAGE(vekiFilterMedianCross_##type##_##layout##R, Pixel##type, Pixel##type, layout, filterMedianCross, \
-                     (VekFixedMask, mask))
+#define MEDIAN_CROSS(type, layout)                                                                     \
+  VEK_IMAGE_TO_IMAGE(vekiFilterMedianCross_##type##_##layout##R, Element##type, Element##type, layout, \
+                     filterMedianCross, (VekFixedMask, mask))
 #define MEDIAN_CROSSES(type) MEDIAN_CROSS(type, C1) MEDIAN_CROSS(type, C3) MEDIAN_CROSS(type, AC4)
 MEDIAN_CROSSES(8u)
 MEDIAN_CROSSES(16u)

@@ -193,7 +193,7 @@ using namespace vek;
   SHARPEN(name, filter, type, C1) SHARPEN(name, filter, type, C3) SHARPEN(name, filter, type, C4)                     \
   SHARPEN(name, filter, type, AC4)
 #define SHARPEN(name, filter, type, layout)                                                                           \
-  VEK_BORDER_FILTER(vekiFilter##name##_##type##_##layout##R, Pixel##type, Pixel##type, layout, sharpen<filter>,       \
+  VEK_BORDER_FILTER(vekiFilter##name##_##type##_##layout##R, Element##type, Element##type, layout, sharpen<filter>,   \
                     (VekFixedMask, mask))
 #define SHARPEN_ALL(name, filter)                                                                                     \
   SHARPEN_TYPE(name, filter, 8u) SHARPEN_TYPE(name, filter, 16s) SHARPEN_TYPE(name, filter, 32f)

@@ -94,7 +94,7 @@ VekStatus sumWindow(Layout, Image<const T> src, Image<float> dst, VekImageSize r
 using namespace vek;
 
 #define SUM_WINDOW(direction, alongColumns, type, layout)                                                             \
-  VEK_IMAGE_TO_IMAGE(vekiSumWindow##direction##_##type##32f_##layout##R, Pixel##type, float, layout,                  \
+  VEK_IMAGE_TO_IMAGE(vekiSumWindow##direction##_##type##32f_##layout##R, Element##type, float, layout,                \
                      sumWindow<alongColumns>, (int32_t, maskSize), (int32_t, anchor))
 #define COLUMNS(type, layout) SUM_WINDOW(Column, true, type, layout)
 #define ROWS(type, layout) SUM_WINDOW(Row, false, type, layout)

@@ -16,6 +16,42 @@ namespace vek {
 // In single precision, sums of more values than this stand still. They are emptied into doubles.
 inline constexpr int32_t mostAdditions = 4096;
 
+// Up to `Most` sums that grow side by side, and what they were emptied into.
+template <size_t Most>
+class Totals {
+ public:
+  // Asked before so many additions more to each of n sums: whether these were emptied, and begin anew.
+  bool take(int32_t additions, const float* sums, size_t n) {
+    added_ += additions;
+    if (added_ <= mostAdditions) return false;
+    added_ = additions;
+    add(sums, n);
+    return true;
+  }
+  // The sums become the totals.
+  void finish(float* sums, size_t n) {
+    if (!hasAny_) return;
+    add(sums, n);
+    for (size_t i = 0; i < n; ++i) storeOne(sums + i, (float)totals_[i]);
+  }
+
+ private:
+  void add(const float* sums, size_t n) {
+    if (!hasAny_) std::fill_n(totals_, n, 0.0);
+    hasAny_ = true;
+    for (size_t i = 0; i < n; ++i) totals_[i] += loadOne(sums + i);
+  }
+
+  int32_t added_ = 0;
+  bool hasAny_ = false;
+  double totals_[Most];
+};
+
+// From here on, floats do not hold the squares of numbers. Where these are summed such pixels are gaps in the picture,
+// whatever their sign, like infinities and NaNs.
+inline constexpr float leastGap = 0x1p64f;
+inline constexpr double squareOfGap = 0x1p128;
+
 // The pixels from `from` on, `count` of them, which is a multiple of `lanes`. The last channel may have fewer lanes.
 // From one pixel to the next it is `pitch` elements, if there are more than channels that are summed.
 template <int lanes, int lanesOfLast = lanes, int pitch = 0, int Channels>

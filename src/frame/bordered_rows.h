@@ -46,8 +46,8 @@ template <class T>
 class BorderedRows : BorderedBytes {
  public:
   // Takes memory, from any address on, for the last `kept` rows that were made: (columns + left + right) pixels each. A
-  // window needs as many as it is high, which is the rule where none are given. Some of the columns are for work buffers
-  // that hold no whole rows, and not for filters in place.
+  // window needs as many as it is high, which is the rule where none are given. Some of the columns are enough where a
+  // work buffer holds no whole rows, but not for filters in place.
   BorderedRows(Image<const T> image, VekImageSize size, int channels, Reach reach, const Border& border,
                WorkBuffer& memory, int32_t kept = 0, Span columns = {0, INT32_MAX})
       : BorderedBytes(image, size, channels * sizeof(T), reach, border, memory, kept, columns) {}

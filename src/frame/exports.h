@@ -26,33 +26,33 @@
      VEK_TWO_IMAGES(Add, 8u, C1, Sfs, addScaled, (int32_t, scaleShift)) */
 #define VEK_TWO_IMAGES(...) VEK_TWO_IMAGES_R(__VA_ARGS__) VEK_TWO_IMAGES_IR(__VA_ARGS__)
 
-#define VEK_TWO_IMAGES_R(name, type, layout, suffix, f, ...)                                                          \
-  VEK_EXPORT veki##name##_##type##_##layout##R##suffix(                                                               \
-      const Pixel##type* src1, int32_t src1Stride, const Pixel##type* src2, int32_t src2Stride, Pixel##type* dst,     \
-      int32_t dstStride, VekImageSize roi VEK_DECLARED(__VA_ARGS__)) {                                                \
-    return f(layout(), Image<const Pixel##type>{src1, src1Stride}, Image<const Pixel##type>{src2, src2Stride},        \
-             Image<Pixel##type>{dst, dstStride}, roi VEK_PASSED(__VA_ARGS__));                                        \
+#define VEK_TWO_IMAGES_R(name, type, layout, suffix, f, ...)                                                       \
+  VEK_EXPORT veki##name##_##type##_##layout##R##suffix(                                                            \
+      const Element##type* src1, int32_t src1Stride, const Element##type* src2, int32_t src2Stride,                \
+      Element##type* dst, int32_t dstStride, VekImageSize roi VEK_DECLARED(__VA_ARGS__)) {                         \
+    return f(layout(), Image<const Element##type>{src1, src1Stride}, Image<const Element##type>{src2, src2Stride}, \
+             Image<Element##type>{dst, dstStride}, roi VEK_PASSED(__VA_ARGS__));                                   \
   }
 
 #define VEK_TWO_IMAGES_IR(name, type, layout, suffix, f, ...)                                                         \
   VEK_EXPORT veki##name##_##type##_##layout##IR##suffix(                                                              \
-      const Pixel##type* src, int32_t srcStride, Pixel##type* srcDst, int32_t srcDstStride,                           \
+      const Element##type* src, int32_t srcStride, Element##type* srcDst, int32_t srcDstStride,                       \
       VekImageSize roi VEK_DECLARED(__VA_ARGS__)) {                                                                   \
-    return f(layout(), Image<const Pixel##type>{src, srcStride}, Image<const Pixel##type>{srcDst, srcDstStride},      \
-             Image<Pixel##type>{srcDst, srcDstStride}, roi VEK_PASSED(__VA_ARGS__));                                  \
+    return f(layout(), Image<const Element##type>{src, srcStride}, Image<const Element##type>{srcDst, srcDstStride},  \
+             Image<Element##type>{srcDst, srcDstStride}, roi VEK_PASSED(__VA_ARGS__));                                \
   }
 
 /* The same for one image: f(layout, src, dst, roi). */
 #define VEK_ONE_IMAGE(name, type, layout, suffix, f, ...)                                                             \
   VEK_EXPORT veki##name##_##type##_##layout##R##suffix(                                                               \
-      const Pixel##type* src, int32_t srcStride, Pixel##type* dst, int32_t dstStride,                                 \
+      const Element##type* src, int32_t srcStride, Element##type* dst, int32_t dstStride,                             \
       VekImageSize roi VEK_DECLARED(__VA_ARGS__)) {                                                                   \
-    return f(layout(), Image<const Pixel##type>{src, srcStride}, Image<Pixel##type>{dst, dstStride},                  \
+    return f(layout(), Image<const Element##type>{src, srcStride}, Image<Element##type>{dst, dstStride},              \
              roi VEK_PASSED(__VA_ARGS__));                                                                            \
   }                                                                                                                   \
-  VEK_EXPORT veki##name##_##type##_##layout##IR##suffix(Pixel##type* srcDst, int32_t srcDstStride,                    \
+  VEK_EXPORT veki##name##_##type##_##layout##IR##suffix(Element##type* srcDst, int32_t srcDstStride,                  \
                                                         VekImageSize roi VEK_DECLARED(__VA_ARGS__)) {                 \
-    return f(layout(), Image<const Pixel##type>{srcDst, srcDstStride}, Image<Pixel##type>{srcDst, srcDstStride},      \
+    return f(layout(), Image<const Element##type>{srcDst, srcDstStride}, Image<Element##type>{srcDst, srcDstStride},  \
              roi VEK_PASSED(__VA_ARGS__));                                                                            \
   }
 
@@ -62,18 +62,18 @@
 
 #define VEK_IMAGE_AND_CONSTANT_R(name, type, layout, suffix, f, ...)                                                  \
   VEK_EXPORT veki##name##_##type##_##layout##R##suffix(                                                               \
-      const Pixel##type* src, int32_t srcStride, ConstantFor<layout, Pixel##type> value, Pixel##type* dst,            \
+      const Element##type* src, int32_t srcStride, ConstantFor<layout, Element##type> value, Element##type* dst,      \
       int32_t dstStride, VekImageSize roi VEK_DECLARED(__VA_ARGS__)) {                                                \
-    return f(layout(), Image<const Pixel##type>{src, srcStride}, pointerTo<Pixel##type>(value),                       \
-             Image<Pixel##type>{dst, dstStride}, roi VEK_PASSED(__VA_ARGS__));                                        \
+    return f(layout(), Image<const Element##type>{src, srcStride}, pointerTo<Element##type>(value),                   \
+             Image<Element##type>{dst, dstStride}, roi VEK_PASSED(__VA_ARGS__));                                      \
   }
 
 #define VEK_IMAGE_AND_CONSTANT_IR(name, type, layout, suffix, f, ...)                                                 \
   VEK_EXPORT veki##name##_##type##_##layout##IR##suffix(                                                              \
-      ConstantFor<layout, Pixel##type> value, Pixel##type* srcDst, int32_t srcDstStride,                              \
+      ConstantFor<layout, Element##type> value, Element##type* srcDst, int32_t srcDstStride,                          \
       VekImageSize roi VEK_DECLARED(__VA_ARGS__)) {                                                                   \
-    return f(layout(), Image<const Pixel##type>{srcDst, srcDstStride}, pointerTo<Pixel##type>(value),                 \
-             Image<Pixel##type>{srcDst, srcDstStride}, roi VEK_PASSED(__VA_ARGS__));                                  \
+    return f(layout(), Image<const Element##type>{srcDst, srcDstStride}, pointerTo<Element##type>(value),             \
+             Image<Element##type>{srcDst, srcDstStride}, roi VEK_PASSED(__VA_ARGS__));                                \
   }
 
 /* A function from an image of type S to one of type D, whose name follows no pattern: f(layout, src, dst, roi). */

@@ -7,6 +7,8 @@
 #include <cstdint>
 #include <type_traits>
 
+#include "vek/types.h"
+
 namespace vek {
 
 inline constexpr uint32_t roundToNearest = 0, roundDown = 0x2000, roundUp = 0x4000, roundTowardZero = 0x6000;
@@ -14,9 +16,13 @@ inline constexpr uint32_t roundingBits = 0x6000;
 inline constexpr uint32_t exceptionMasks = 0x1F80;
 inline constexpr uint32_t exceptionFlags = 0x003F;
 inline constexpr uint32_t invalidFlag = 0x0001, zeroDivideFlag = 0x0004, underflowFlag = 0x0010;
-// Results too small for a normal number are 0, and trap nobody.
-inline constexpr uint32_t underflowMask = 0x0800, flushToZero = 0x8000, tinyIsZero = flushToZero | underflowMask;
+inline constexpr uint32_t underflowMask = 0x0800, flushToZero = 0x8000;
 inline constexpr uint32_t denormalsAreZero = 0x0040;
+
+// The mode for a caller's choice. Where halves go away from 0, that is the operation's work.
+constexpr uint32_t modeFor(VekRounding rounding) {
+  return rounding == vekRoundNearestEven ? roundToNearest : roundTowardZero;
+}
 
 inline uint32_t getMxcsr() { return _mm_getcsr(); }
 inline void restoreMxcsr(uint32_t previous) { _mm_setcsr(previous); }
@@ -57,6 +63,11 @@ class FpScope {
 struct HiddenExceptions : FpScope {
   HiddenExceptions() : FpScope(exceptionMasks, exceptionMasks) {}
   explicit HiddenExceptions(uint32_t rounding) : FpScope(rounding | exceptionMasks, roundingBits | exceptionMasks) {}
+};
+
+// For the weights of source pixels: those too small for a normal number are 0, and raise no exception.
+struct TinyIsZero : FpScope {
+  TinyIsZero() : FpScope(flushToZero | underflowMask, flushToZero | underflowMask, underflowFlag) {}
 };
 
 // For what must be the same whatever the caller has set, such as a size that is told now and needed later.

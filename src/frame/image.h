@@ -61,15 +61,15 @@ struct Span {
   bool operator==(const Span&) const = default;
 };
 
-// The element types, named as in the exported functions: Pixel8u is what vekiAdd_8u_... works on.
-using Pixel8u = uint8_t;
-using Pixel8s = int8_t;
-using Pixel16u = uint16_t;
-using Pixel16s = int16_t;
-using Pixel32u = uint32_t;
-using Pixel32s = int32_t;
-using Pixel32f = float;
-using Pixel64f = double;
+// The element types, named as in the exported functions: Element8u is what vekiAdd_8u_... works on.
+using Element8u = uint8_t;
+using Element8s = int8_t;
+using Element16u = uint16_t;
+using Element16s = int16_t;
+using Element32u = uint32_t;
+using Element32s = int32_t;
+using Element32f = float;
+using Element64f = double;
 
 constexpr int elementSize(VekElementType type) {
   return type == vekElement8u ? 1 : type == vekElement64f ? 8 : type == vekElement32f ? 4 : 2;

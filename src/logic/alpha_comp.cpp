@@ -180,26 +180,27 @@ VekStatus composePlanesWithConstants(Planes<const T> src1, ptrdiff_t src1Stride,
 using namespace vek;
 
 #define COMPOSE_PLANES(type)                                                                                          \
-  VEK_EXPORT vekiAlphaComp_##type##_AP4R(const Pixel##type* const src1[4], int32_t src1Stride,                        \
-                                         const Pixel##type* const src2[4], int32_t src2Stride,                        \
-                                         Pixel##type* const dst[4], int32_t dstStride, VekImageSize roi,              \
+  VEK_EXPORT vekiAlphaComp_##type##_AP4R(const Element##type* const src1[4], int32_t src1Stride,                      \
+                                         const Element##type* const src2[4], int32_t src2Stride,                      \
+                                         Element##type* const dst[4], int32_t dstStride, VekImageSize roi,            \
                                          VekCompositeOp op) {                                                         \
-    return composePlanes<Pixel##type>(src1, src1Stride, src2, src2Stride, dst, dstStride, roi, op);                   \
+    return composePlanes<Element##type>(src1, src1Stride, src2, src2Stride, dst, dstStride, roi, op);                 \
   }
-#define COMPOSE_C(type, layout)                                                                                       \
-  VEK_EXPORT vekiAlphaCompC_##type##_##layout##R(                                                                     \
-      const Pixel##type* src1, int32_t src1Stride, Pixel##type alpha1, const Pixel##type* src2, int32_t src2Stride,   \
-      Pixel##type alpha2, Pixel##type* dst, int32_t dstStride, VekImageSize roi, VekCompositeOp op) {                 \
-    return composeWithConstants<layout, Pixel##type>({src1, src1Stride}, alpha1, {src2, src2Stride}, alpha2,          \
-                                                     {dst, dstStride}, roi, op);                                      \
+#define COMPOSE_C(type, layout)                                                                                \
+  VEK_EXPORT vekiAlphaCompC_##type##_##layout##R(                                                              \
+      const Element##type* src1, int32_t src1Stride, Element##type alpha1, const Element##type* src2,          \
+      int32_t src2Stride, Element##type alpha2, Element##type* dst, int32_t dstStride, VekImageSize roi,       \
+      VekCompositeOp op) {                                                                                     \
+    return composeWithConstants<layout, Element##type>({src1, src1Stride}, alpha1, {src2, src2Stride}, alpha2, \
+                                                       {dst, dstStride}, roi, op);                             \
   }
-#define COMPOSE_PLANES_C(type)                                                                                        \
-  VEK_EXPORT vekiAlphaCompC_##type##_AP4R(const Pixel##type* const src1[4], int32_t src1Stride, Pixel##type alpha1,   \
-                                          const Pixel##type* const src2[4], int32_t src2Stride, Pixel##type alpha2,   \
-                                          Pixel##type* const dst[4], int32_t dstStride, VekImageSize roi,             \
-                                          VekCompositeOp op) {                                                        \
-    return composePlanesWithConstants<Pixel##type>(src1, src1Stride, alpha1, src2, src2Stride, alpha2, dst,           \
-                                                   dstStride, roi, op);                                               \
+#define COMPOSE_PLANES_C(type)                                                                                   \
+  VEK_EXPORT vekiAlphaCompC_##type##_AP4R(const Element##type* const src1[4], int32_t src1Stride,                \
+                                          Element##type alpha1, const Element##type* const src2[4],              \
+                                          int32_t src2Stride, Element##type alpha2, Element##type* const dst[4], \
+                                          int32_t dstStride, VekImageSize roi, VekCompositeOp op) {              \
+    return composePlanesWithConstants<Element##type>(src1, src1Stride, alpha1, src2, src2Stride, alpha2, dst,    \
+                                                     dstStride, roi, op);                                        \
   }
 
 #define COMPOSE_ALL(type)                                                       \

@@ -74,32 +74,32 @@ VekStatus premultiplyPlanes(const T* const* src, ptrdiff_t srcStride, T* const* 
 
 using namespace vek;
 
-#define PREMUL_C(type, layout)                                                                                       \
-  VEK_EXPORT vekiAlphaPremulC_##type##_##layout##R(const Pixel##type* src, int32_t srcStride, Pixel##type alpha,     \
-                                                   Pixel##type* dst, int32_t dstStride, VekImageSize roi) {          \
-    return premultiplyC<layout, Pixel##type>({src, srcStride}, alpha, {dst, dstStride}, roi);                        \
-  }                                                                                                                  \
-  VEK_EXPORT vekiAlphaPremulC_##type##_##layout##IR(Pixel##type alpha, Pixel##type* srcDst, int32_t srcDstStride,    \
-                                                    VekImageSize roi) {                                              \
-    return premultiplyC<layout, Pixel##type>({srcDst, srcDstStride}, alpha, {srcDst, srcDstStride}, roi);            \
+#define PREMUL_C(type, layout)                                                                                        \
+  VEK_EXPORT vekiAlphaPremulC_##type##_##layout##R(const Element##type* src, int32_t srcStride, Element##type alpha,  \
+                                                   Element##type* dst, int32_t dstStride, VekImageSize roi) {         \
+    return premultiplyC<layout, Element##type>({src, srcStride}, alpha, {dst, dstStride}, roi);                       \
+  }                                                                                                                   \
+  VEK_EXPORT vekiAlphaPremulC_##type##_##layout##IR(Element##type alpha, Element##type* srcDst, int32_t srcDstStride, \
+                                                    VekImageSize roi) {                                               \
+    return premultiplyC<layout, Element##type>({srcDst, srcDstStride}, alpha, {srcDst, srcDstStride}, roi);           \
   }
-#define PREMUL(type)                                                                                                 \
-  VEK_LAYOUTS(PREMUL_C, type)                                                                                        \
-  VEK_ONE_IMAGE(AlphaPremul, type, AC4, , premultiplyPixels)                                                         \
-  VEK_EXPORT vekiAlphaPremulC_##type##_AP4R(const Pixel##type* const src[4], int32_t srcStride, Pixel##type alpha,   \
-                                            Pixel##type* const dst[4], int32_t dstStride, VekImageSize roi) {        \
-    return premultiplyPlanesC<Pixel##type>(src, srcStride, alpha, dst, dstStride, roi);                              \
-  }                                                                                                                  \
-  VEK_EXPORT vekiAlphaPremulC_##type##_AP4IR(Pixel##type alpha, Pixel##type* const srcDst[4], int32_t srcDstStride,  \
-                                             VekImageSize roi) {                                                     \
-    return premultiplyPlanesC<Pixel##type>(srcDst, srcDstStride, alpha, srcDst, srcDstStride, roi);                  \
-  }                                                                                                                  \
-  VEK_EXPORT vekiAlphaPremul_##type##_AP4R(const Pixel##type* const src[4], int32_t srcStride,                       \
-                                           Pixel##type* const dst[4], int32_t dstStride, VekImageSize roi) {         \
-    return premultiplyPlanes<Pixel##type>(src, srcStride, dst, dstStride, roi);                                      \
-  }                                                                                                                  \
-  VEK_EXPORT vekiAlphaPremul_##type##_AP4IR(Pixel##type* const srcDst[4], int32_t srcDstStride, VekImageSize roi) {  \
-    return premultiplyPlanes<Pixel##type>(srcDst, srcDstStride, srcDst, srcDstStride, roi);                          \
+#define PREMUL(type)                                                                                                   \
+  VEK_LAYOUTS(PREMUL_C, type)                                                                                          \
+  VEK_ONE_IMAGE(AlphaPremul, type, AC4, , premultiplyPixels)                                                           \
+  VEK_EXPORT vekiAlphaPremulC_##type##_AP4R(const Element##type* const src[4], int32_t srcStride, Element##type alpha, \
+                                            Element##type* const dst[4], int32_t dstStride, VekImageSize roi) {        \
+    return premultiplyPlanesC<Element##type>(src, srcStride, alpha, dst, dstStride, roi);                              \
+  }                                                                                                                    \
+  VEK_EXPORT vekiAlphaPremulC_##type##_AP4IR(Element##type alpha, Element##type* const srcDst[4],                      \
+                                             int32_t srcDstStride, VekImageSize roi) {                                 \
+    return premultiplyPlanesC<Element##type>(srcDst, srcDstStride, alpha, srcDst, srcDstStride, roi);                  \
+  }                                                                                                                    \
+  VEK_EXPORT vekiAlphaPremul_##type##_AP4R(const Element##type* const src[4], int32_t srcStride,                       \
+                                           Element##type* const dst[4], int32_t dstStride, VekImageSize roi) {         \
+    return premultiplyPlanes<Element##type>(src, srcStride, dst, dstStride, roi);                                      \
+  }                                                                                                                    \
+  VEK_EXPORT vekiAlphaPremul_##type##_AP4IR(Element##type* const srcDst[4], int32_t srcDstStride, VekImageSize roi) {  \
+    return premultiplyPlanes<Element##type>(srcDst, srcDstStride, srcDst, srcDstStride, roi);                          \
   }
 PREMUL(8u)
 PREMUL(16u)

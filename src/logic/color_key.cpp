@@ -50,11 +50,11 @@ using namespace vek;
 // Equality is that of bits, so that signed images go as unsigned ones.
 #define COLOR_KEY(type, layout)                                                                                      \
   VEK_EXPORT vekiCompColorKey_##type##_##layout##R(                                                                  \
-      const Pixel##type* src1, int32_t src1Stride, const Pixel##type* src2, int32_t src2Stride, Pixel##type* dst,    \
-      int32_t dstStride, VekImageSize roi, ConstantFor<layout, Pixel##type> colorKey) {                              \
-    using T = std::make_unsigned_t<Pixel##type>;                                                                     \
+      const Element##type* src1, int32_t src1Stride, const Element##type* src2, int32_t src2Stride,                  \
+      Element##type* dst, int32_t dstStride, VekImageSize roi, ConstantFor<layout, Element##type> colorKey) {        \
+    using T = std::make_unsigned_t<Element##type>;                                                                   \
     return replaceKeyed<layout, T>({(const T*)src1, src1Stride}, {(const T*)src2, src2Stride}, {(T*)dst, dstStride}, \
-                                   roi, (const T*)pointerTo<Pixel##type>(colorKey));                                 \
+                                   roi, (const T*)pointerTo<Element##type>(colorKey));                               \
   }
 #define COLOR_KEY_ALL(type) COLOR_KEY(type, C1) COLOR_KEY(type, C3) COLOR_KEY(type, C4)
 COLOR_KEY_ALL(8u)

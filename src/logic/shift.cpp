@@ -87,17 +87,17 @@ VekStatus shiftImage(Image<const T> src, const uint32_t* counts, Image<T> dst, V
 
 using namespace vek;
 
-#define SHIFT(name, Direction, type, layout)                                                                        \
-  VEK_EXPORT veki##name##_##type##_##layout##R(const Pixel##type* src, int32_t srcStride,                           \
-                                               ConstantFor<layout, uint32_t> count, Pixel##type* dst,               \
-                                               int32_t dstStride, VekImageSize roi) {                               \
-    return shiftImage<Direction, layout, Pixel##type>({src, srcStride}, pointerTo<uint32_t>(count),                 \
-                                                      {dst, dstStride}, roi);                                       \
-  }                                                                                                                 \
-  VEK_EXPORT veki##name##_##type##_##layout##IR(ConstantFor<layout, uint32_t> count, Pixel##type* srcDst,           \
-                                                int32_t srcDstStride, VekImageSize roi) {                           \
-    return shiftImage<Direction, layout, Pixel##type>({srcDst, srcDstStride}, pointerTo<uint32_t>(count),           \
-                                                      {srcDst, srcDstStride}, roi);                                 \
+#define SHIFT(name, Direction, type, layout)                                                                \
+  VEK_EXPORT veki##name##_##type##_##layout##R(const Element##type* src, int32_t srcStride,                 \
+                                               ConstantFor<layout, uint32_t> count, Element##type* dst,     \
+                                               int32_t dstStride, VekImageSize roi) {                       \
+    return shiftImage<Direction, layout, Element##type>({src, srcStride}, pointerTo<uint32_t>(count),       \
+                                                        {dst, dstStride}, roi);                             \
+  }                                                                                                         \
+  VEK_EXPORT veki##name##_##type##_##layout##IR(ConstantFor<layout, uint32_t> count, Element##type* srcDst, \
+                                                int32_t srcDstStride, VekImageSize roi) {                   \
+    return shiftImage<Direction, layout, Element##type>({srcDst, srcDstStride}, pointerTo<uint32_t>(count), \
+                                                        {srcDst, srcDstStride}, roi);                       \
   }
 #define LEFT(type, layout) SHIFT(LShiftC, Left, type, layout)
 #define RIGHT(type, layout) SHIFT(RShiftC, Right, type, layout)

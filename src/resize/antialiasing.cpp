@@ -37,12 +37,12 @@ VekStatus antialiasing(const ResizeTile& tile, VekBorderMode mode) {
 
 using namespace vek;
 
-#define ANTIALIASING(type, layout)                                                                                 \
-  VEK_EXPORT vekiResizeAntialiasing_##type##_##layout##R(                                                          \
-      const Pixel##type* src, int32_t srcStride, Pixel##type* dst, int32_t dstStride, VekImagePoint dstOffset,     \
-      VekImageSize dstSize, VekBorderMode border, const Pixel##type*, const VekResizeSpec* spec, uint8_t* work) {  \
-    return antialiasing<Pixel##type, layout>({{src, srcStride}, {dst, dstStride}, dstOffset, dstSize, spec, work}, \
-                                             border);                                                              \
+#define ANTIALIASING(type, layout)                                                                                   \
+  VEK_EXPORT vekiResizeAntialiasing_##type##_##layout##R(                                                            \
+      const Element##type* src, int32_t srcStride, Element##type* dst, int32_t dstStride, VekImagePoint dstOffset,   \
+      VekImageSize dstSize, VekBorderMode border, const Element##type*, const VekResizeSpec* spec, uint8_t* work) {  \
+    return antialiasing<Element##type, layout>({{src, srcStride}, {dst, dstStride}, dstOffset, dstSize, spec, work}, \
+                                               border);                                                              \
   }
 VEK_OPAQUE_LAYOUTS(ANTIALIASING, 8u)
 VEK_OPAQUE_LAYOUTS(ANTIALIASING, 16u)

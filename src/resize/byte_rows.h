@@ -81,7 +81,8 @@ void filterBytes(const void* row, const DstColumns& columns, void* filtered) {
 
 inline void combineBytes(const FilteredRows& rows, const void* weights, size_t elements, void* dst) {
   const int16_t weight = *static_cast<const int16_t*>(weights);
-  const int16_t *const above = static_cast<const int16_t*>(rows[0]), *const below = static_cast<const int16_t*>(rows[1]);
+  const auto* const above = static_cast<const int16_t*>(rows[0]);
+  const auto* const below = static_cast<const int16_t*>(rows[1]);
   storeRow<uint8_t, int16_t>(static_cast<uint8_t*>(dst), elements, [=](size_t i) {
     return betweenRows(loadAligned<8>(above + i), loadAligned<8>(below + i), weight);
   });

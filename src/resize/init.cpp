@@ -95,11 +95,6 @@ VekStatus initLinear8u(VekImageSize src, VekImageSize dst, VekResizeSpec* caller
   return vekStatusOk;
 }
 
-// Weights that are too small for a normal number are 0, by whatever kernel, and raise no exception.
-struct WeightScope : FpScope {
-  WeightScope() : FpScope(tinyIsZero, tinyIsZero, underflowFlag) {}
-};
-
 template <size_t Taps, class F>
 [[gnu::noinline]] void initTaps(VekImageSize src, VekImageSize dst, ResizeSpec& spec,
                                 VekInterpolationMethod interpolation, ToldSize told, F weigh) {
@@ -110,7 +105,7 @@ template <size_t Taps, class F>
 VekStatus initCubic(VekImageSize src, VekImageSize dst, float b, float c, VekResizeSpec* caller, const void* buffer) {
   if (Check check = checkSizes(src, dst, caller, buffer).require(isAtLeast(src, 4), vekStatusInvalidSize)) return check;
   ResizeSpec& spec = resizeSpec(caller);
-  const WeightScope scope;
+  const TinyIsZero scope;
   initTaps<4>(src, dst, spec, vekInterpCubic, plainSizes(src, dst, vekInterpCubic).spec,
               [=](float fraction) { return cubicWeights(fraction, b, c); });
   return vekStatusOk;
@@ -177,7 +172,7 @@ template <class F>
 
 VekStatus initWideLinear(VekImageSize src, VekImageSize dst, VekResizeSpec* caller, const void* buffer) {
   if (Check check = checkSizes(src, dst, caller, buffer)) return check;
-  const WeightScope scope;
+  const TinyIsZero scope;
   initWide(src, dst, caller, vekInterpLinear, 1, antialiasingSizes(src, dst, vekInterpLinear).spec,
            [](float d) { return d < 1 ? 1 - d : 0.0f; });
   return vekStatusOk;
@@ -186,7 +181,7 @@ VekStatus initWideLinear(VekImageSize src, VekImageSize dst, VekResizeSpec* call
 VekStatus initWideCubic(VekImageSize src, VekImageSize dst, float b, float c, VekResizeSpec* caller,
                         const void* buffer) {
   if (Check check = checkSizes(src, dst, caller, buffer)) return check;
-  const WeightScope scope;
+  const TinyIsZero scope;
   initWide(src, dst, caller, vekInterpCubic, 2, antialiasingSizes(src, dst, vekInterpCubic).spec,
            [=](float d) { return cubicKernelBC(d, b, c); });
   return vekStatusOk;
@@ -197,7 +192,7 @@ VekStatus initWideLanczos(VekImageSize src, VekImageSize dst, int32_t lobes, Vek
   if (Check check = checkSizes(src, dst, caller, buffer)
                         .require(lobes == 2 || lobes == 3, vekStatusCombinationNotImplemented))
     return check;
-  const WeightScope scope;
+  const TinyIsZero scope;
   initWide(src, dst, caller, vekInterpLanczos, lobes, antialiasingSizes(src, dst, vekInterpLanczos).spec,
            [=](float d) { return lanczosKernel(d, lobes); });
   return vekStatusOk;
@@ -214,7 +209,7 @@ VekStatus initSuper(VekImageSize src, VekImageSize dst, VekResizeSpec* caller) {
 }  // namespace
 
 void fillLanczos(ResizeSpec& spec, VekImageSize src, VekImageSize dst, int32_t lobes, ToldSize told) {
-  const WeightScope scope;
+  const TinyIsZero scope;
   if (lobes == 2) initTaps<4>(src, dst, spec, vekInterpLanczos, told, lanczosWeights2Lobe);
   else initTaps<6>(src, dst, spec, vekInterpLanczos, told, lanczosWeights3Lobe);
 }

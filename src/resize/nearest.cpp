@@ -34,10 +34,10 @@ using namespace vek;
 
 #define NEAREST(type, layout)                                                                                      \
   VEK_EXPORT vekiResizeNearest_##type##_##layout##R(                                                               \
-      const Pixel##type* src, int32_t srcStride, Pixel##type* dst, int32_t dstStride, VekImagePoint dstOffset,     \
+      const Element##type* src, int32_t srcStride, Element##type* dst, int32_t dstStride, VekImagePoint dstOffset, \
       VekImageSize dstSize, const VekResizeSpec* spec, uint8_t* workBuffer) {                                      \
-    return nearest<sizeof(Pixel##type) * layout::channels>(                                                        \
-        {{src, srcStride}, {dst, dstStride}, dstOffset, dstSize, spec, workBuffer}, sizeof(Pixel##type));          \
+    return nearest<sizeof(Element##type) * layout::channels>(                                                      \
+        {{src, srcStride}, {dst, dstStride}, dstOffset, dstSize, spec, workBuffer}, sizeof(Element##type));        \
   }
 VEK_OPAQUE_LAYOUTS(NEAREST, 8u)
 VEK_OPAQUE_LAYOUTS(NEAREST, 16u)

@@ -40,13 +40,13 @@ VekStatus lanczos(const ResizeTile& tile, VekBorderMode mode) {
 
 using namespace vek;
 
-#define RESIZE(Method, method, type, layout)                                                                       \
-  VEK_EXPORT vekiResize##Method##_##type##_##layout##R(                                                            \
-      const Pixel##type* src, int32_t srcStride, Pixel##type* dst, int32_t dstStride, VekImagePoint dstOffset,     \
-      VekImageSize dstSize, VekBorderMode borderMode, const Pixel##type*, const VekResizeSpec* spec,               \
-      uint8_t* workBuffer) {                                                                                       \
-    return method<Pixel##type, layout>({{src, srcStride}, {dst, dstStride}, dstOffset, dstSize, spec, workBuffer}, \
-                                       borderMode);                                                                \
+#define RESIZE(Method, method, type, layout)                                                                         \
+  VEK_EXPORT vekiResize##Method##_##type##_##layout##R(                                                              \
+      const Element##type* src, int32_t srcStride, Element##type* dst, int32_t dstStride, VekImagePoint dstOffset,   \
+      VekImageSize dstSize, VekBorderMode borderMode, const Element##type*, const VekResizeSpec* spec,               \
+      uint8_t* workBuffer) {                                                                                         \
+    return method<Element##type, layout>({{src, srcStride}, {dst, dstStride}, dstOffset, dstSize, spec, workBuffer}, \
+                                         borderMode);                                                                \
   }
 #define RESIZE_LAYOUTS(Method, method, type) \
   RESIZE(Method, method, type, C1) RESIZE(Method, method, type, C3) RESIZE(Method, method, type, C4)

@@ -25,11 +25,11 @@ VekStatus super(const ResizeTile& tile) {
 
 using namespace vek;
 
-#define SUPER(type, layout)                                                                                         \
-  VEK_EXPORT vekiResizeSuper_##type##_##layout##R(const Pixel##type* src, int32_t srcStride, Pixel##type* dst,      \
-                                                  int32_t dstStride, VekImagePoint dstOffset, VekImageSize dstSize, \
-                                                  const VekResizeSpec* spec, uint8_t* workBuffer) {                 \
-    return super<Pixel##type, layout>({{src, srcStride}, {dst, dstStride}, dstOffset, dstSize, spec, workBuffer});  \
+#define SUPER(type, layout)                                                                                          \
+  VEK_EXPORT vekiResizeSuper_##type##_##layout##R(const Element##type* src, int32_t srcStride, Element##type* dst,   \
+                                                  int32_t dstStride, VekImagePoint dstOffset, VekImageSize dstSize,  \
+                                                  const VekResizeSpec* spec, uint8_t* workBuffer) {                  \
+    return super<Element##type, layout>({{src, srcStride}, {dst, dstStride}, dstOffset, dstSize, spec, workBuffer}); \
   }
 VEK_OPAQUE_LAYOUTS(SUPER, 8u)
 VEK_OPAQUE_LAYOUTS(SUPER, 16u)

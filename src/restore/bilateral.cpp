@@ -607,9 +607,7 @@ void filterRows(BorderedRows<T>& rows, int32_t keptRows, Image<T> dst, VekImageS
   for (int32_t top = 0, bottom; top < roi.height; top = bottom) {
     bottom = std::min(roi.height - top, height) + top;
     rows[bottom - 1 + r];  // before anything is written, which may be the source
-    const auto columns = [&](int32_t y) {
-      return inner.rows.first <= y && y < inner.rows.end ? inner.columns : Span{0, roi.width};
-    };
+    const auto columns = [&](int32_t y) { return inner.rows.has(y) ? inner.columns : Span{0, roi.width}; };
     for (int32_t y = top; y < bottom; ++y) {
       const auto [first, end] = columns(y);
       if (first > 0) filterSide(whole, y, dst.row(y), 0, first);
@@ -697,12 +695,12 @@ VEK_EXPORT vekiFilterBilateralBorderInit(VekBilateralKind filterKind, VekImageSi
   return vekStatusOk;
 }
 
-#define FILTER_BILATERAL(type, layout)                                                                                \
-  VEK_EXPORT vekiFilterBilateralBorder_##type##_##layout##R(                                                          \
-      const Pixel##type* src, int32_t srcStride, Pixel##type* dst, int32_t dstStride, VekImageSize roi,               \
-      VekBorderMode borderMode, const Pixel##type* borderValue, const VekBilateralSpec* spec, uint8_t* workBuffer) {  \
-    return filterBilateral<layout, Pixel##type>({src, srcStride}, {dst, dstStride}, roi, borderMode, borderValue,     \
-                                                spec, workBuffer);                                                    \
+#define FILTER_BILATERAL(type, layout)                                                                                 \
+  VEK_EXPORT vekiFilterBilateralBorder_##type##_##layout##R(                                                           \
+      const Element##type* src, int32_t srcStride, Element##type* dst, int32_t dstStride, VekImageSize roi,            \
+      VekBorderMode borderMode, const Element##type* borderValue, const VekBilateralSpec* spec, uint8_t* workBuffer) { \
+    return filterBilateral<layout, Element##type>({src, srcStride}, {dst, dstStride}, roi, borderMode, borderValue,    \
+                                                  spec, workBuffer);                                                   \
   }
 FILTER_BILATERAL(8u, C1)
 FILTER_BILATERAL(8u, C3)

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "frame/accurate_sums.h"
 #include "frame/exports.h"
 #include "frame/fp_control.h"
 #include "frame/rows.h"
@@ -21,10 +22,6 @@ namespace {
 
 // Lower levels are estimated.
 constexpr float leastNoise = 0x1p-23f;
-
-// Floats from here on, of either sign, mark pixels without a value.
-constexpr float leastMark = 0x1p64f;
-constexpr double leastSquareOfMark = 0x1p128;
 
 // --- Sums under the windows -------------------------------------------------------------------------------------
 // Rows are worked on in strips, and wide windows in pieces, whose columns have room on the stack.
@@ -211,14 +208,14 @@ struct TowardsMean {
   }
 };
 
-// Windows with a mark or a NaN have none.
+// Windows with a gap have none.
 template <class T>
 struct Spread {
   Statistics<T> statistics;
   SeenInColours<C1, double> seenNone;
 
   VEK_INLINE auto operator()(const auto& sum, const auto& squares) {
-    if constexpr (std::is_same_v<T, float>) seenNone.note(~(squares < leastSquareOfMark));
+    if constexpr (std::is_same_v<T, float>) seenNone.note(~(squares < squareOfGap));
     return max(statistics.spread(sum, squares), 0.0f);
   }
 };
@@ -264,7 +261,7 @@ void estimateNoise(Image<const T> windows, VekImageSize roi, VekImageSize mask, 
     Spread<T> spread{statistics, {}};
     mapRow<C1, 4>(spread, spreads, n, totals.values, totals.squares);
     for (size_t j = 0; spread.seenNone && j < n; ++j)
-      if (!(totals.squares.data[j] < leastSquareOfMark)) spreads[j] = 0, ++missing[j % channels];
+      if (!(totals.squares.data[j] < squareOfGap)) spreads[j] = 0, ++missing[j % channels];
     scanRow<RowSums::N, channels>(sums, n, RowSource<float>{spreads});
     if constexpr (channels == 1)
       if ((i + n) % RowSum::block == 0) sums.empty();
@@ -280,7 +277,7 @@ void estimateNoise(Image<const T> windows, VekImageSize roi, VekImageSize mask, 
 
 struct Range {
   float squared;
-  bool hasMarks = false;
+  bool hasGaps = false;
 };
 
 template <class Layout, class T>
@@ -294,19 +291,19 @@ Range rangeOf(Image<const T> windows, VekImageSize roi, VekImageSize mask) {
     float smallest[Row::colours], largest[Row::colours];
     findMinMax(Row(), windows, size, smallest, largest);
     float low = std::ranges::min(smallest), high = std::ranges::max(largest);
-    const bool hasMarks = -low >= leastMark || high >= leastMark;
-    if (hasMarks) {
-      low = leastMark, high = -leastMark;
+    const bool hasGaps = -low >= leastGap || high >= leastGap;
+    if (hasGaps) {
+      low = leastGap, high = -leastGap;
       for (int32_t y = 0; y < size.height; ++y)
         for (ptrdiff_t i = 0; i < (ptrdiff_t)size.width * Row::channels; ++i) {
           const float value = loadOne(windows.row(y) + i);
-          if (i % Row::channels >= Row::colours || !(std::abs(value) < leastMark)) continue;
+          if (i % Row::channels >= Row::colours || !(std::abs(value) < leastGap)) continue;
           low = std::min(low, value);
           high = std::max(high, value);
         }
     }
     const float range = std::max(high - low, 0.0f);
-    return {range * range, hasMarks};
+    return {range * range, hasGaps};
   }
 }
 
@@ -316,7 +313,7 @@ void filter(Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mas
   constexpr int channels = Layout::channels, colours = Layout::colours;
   const Image<const T> windows = src.from(anchor.x + 1 - mask.width, anchor.y + 1 - mask.height, channels);
   const float inverseArea = 1 / ((float)mask.width * (float)mask.height);
-  const auto [unit, hasMarks] = rangeOf<Layout>(windows, roi, mask);
+  const auto [unit, hasGaps] = rangeOf<Layout>(windows, roi, mask);
 
   float noise[colours];
   for (int c = 0; c < colours; ++c) noise[c] = loadOne(level + c);
@@ -338,15 +335,15 @@ void filter(Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mas
     return;
   }
 
-  // Where there is no noise pixels stay as they are, and so they do around marks.
-  const bool someStay = hasMarks || std::any_of(noise, noise + colours, [](float x) { return x == 0; });
+  // Where there is no noise pixels stay as they are, and so they do around gaps.
+  const bool someStay = hasGaps || std::any_of(noise, noise + colours, [](float x) { return x == 0; });
   const Statistics<T> statistics(mask);
   const auto noiseOfAll = perChannel<Layout>(noise, 1.0f);
   scanWindows<channels, Sum>(windows, roi, mask, workBuffer, [&](ptrdiff_t y, size_t i, size_t n, Totals<Sum> totals) {
     mapRow<Layout, 4>(TowardsMean<T>{statistics}, dst.row(y) + i, n, totals.values, totals.squares,
                       noiseOfAll.row(y), RowSource<T>{src.row(y) + i});
     for (size_t j = 0; someStay && j < n; ++j)
-      if (const size_t c = j % channels; c < colours && (noise[c] == 0 || totals.squares.data[j] >= leastSquareOfMark))
+      if (const size_t c = j % channels; c < colours && (noise[c] == 0 || totals.squares.data[j] >= squareOfGap))
         storeOne(dst.row(y) + i + j, loadOne(src.row(y) + i + j));
   });
 }
@@ -397,7 +394,7 @@ VEK_EXPORT vekiFilterWienerGetBufferSize(VekImageSize roi, VekImageSize maskSize
 }
 
 #define FILTER_WIENER(type, layout)                                                                                   \
-  VEK_IMAGE_TO_IMAGE(vekiFilterWiener_##type##_##layout##R, Pixel##type, Pixel##type, layout, filterWiener,           \
+  VEK_IMAGE_TO_IMAGE(vekiFilterWiener_##type##_##layout##R, Element##type, Element##type, layout, filterWiener,       \
                      (VekImageSize, maskSize), (VekImagePoint, anchor), (float*, noise), (uint8_t*, workBuffer))
 VEK_LAYOUTS(FILTER_WIENER, 8u)
 VEK_LAYOUTS(FILTER_WIENER, 16s)

@@ -31,7 +31,7 @@ class Region {
     if (!method.readsSource) return;
     if (filter.plan && !falling_) {
       chooseUnstaged(0);
-      if (unstaged_.size() > 0) {
+      if (!unstaged_.isEmpty()) {
         void* const plan = work.take<uint8_t>(planSize(method, unstaged_.size()));
         if (filter.plan(columns(unstaged_, nullptr), plan)) plan_ = plan;
       }
@@ -65,7 +65,7 @@ class Region {
     filter_.combine(rows, weights, (size_t)x_.count * method_.channels, dst);
     if (sides_.combine == filter_.combine) return;
     const auto side = [&](Span x) {
-      if (x.size() == 0) return;
+      if (x.isEmpty()) return;
       FilteredRows part = rows;
       part.memory = at(rows.memory, (ptrdiff_t)x.first * filteredPixel_);
       sides_.combine(part, weights, (size_t)x.size() * method_.channels, at(dst, (ptrdiff_t)x.first * srcPixel_));
@@ -78,9 +78,8 @@ class Region {
   FilteredRows rows(int32_t first, const AxisTables& y) {
     const Span needed = {std::clamp(first, y.firstTap, y.lastTap),
                          std::clamp(first + method_.y.count - 1, y.firstTap, y.lastTap) + 1};
-    const bool holdsSome = needed.first < held_.end && held_.first < needed.end;
     for (int32_t row = needed.first; row < needed.end; ++row)
-      if (!holdsSome || row < held_.first || row >= held_.end) filterRow(row);
+      if (!held_.has(row)) filterRow(row);
     held_ = needed;
     return {workBuffer_, rowBytes_, method_.y.count, first, y.firstTap, y.lastTap};
   }
@@ -101,7 +100,7 @@ class Region {
       unstaged_ = {count([=](int32_t i) { return i > last; }), count([=](int32_t i) { return i >= first; })};
     else
       unstaged_ = {count([=](int32_t i) { return i < first; }), count([=](int32_t i) { return i <= last; })};
-    if (unstaged_.size() <= 0) unstaged_ = {};
+    if (unstaged_.isEmpty()) unstaged_ = {};
   }
 
   void filterRow(int32_t y) {
@@ -110,16 +109,16 @@ class Region {
     if (sides_.clamps && (plan_ || filter_.clamps))
       return filterColumns(at(src_.row(y), (ptrdiff_t)-before_ * srcPixel_), {0, x_.count}, plan_, row);
     filterStaged(y, {0, unstaged_.first}, row);
-    if (unstaged_.size() > 0)
+    if (!unstaged_.isEmpty())
       filterColumns(at(src_.row(y), (ptrdiff_t)-before_ * srcPixel_), unstaged_, plan_, row);
     filterStaged(y, {unstaged_.end, x_.count}, row);
   }
 
   // `pixels` starts at the first tap of index 0. Columns with a plan are all inner ones.
   void filterColumns(const void* pixels, Span x, const void* plan, void* row) const {
-    const auto part = [&](const RowFilter& filter, Span some) {
-      some = {std::max(some.first, x.first), std::min(some.end, x.end)};
-      if (some.size() > 0)
+    const auto part = [&](const RowFilter& filter, Span inPart) {
+      const Span some = inPart.within(x);
+      if (!some.isEmpty())
         filter.filter(pixels, columns(some, plan), at(row, (ptrdiff_t)some.first * filteredPixel_));
     };
     part(sides_, {0, inner_.first});
@@ -128,7 +127,7 @@ class Region {
   }
 
   void filterStaged(int32_t y, Span x, void* row) {
-    while (x.size() > 0) {
+    while (!x.isEmpty()) {
       if (stagedSteps_ < 0) {
         filterInPieces(y, x.first, at(row, (ptrdiff_t)x.first * filteredPixel_));
         ++x.first;
@@ -158,7 +157,7 @@ class Region {
     const int32_t first = x_.index[x] - before_, taps = method_.x.count;
     const int32_t most = stagedBytes / stagedPixel_ & -tapsInSingle;
     const void* const weights = columns({x, x + 1}, nullptr).weights;
-    const RowFilter& filter = x >= inner_.first && x < inner_.end ? filter_ : sides_;
+    const RowFilter& filter = inner_.has(x) ? filter_ : sides_;
     clearSlack(staged, most);
     for (int32_t i = 0; i < taps; i += most) {
       const int32_t count = std::min(taps - i, most);
@@ -222,10 +221,9 @@ Span innerRange(const AxisTables& axis, int taps) {
 void scaleBands(const TileMethod& method, Image<const void> src, Image<void> dst, const AxisTables& x,
                 const AxisTables& y, Span innerX, Span innerY, WorkBuffer work) {
   if (x.count <= 0) return;
-  if (innerX.first >= innerX.end || innerY.first >= innerY.end)
-    return scaleRegion(method, method.bands, src, dst, x, y, work);
+  if (innerX.isEmpty() || innerY.isEmpty()) return scaleRegion(method, method.bands, src, dst, x, y, work);
   const auto makeRows = [&](const RowFilter& filter, Span rows) {
-    if (rows.size() > 0) Region(method, filter, method.bands, innerX, src, x, work).makeRows(y, rows, dst);
+    if (!rows.isEmpty()) Region(method, filter, method.bands, innerX, src, x, work).makeRows(y, rows, dst);
   };
   makeRows(method.bands, {0, innerY.first});
   makeRows(method.inner, innerY);

@@ -101,13 +101,13 @@ VekStatus blockMinMax(Image<const T> src, VekImageSize roi, Image<T> dstMin, Ima
 
 using namespace vek;
 
-#define BLOCK_MIN_MAX(type)                                                                                           \
-  VEK_EXPORT vekiBlockMinMax_##type##_C1R(const Pixel##type* src, int32_t srcStride, VekImageSize roi,                \
-                                          Pixel##type* dstMin, int32_t dstMinStride, Pixel##type* dstMax,             \
-                                          int32_t dstMaxStride, VekImageSize blockSize, Pixel##type* globalMin,       \
-                                          Pixel##type* globalMax) {                                                   \
-    return blockMinMax<Pixel##type>({src, srcStride}, roi, {dstMin, dstMinStride}, {dstMax, dstMaxStride}, blockSize, \
-                                    globalMin, globalMax);                                                            \
+#define BLOCK_MIN_MAX(type)                                                                                       \
+  VEK_EXPORT vekiBlockMinMax_##type##_C1R(const Element##type* src, int32_t srcStride, VekImageSize roi,          \
+                                          Element##type* dstMin, int32_t dstMinStride, Element##type* dstMax,     \
+                                          int32_t dstMaxStride, VekImageSize blockSize, Element##type* globalMin, \
+                                          Element##type* globalMax) {                                             \
+    return blockMinMax<Element##type>({src, srcStride}, roi, {dstMin, dstMinStride}, {dstMax, dstMaxStride},      \
+                                      blockSize, globalMin, globalMax);                                           \
   }
 BLOCK_MIN_MAX(8u)
 BLOCK_MIN_MAX(16u)

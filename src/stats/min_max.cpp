@@ -124,15 +124,16 @@ VekStatus findMinMax(Layout layout, Image<const T> src, VekImageSize roi, T* sma
 using namespace vek;
 
 #define EXTREMES(name, type, layout, f, ...) \
-  VEK_IN_IMAGE(veki##name##_##type##_##layout##R, const Pixel##type, layout, f, __VA_ARGS__)
-#define MIN_MAX(type, layout)                                                                                     \
-  template VekStatus vek::findMinMax(layout, Image<const Pixel##type>, VekImageSize, Pixel##type*, Pixel##type*); \
-  EXTREMES(Min, type, layout, extremes<Smaller>, (Pixel##type*, smallest))                                        \
-  EXTREMES(Max, type, layout, extremes<Larger>, (Pixel##type*, largest))                                          \
-  EXTREMES(MinMax, type, layout, findMinMax, (Pixel##type*, smallest), (Pixel##type*, largest))                   \
-  EXTREMES(MinIndx, type, layout, extremeWithPlace<Smaller>, (Pixel##type*, value), (int32_t*, column),           \
-           (int32_t*, row))                                                                                       \
-  EXTREMES(MaxIndx, type, layout, extremeWithPlace<Larger>, (Pixel##type*, value), (int32_t*, column),            \
+  VEK_IN_IMAGE(veki##name##_##type##_##layout##R, const Element##type, layout, f, __VA_ARGS__)
+#define MIN_MAX(type, layout)                                                                             \
+  template VekStatus vek::findMinMax(layout, Image<const Element##type>, VekImageSize, Element##type*,    \
+                                     Element##type*);                                                     \
+  EXTREMES(Min, type, layout, extremes<Smaller>, (Element##type*, smallest))                              \
+  EXTREMES(Max, type, layout, extremes<Larger>, (Element##type*, largest))                                \
+  EXTREMES(MinMax, type, layout, findMinMax, (Element##type*, smallest), (Element##type*, largest))       \
+  EXTREMES(MinIndx, type, layout, extremeWithPlace<Smaller>, (Element##type*, value), (int32_t*, column), \
+           (int32_t*, row))                                                                               \
+  EXTREMES(MaxIndx, type, layout, extremeWithPlace<Larger>, (Element##type*, value), (int32_t*, column),  \
            (int32_t*, row))
 VEK_LAYOUTS(MIN_MAX, 8u)
 VEK_LAYOUTS(MIN_MAX, 16u)

@@ -150,7 +150,7 @@ VEK_EXPORT vekiMomentInit_64f(VekMomentState* state, VekAccuracyHint hint) {
 }
 
 #define MOMENTS(type, layout) \
-  VEK_IN_IMAGE(vekiMoments64f_##type##_##layout##R, const Pixel##type, layout, takeMoments, (VekMomentState*, state))
+  VEK_IN_IMAGE(vekiMoments64f_##type##_##layout##R, const Element##type, layout, takeMoments, (VekMomentState*, state))
 #define MOMENTS_OF(type) MOMENTS(type, C1) MOMENTS(type, C3) MOMENTS(type, AC4)
 MOMENTS_OF(8u)
 MOMENTS_OF(16u)

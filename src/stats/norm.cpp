@@ -293,10 +293,11 @@ VekStatus inRelation(Layout, Image<const T> src, Image<const T> reference, VekIm
 
 using namespace vek;
 
-#define NORMS_WITH(norm, type, layout, ...)                                                                           \
-  VEK_IN_IMAGE(vekiNorm_##norm##_##type##_##layout##R, const Pixel##type, layout, ofImage<norm>, __VA_ARGS__)         \
-  VEK_IN_TWO_IMAGES(vekiNormDiff_##norm##_##type##_##layout##R, Pixel##type, layout, ofDifference<norm>, __VA_ARGS__) \
-  VEK_IN_TWO_IMAGES(vekiNormRel_##norm##_##type##_##layout##R, Pixel##type, layout, inRelation<norm>, __VA_ARGS__)
+#define NORMS_WITH(norm, type, layout, ...)                                                                     \
+  VEK_IN_IMAGE(vekiNorm_##norm##_##type##_##layout##R, const Element##type, layout, ofImage<norm>, __VA_ARGS__) \
+  VEK_IN_TWO_IMAGES(vekiNormDiff_##norm##_##type##_##layout##R, Element##type, layout, ofDifference<norm>,      \
+                    __VA_ARGS__)                                                                                \
+  VEK_IN_TWO_IMAGES(vekiNormRel_##norm##_##type##_##layout##R, Element##type, layout, inRelation<norm>, __VA_ARGS__)
 #define NORMS(norm, type, layout) NORMS_WITH(norm, type, layout, (double*, result))
 #define HINTED_NORMS(norm, type, layout) NORMS_WITH(norm, type, layout, (double*, result), (VekAccuracyHint, hint))
 

@@ -89,8 +89,8 @@ VEK_EXPORT vekiQualityIndexGetBufferSize(VekElementType srcType, VekChannelCode 
   return report(workBufferSize(roi, srcType, hasColours), bufferSize);
 }
 
-#define QUALITY_INDEX(type, codes, layout)                                                                      \
-  VEK_IN_TWO_IMAGES(vekiQualityIndex_##codes##_##layout##R, Pixel##type, layout, qualityIndex, (float*, index), \
+#define QUALITY_INDEX(type, codes, layout)                                                                        \
+  VEK_IN_TWO_IMAGES(vekiQualityIndex_##codes##_##layout##R, Element##type, layout, qualityIndex, (float*, index), \
                     (uint8_t*, workBuffer))
 #define QUALITY_INDEX_OF(type, codes) \
   QUALITY_INDEX(type, codes, C1) QUALITY_INDEX(type, codes, C3) QUALITY_INDEX(type, codes, AC4)

@@ -65,8 +65,8 @@ VekStatus findMeans(Layout layout, Image<const T> src, VekImageSize roi, double*
 }
 
 #define INSTANCES(type, layout)                                                                                   \
-  template VekStatus findSums(layout, Image<const Pixel##type>, VekImageSize, double*, VekAccuracyHint);          \
-  template VekStatus findMeans(layout, Image<const Pixel##type>, VekImageSize, double*, VekAccuracyHint);
+  template VekStatus findSums(layout, Image<const Element##type>, VekImageSize, double*, VekAccuracyHint);        \
+  template VekStatus findMeans(layout, Image<const Element##type>, VekImageSize, double*, VekAccuracyHint);
 VEK_LAYOUTS(INSTANCES, 8u)
 VEK_LAYOUTS(INSTANCES, 16u)
 VEK_LAYOUTS(INSTANCES, 16s)
@@ -76,10 +76,10 @@ VEK_LAYOUTS(INSTANCES, 32f)
 
 using namespace vek;
 
-#define SUM_AND_MEAN(type, layout, ...)                                                             \
-  VEK_IN_IMAGE(vekiSum_##type##_##layout##R, const Pixel##type, layout, findSums, (double*, sum)    \
-               __VA_OPT__(,) __VA_ARGS__)                                                           \
-  VEK_IN_IMAGE(vekiMean_##type##_##layout##R, const Pixel##type, layout, findMeans, (double*, mean) \
+#define SUM_AND_MEAN(type, layout, ...)                                                               \
+  VEK_IN_IMAGE(vekiSum_##type##_##layout##R, const Element##type, layout, findSums, (double*, sum)    \
+               __VA_OPT__(,) __VA_ARGS__)                                                             \
+  VEK_IN_IMAGE(vekiMean_##type##_##layout##R, const Element##type, layout, findMeans, (double*, mean) \
                __VA_OPT__(,) __VA_ARGS__)
 VEK_OPAQUE_LAYOUTS(SUM_AND_MEAN, 8u)
 VEK_OPAQUE_LAYOUTS(SUM_AND_MEAN, 16u)

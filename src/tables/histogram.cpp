@@ -227,10 +227,10 @@ VEK_EXPORT vekiHistogramGetLevels(const VekHistogramSpec* spec, float* const lev
 }
 
 #define HISTOGRAM(type, layout)                                                                                      \
-  VEK_EXPORT vekiHistogram_##type##_##layout##R(const Pixel##type* src, int32_t srcStride, VekImageSize roi,         \
+  VEK_EXPORT vekiHistogram_##type##_##layout##R(const Element##type* src, int32_t srcStride, VekImageSize roi,       \
                                                 ConstantFor<layout, uint32_t*> hist, const VekHistogramSpec* spec,   \
                                                 uint8_t* workBuffer) {                                               \
-    return histogram<layout, Pixel##type>({src, srcStride}, roi, pointerTo<uint32_t*>(hist), spec, workBuffer);      \
+    return histogram<layout, Element##type>({src, srcStride}, roi, pointerTo<uint32_t*>(hist), spec, workBuffer);    \
   }
 VEK_OPAQUE_LAYOUTS(HISTOGRAM, 8u)
 VEK_OPAQUE_LAYOUTS(HISTOGRAM, 16u)

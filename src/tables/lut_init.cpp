@@ -232,7 +232,7 @@ VEK_EXPORT vekiLUT_GetSize(VekInterpolationMethod interpolation, VekElementType 
   VEK_EXPORT vekiLUT_Init_##type(VekInterpolationMethod interpolation, VekChannelCode channelCode, VekImageSize roi,  \
                                  const P* const values[], const P* const levels[], const int32_t* levelCounts,        \
                                  VekLutSpec* spec) {                                                                  \
-    return init<Pixel##type>(interpolation, channelCode, roi, values, levels, levelCounts, spec);                     \
+    return init<Element##type>(interpolation, channelCode, roi, values, levels, levelCounts, spec);                   \
   }
 INIT(8u, int32_t)
 INIT(16u, int32_t)

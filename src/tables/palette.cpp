@@ -61,17 +61,17 @@ using namespace vek;
 #define PALETTE(name, S, D, layout, Palette)                                           \
   VEK_IMAGE_TO_IMAGE(vekiLUTPalette_##name##_##layout##R, S, D, layout, lookUpPalette, \
                      (Palette, palette), (int32_t, bitSize))
-#define COLOUR_PALETTES(type, layout) PALETTE(type, Pixel##type, Pixel##type, layout, const Pixel##type* const*)
+#define COLOUR_PALETTES(type, layout) PALETTE(type, Element##type, Element##type, layout, const Element##type* const*)
 #define PALETTES(type) \
-  PALETTE(type, Pixel##type, Pixel##type, C1, const Pixel##type*) VEK_COLOUR_LAYOUTS(COLOUR_PALETTES, type)
+  PALETTE(type, Element##type, Element##type, C1, const Element##type*) VEK_COLOUR_LAYOUTS(COLOUR_PALETTES, type)
 PALETTES(8u)
 PALETTES(16u)
-PALETTE(8u32u, Pixel8u, Pixel32u, C1, const Pixel32u*)
-PALETTE(16u32u, Pixel16u, Pixel32u, C1, const Pixel32u*)
-PALETTE(16u8u, Pixel16u, Pixel8u, C1, const Pixel8u*)
+PALETTE(8u32u, Element8u, Element32u, C1, const Element32u*)
+PALETTE(16u32u, Element16u, Element32u, C1, const Element32u*)
+PALETTE(16u8u, Element16u, Element8u, C1, const Element8u*)
 
-#define PALETTE_OF_PIXELS(type)                                                              \
-  VEK_IMAGE_TO_IMAGE(vekiLUTPalette_##type##24u_C1R, Pixel##type, uint8_t, C1, lookUpPixels, \
+#define PALETTE_OF_PIXELS(type)                                                                \
+  VEK_IMAGE_TO_IMAGE(vekiLUTPalette_##type##24u_C1R, Element##type, uint8_t, C1, lookUpPixels, \
                      (const uint8_t*, palette), (int32_t, bitSize))
 PALETTE_OF_PIXELS(8u)
 PALETTE_OF_PIXELS(16u)

@@ -99,7 +99,7 @@ void forwardReal(const FourierSpec& spec, Image<const float> src, Image<float> d
     axes.rows.forwardReal(in, out, scales.rows, rowMemory);
   });
   for (int32_t y = 0; y < spec.height; ++y) {
-    if (y >= dataRows.first && y < dataRows.end) continue;
+    if (dataRows.has(y)) continue;
     float* const row = dst.row(y);
     for (int32_t x = 0; x < spec.width; ++x)
       for (int c = 0; c < Layout::colours; ++c) storeOne(row + (size_t)x * Layout::channels + c, 0);

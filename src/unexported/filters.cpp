@@ -22,20 +22,21 @@ VekImageSize sizeOfConvolution(VekImageSize a, VekImageSize b, VekAlgorithmMode 
 }  // namespace
 
 // Only exported functions allocate images.
-#define CONVOLVE_COLOURS(type, divisor, ...)                                                                          \
-  VekStatus convolve##type##AC4(const Pixel##type* src1, int32_t src1Stride, VekImageSize src1Size,                   \
-                                const Pixel##type* src2, int32_t src2Stride, VekImageSize src2Size, Pixel##type* dst, \
-                                int32_t dstStride VEK_DECLARED(__VA_ARGS__), VekAlgorithmMode algorithmMode,          \
-                                uint8_t* workBuffer) {                                                                \
-    const VekImageSize size = sizeOfConvolution(src1Size, src2Size, algorithmMode);                                   \
-    int32_t stride = 0;                                                                                               \
-    Pixel##type* const result = vekiMalloc_##type##_C4(size, &stride);                                                \
-    Check check = convolve<C4, Pixel##type>({src1, src1Stride}, src1Size, {src2, src2Stride}, src2Size,               \
-                                            {result, stride}, divisor, algorithmMode, workBuffer);                    \
-    if (!check.pointers(dst))                                                                                         \
-      mapImage<AC4>(Unchanged(), size, Image<Pixel##type>{dst, dstStride}, Image<const Pixel##type>{result, stride}); \
-    vekiFree(result);                                                                                                 \
-    return check;                                                                                                     \
+#define CONVOLVE_COLOURS(type, divisor, ...)                                                              \
+  VekStatus convolve##type##AC4(const Element##type* src1, int32_t src1Stride, VekImageSize src1Size,     \
+                                const Element##type* src2, int32_t src2Stride, VekImageSize src2Size,     \
+                                Element##type* dst, int32_t dstStride VEK_DECLARED(__VA_ARGS__),          \
+                                VekAlgorithmMode algorithmMode, uint8_t* workBuffer) {                    \
+    const VekImageSize size = sizeOfConvolution(src1Size, src2Size, algorithmMode);                       \
+    int32_t stride = 0;                                                                                   \
+    Element##type* const result = vekiMalloc_##type##_C4(size, &stride);                                  \
+    Check check = convolve<C4, Element##type>({src1, src1Stride}, src1Size, {src2, src2Stride}, src2Size, \
+                                              {result, stride}, divisor, algorithmMode, workBuffer);      \
+    if (!check.pointers(dst))                                                                             \
+      mapImage<AC4>(Unchanged(), size, Image<Element##type>{dst, dstStride},                              \
+                    Image<const Element##type>{result, stride});                                          \
+    vekiFree(result);                                                                                     \
+    return check;                                                                                         \
   }
 CONVOLVE_COLOURS(8u, divisor, (int32_t, divisor))
 CONVOLVE_COLOURS(16s, divisor, (int32_t, divisor))

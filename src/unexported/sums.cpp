@@ -42,14 +42,15 @@ uint64_t sumSqrDiffRow16s(const int16_t* src1, const int16_t* src2, int32_t len)
   return sum;
 }
 
-#define OF_COLOURS(type, ...)                                                                                          \
-  VekStatus sumImage##type##AC4(const Pixel##type* src, int32_t srcStride, int32_t width, int32_t height,              \
-                                double* sum VEK_DECLARED(__VA_ARGS__)) {                                               \
-    return findSums(AC4(), Image<const Pixel##type>{src, srcStride}, {width, height}, sum VEK_PASSED(__VA_ARGS__));    \
-  }                                                                                                                    \
-  VekStatus meanImage##type##AC4(const Pixel##type* src, int32_t srcStride, int32_t width, int32_t height,             \
-                                 double* mean VEK_DECLARED(__VA_ARGS__)) {                                             \
-    return findMeans(AC4(), Image<const Pixel##type>{src, srcStride}, {width, height}, mean VEK_PASSED(__VA_ARGS__));  \
+#define OF_COLOURS(type, ...)                                                                                         \
+  VekStatus sumImage##type##AC4(const Element##type* src, int32_t srcStride, int32_t width, int32_t height,           \
+                                double* sum VEK_DECLARED(__VA_ARGS__)) {                                              \
+    return findSums(AC4(), Image<const Element##type>{src, srcStride}, {width, height}, sum VEK_PASSED(__VA_ARGS__)); \
+  }                                                                                                                   \
+  VekStatus meanImage##type##AC4(const Element##type* src, int32_t srcStride, int32_t width, int32_t height,          \
+                                 double* mean VEK_DECLARED(__VA_ARGS__)) {                                            \
+    return findMeans(AC4(), Image<const Element##type>{src, srcStride}, {width, height},                              \
+                     mean VEK_PASSED(__VA_ARGS__));                                                                   \
   }
 OF_COLOURS(8u)
 OF_COLOURS(16u)

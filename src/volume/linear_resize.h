@@ -196,7 +196,7 @@ class LinearResize {
  private:
   template <bool isResult>
   void makeRow(Image<const T> src, int32_t r, Value* to) {
-    constexpr Mix outer = {isResult, Mix::keepsBits}, rows = {true, isResult ? Mix::losesBits : Mix::keepsBits};
+    constexpr Mix outer = {isResult, Mix::keepsBits};
     const double place = y_.place(r);
     if (!rows_.has(r)) {
       const T* row = src.row(place < 0 ? 0 : y_.size - 1);
@@ -217,9 +217,10 @@ class LinearResize {
     std::fill(to + columns_.end, to + x_.count, side(x_.size - 1));
     if (columns_.isEmpty()) return;
     const Value *above = mixedRow(src, i), *below = mixedRow(src, i + 1);
-    mapRow<C1, atOnce>([weight](const auto& a, const auto& b) { return M::template lanes<rows>(a, b, weight); },
-                       to + columns_.first, columns_.size(), RowSource<Value>{above + columns_.first},
-                       RowSource<Value>{below + columns_.first});
+    mapRow<C1, atOnce>([weight](const auto& a, const auto& b) {
+      return M::template lanes<Mix{true, isResult ? Mix::losesBits : Mix::keepsBits}>(a, b, weight);
+    }, to + columns_.first, columns_.size(), RowSource<Value>{above + columns_.first},
+       RowSource<Value>{below + columns_.first});
   }
 
   const Value* mixedRow(Image<const T> src, int32_t i) {

@@ -42,21 +42,21 @@ using namespace vek;
 
 #define REMAP(type)                                                                                                   \
   VEK_EXPORT vekrRemap_##type##_C1V(                                                                                  \
-      const Pixel##type* src, VekVolumeSize srcVolume, int32_t srcStride, int32_t srcPlaneStride,                     \
+      const Element##type* src, VekVolumeSize srcVolume, int32_t srcStride, int32_t srcPlaneStride,                   \
       VekVolumeBox srcVoi, const float* xMap, const float* yMap, const float* zMap, int32_t mapStride,                \
-      int32_t mapPlaneStride, Pixel##type* dst, int32_t dstStride, int32_t dstPlaneStride, VekVolumeSize dstVolume,   \
+      int32_t mapPlaneStride, Element##type* dst, int32_t dstStride, int32_t dstPlaneStride, VekVolumeSize dstVolume, \
       VekInterpolationMethod interpolation) {                                                                         \
-    return remap<Pixel##type>({src, srcStride, srcPlaneStride}, srcVolume, srcVoi,                                    \
-                              {xMap, mapStride, mapPlaneStride}, {yMap, mapStride, mapPlaneStride},                   \
-                              {zMap, mapStride, mapPlaneStride}, {dst, dstStride, dstPlaneStride}, dstVolume,         \
-                              interpolation);                                                                         \
+    return remap<Element##type>({src, srcStride, srcPlaneStride}, srcVolume, srcVoi,                                  \
+                                {xMap, mapStride, mapPlaneStride}, {yMap, mapStride, mapPlaneStride},                 \
+                                {zMap, mapStride, mapPlaneStride}, {dst, dstStride, dstPlaneStride}, dstVolume,       \
+                                interpolation);                                                                       \
   }                                                                                                                   \
   VEK_EXPORT vekrRemap_##type##_C1PV(                                                                                 \
-      const Pixel##type* const src[], VekVolumeSize srcVolume, int32_t srcStride, VekVolumeBox srcVoi,                \
+      const Element##type* const src[], VekVolumeSize srcVolume, int32_t srcStride, VekVolumeBox srcVoi,              \
       const float* const xMap[], const float* const yMap[], const float* const zMap[], int32_t mapStride,             \
-      Pixel##type* const dst[], int32_t dstStride, VekVolumeSize dstVolume, VekInterpolationMethod interpolation) {   \
-    return remap<Pixel##type>({src, srcStride}, srcVolume, srcVoi, {xMap, mapStride}, {yMap, mapStride},              \
-                              {zMap, mapStride}, {dst, dstStride}, dstVolume, interpolation);                         \
+      Element##type* const dst[], int32_t dstStride, VekVolumeSize dstVolume, VekInterpolationMethod interpolation) { \
+    return remap<Element##type>({src, srcStride}, srcVolume, srcVoi, {xMap, mapStride}, {yMap, mapStride},            \
+                                {zMap, mapStride}, {dst, dstStride}, dstVolume, interpolation);                       \
   }
 REMAP(8u)
 REMAP(16u)

@@ -212,7 +212,7 @@ VekStatus resize(Volume<const T> src, VekVolumeSize size, VekVolumeBox srcVoi, V
   } else if (interpolation == vekInterpLinear) {
     resizeBy<LinearResize<T>>(resized, work);
   } else {
-    const FpScope scope(tinyIsZero, tinyIsZero, underflowFlag);
+    const TinyIsZero scope;
     resizeBy<CubicResize<T>>(resized, work);
   }
   return vekStatusOk;
@@ -234,23 +234,23 @@ VEK_EXPORT vekrResizeGetBufSize(VekVolumeBox srcVoi, VekVolumeBox dstVoi, int32_
   return bufferSize(srcVoi, dstVoi, channelCount, interpolation, size);
 }
 
-#define RESIZE(type)                                                                                                  \
-  VEK_EXPORT vekrResize_##type##_C1V(                                                                                 \
-      const Pixel##type* src, VekVolumeSize srcSize, int32_t srcStride, int32_t srcPlaneStride, VekVolumeBox srcVoi,  \
-      Pixel##type* dst, int32_t dstStride, int32_t dstPlaneStride, VekVolumeBox dstVoi, double xFactor,               \
-      double yFactor, double zFactor, double xShift, double yShift, double zShift,                                    \
-      VekInterpolationMethod interpolation, uint8_t* workBuffer) {                                                    \
-    return resize<Pixel##type>({src, srcStride, srcPlaneStride}, srcSize, srcVoi, {dst, dstStride, dstPlaneStride},   \
-                               dstVoi, {{xFactor, yFactor, zFactor}, {xShift, yShift, zShift}}, interpolation,        \
-                               workBuffer);                                                                           \
-  }                                                                                                                   \
-  VEK_EXPORT vekrResize_##type##_C1PV(                                                                                \
-      const Pixel##type* const src[], VekVolumeSize srcSize, int32_t srcStride, VekVolumeBox srcVoi,                  \
-      Pixel##type* const dst[], int32_t dstStride, VekVolumeBox dstVoi, double xFactor, double yFactor,               \
-      double zFactor, double xShift, double yShift, double zShift, VekInterpolationMethod interpolation,              \
-      uint8_t* workBuffer) {                                                                                          \
-    return resize<Pixel##type>({src, srcStride}, srcSize, srcVoi, {dst, dstStride}, dstVoi,                           \
-                               {{xFactor, yFactor, zFactor}, {xShift, yShift, zShift}}, interpolation, workBuffer);   \
+#define RESIZE(type)                                                                                                   \
+  VEK_EXPORT vekrResize_##type##_C1V(                                                                                  \
+      const Element##type* src, VekVolumeSize srcSize, int32_t srcStride, int32_t srcPlaneStride, VekVolumeBox srcVoi, \
+      Element##type* dst, int32_t dstStride, int32_t dstPlaneStride, VekVolumeBox dstVoi, double xFactor,              \
+      double yFactor, double zFactor, double xShift, double yShift, double zShift,                                     \
+      VekInterpolationMethod interpolation, uint8_t* workBuffer) {                                                     \
+    return resize<Element##type>({src, srcStride, srcPlaneStride}, srcSize, srcVoi, {dst, dstStride, dstPlaneStride},  \
+                                 dstVoi, {{xFactor, yFactor, zFactor}, {xShift, yShift, zShift}}, interpolation,       \
+                                 workBuffer);                                                                          \
+  }                                                                                                                    \
+  VEK_EXPORT vekrResize_##type##_C1PV(                                                                                 \
+      const Element##type* const src[], VekVolumeSize srcSize, int32_t srcStride, VekVolumeBox srcVoi,                 \
+      Element##type* const dst[], int32_t dstStride, VekVolumeBox dstVoi, double xFactor, double yFactor,              \
+      double zFactor, double xShift, double yShift, double zShift, VekInterpolationMethod interpolation,               \
+      uint8_t* workBuffer) {                                                                                           \
+    return resize<Element##type>({src, srcStride}, srcSize, srcVoi, {dst, dstStride}, dstVoi,                          \
+                                 {{xFactor, yFactor, zFactor}, {xShift, yShift, zShift}}, interpolation, workBuffer);  \
   }
 RESIZE(8u)
 RESIZE(16u)

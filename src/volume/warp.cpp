@@ -126,18 +126,18 @@ VEK_EXPORT vekrWarpAffineGetBufSize(VekVolumeSize srcVolume, VekVolumeBox srcVoi
 
 #define WARP(type)                                                                                                    \
   VEK_EXPORT vekrWarpAffine_##type##_C1V(                                                                             \
-      const Pixel##type* src, VekVolumeSize srcVolume, int32_t srcStride, int32_t srcPlaneStride,                     \
-      VekVolumeBox srcVoi, Pixel##type* dst, int32_t dstStride, int32_t dstPlaneStride, VekVolumeBox dstVoi,          \
+      const Element##type* src, VekVolumeSize srcVolume, int32_t srcStride, int32_t srcPlaneStride,                   \
+      VekVolumeBox srcVoi, Element##type* dst, int32_t dstStride, int32_t dstPlaneStride, VekVolumeBox dstVoi,        \
       const double coeffs[3][4], VekInterpolationMethod interpolation, uint8_t* workBuffer) {                         \
-    return warp<Pixel##type>({src, srcStride, srcPlaneStride}, srcVolume, srcVoi, {dst, dstStride, dstPlaneStride},   \
-                             dstVoi, coeffs, interpolation, workBuffer);                                              \
+    return warp<Element##type>({src, srcStride, srcPlaneStride}, srcVolume, srcVoi, {dst, dstStride, dstPlaneStride}, \
+                               dstVoi, coeffs, interpolation, workBuffer);                                            \
   }                                                                                                                   \
   VEK_EXPORT vekrWarpAffine_##type##_C1PV(                                                                            \
-      const Pixel##type* const src[], VekVolumeSize srcVolume, int32_t srcStride, VekVolumeBox srcVoi,                \
-      Pixel##type* const dst[], int32_t dstStride, VekVolumeBox dstVoi, const double coeffs[3][4],                    \
+      const Element##type* const src[], VekVolumeSize srcVolume, int32_t srcStride, VekVolumeBox srcVoi,              \
+      Element##type* const dst[], int32_t dstStride, VekVolumeBox dstVoi, const double coeffs[3][4],                  \
       VekInterpolationMethod interpolation, uint8_t* workBuffer) {                                                    \
-    return warp<Pixel##type>({src, srcStride}, srcVolume, srcVoi, {dst, dstStride}, dstVoi, coeffs, interpolation,    \
-                             workBuffer);                                                                             \
+    return warp<Element##type>({src, srcStride}, srcVolume, srcVoi, {dst, dstStride}, dstVoi, coeffs, interpolation,  \
+                               workBuffer);                                                                           \
   }
 WARP(8u)
 WARP(16u)

@@ -513,12 +513,12 @@ VEK_EXPORT vekiWarpBilinearQuadGetBufferSize(VekImageSize srcSize, VekImageRect 
 }
 
 #define WARP(type, layout)                                                                                 \
-  warpOf<layout, Pixel##type>({src, srcStride}, {dst, dstStride}, {srcSize, srcRoi, dstRoi},               \
-                              interpolation, workBuffer)
+  warpOf<layout, Element##type>({src, srcStride}, {dst, dstStride}, {srcSize, srcRoi, dstRoi},             \
+                                interpolation, workBuffer)
 #define BY_COEFFICIENTS(name, warp, type, layout)                                                          \
   VEK_EXPORT name##_##type##_##layout##R(                                                                  \
-      const Pixel##type* src, VekImageSize srcSize, int32_t srcStride, VekImageRect srcRoi,                \
-      Pixel##type* dst, int32_t dstStride, VekImageRect dstRoi, const double coeffs[2][4],                 \
+      const Element##type* src, VekImageSize srcSize, int32_t srcStride, VekImageRect srcRoi,              \
+      Element##type* dst, int32_t dstStride, VekImageRect dstRoi, const double coeffs[2][4],               \
       VekInterpolationMethod interpolation, uint8_t* workBuffer) {                                         \
     const Warp w = WARP(type, layout);                                                                     \
     const DefaultArithmetic scope;                                                                         \
@@ -528,8 +528,8 @@ VEK_EXPORT vekiWarpBilinearQuadGetBufferSize(VekImageSize srcSize, VekImageRect 
   BY_COEFFICIENTS(vekiWarpBilinear, warpForward, type, layout)                                             \
   BY_COEFFICIENTS(vekiWarpBilinearBack, warpBackward, type, layout)                                        \
   VEK_EXPORT vekiWarpBilinearQuad_##type##_##layout##R(                                                    \
-      const Pixel##type* src, VekImageSize srcSize, int32_t srcStride, VekImageRect srcRoi,                \
-      const double srcQuad[4][2], Pixel##type* dst, int32_t dstStride, VekImageRect dstRoi,                \
+      const Element##type* src, VekImageSize srcSize, int32_t srcStride, VekImageRect srcRoi,              \
+      const double srcQuad[4][2], Element##type* dst, int32_t dstStride, VekImageRect dstRoi,              \
       const double dstQuad[4][2], VekInterpolationMethod interpolation, uint8_t* workBuffer) {             \
     const Warp w = WARP(type, layout);                                                                     \
     const DefaultArithmetic scope;                                                                         \

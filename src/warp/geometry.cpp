@@ -7,8 +7,6 @@
 #include <cstdlib>
 #include <limits>
 
-#include "frame/fp_control.h"
-
 namespace vek {
 
 Point Transform::operator()(Point p) const {

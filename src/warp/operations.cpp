@@ -22,14 +22,14 @@ constexpr const TileMethod* scalingRows() {
 
 using namespace vek;
 
-#define WARP(Kind, Method, sampler, type, layout)                                                             \
-  VEK_EXPORT vekiWarp##Kind##Method##_##type##_##layout##R(                                                   \
-      const Pixel##type* src, int32_t srcStride, Pixel##type* dst, int32_t dstStride, VekImagePoint dstOffset, \
-      VekImageSize dstSize, const VekWarpSpec* spec, uint8_t* workBuffer) {                                   \
-    return warpTile({{src, srcStride}, {dst, dstStride}, dstOffset, dstSize, spec, workBuffer},               \
-                    {vekWarpKind##Kind, vekInterp##Method, vekElement##type, layout::channels,                \
-                     sampler<Pixel##type, layout::channels>(),                                                \
-                     scalingRows<vekInterp##Method, Pixel##type, layout>()});                                 \
+#define WARP(Kind, Method, sampler, type, layout)                                                                  \
+  VEK_EXPORT vekiWarp##Kind##Method##_##type##_##layout##R(                                                        \
+      const Element##type* src, int32_t srcStride, Element##type* dst, int32_t dstStride, VekImagePoint dstOffset, \
+      VekImageSize dstSize, const VekWarpSpec* spec, uint8_t* workBuffer) {                                        \
+    return warpTile({{src, srcStride}, {dst, dstStride}, dstOffset, dstSize, spec, workBuffer},                    \
+                    {vekWarpKind##Kind, vekInterp##Method, vekElement##type, layout::channels,                     \
+                     sampler<Element##type, layout::channels>(),                                                   \
+                     scalingRows<vekInterp##Method, Element##type, layout>()});                                    \
   }
 #define WARP_LAYOUTS(Kind, type)                                                                     \
   WARP(Kind, Nearest, nearestSampler, type, C1) WARP(Kind, Nearest, nearestSampler, type, C3)        \

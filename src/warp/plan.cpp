@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "frame/fp_control.h"
-
 namespace vek {
 
 WarpSpec makeSpec(const WarpRequest& r, VekWarpKind kind) {

@@ -98,16 +98,16 @@ VekStatus remapImage(Layout, Image<const T> src, VekImageSize srcSize, VekImageR
 using namespace vek;
 
 #define REMAP(type, layout)                                                                                         \
-  template VekStatus vek::remapImage(layout, Image<const Pixel##type>, VekImageSize, VekImageRect,                  \
-                                     const Maps<MapCoordinate<Pixel##type>>&, Image<Pixel##type>, VekImageSize,     \
+  template VekStatus vek::remapImage(layout, Image<const Element##type>, VekImageSize, VekImageRect,                \
+                                     const Maps<MapCoordinate<Element##type>>&, Image<Element##type>, VekImageSize, \
                                      int32_t);                                                                      \
   VEK_EXPORT vekiRemap_##type##_##layout##R(                                                                        \
-      const Pixel##type* src, VekImageSize srcSize, int32_t srcStride, VekImageRect srcRoi,                         \
-      const MapCoordinate<Pixel##type>* xMap, int32_t xMapStride, const MapCoordinate<Pixel##type>* yMap,           \
-      int32_t yMapStride, Pixel##type* dst, int32_t dstStride, VekImageSize dstSize, int32_t interpolation) {       \
-    return remapImage(layout(), Image<const Pixel##type>{src, srcStride}, srcSize, srcRoi,                          \
-                      Maps<MapCoordinate<Pixel##type>>{{xMap, xMapStride}, {yMap, yMapStride}},                     \
-                      Image<Pixel##type>{dst, dstStride}, dstSize, interpolation);                                  \
+      const Element##type* src, VekImageSize srcSize, int32_t srcStride, VekImageRect srcRoi,                       \
+      const MapCoordinate<Element##type>* xMap, int32_t xMapStride, const MapCoordinate<Element##type>* yMap,       \
+      int32_t yMapStride, Element##type* dst, int32_t dstStride, VekImageSize dstSize, int32_t interpolation) {     \
+    return remapImage(layout(), Image<const Element##type>{src, srcStride}, srcSize, srcRoi,                        \
+                      Maps<MapCoordinate<Element##type>>{{xMap, xMapStride}, {yMap, yMapStride}},                   \
+                      Image<Element##type>{dst, dstStride}, dstSize, interpolation);                                \
   }
 VEK_LAYOUTS(REMAP, 8u)
 VEK_LAYOUTS(REMAP, 16u)

@@ -93,7 +93,7 @@ ScalingSizes planScaling(WarpSpec& spec, const Transform& toDst, const TablePlan
   scaling.y.weights = parts.take<float>(rows * weightsFor(spec), specAlignment);
   scaling.x.weights = parts.take<float>(columns * weightsFor(spec));
   Table<WarpScaling>{spec.scaling}.in(*memory)[0] = scaling;
-  const FpScope scope(tinyIsZero, tinyIsZero);
+  const TinyIsZero scope;
   fillAxis(spec, y, scaling.y, scaling.y.index.in(*memory), scaling.y.weights.in(*memory));
   fillAxis(spec, x, scaling.x, scaling.x.index.in(*memory), scaling.x.weights.in(*memory));
   return sizes;

@@ -196,9 +196,9 @@ void TileWalk::writeBlock(Row& row) const {
 
 VekStatus TileWalk::sample() {
   const int mode = spec_.mode();
-  const CoverTable* const table = mode == vekBorderReplicate                               ? nullptr
-                                 : isConstant() || (mode == vekBorderUnchanged && isCubic()) ? &spec_.outer
-                                                                                           : &spec_.inner;
+  const CoverTable* const table = mode == vekBorderReplicate                                  ? nullptr
+                                  : isConstant() || (mode == vekBorderUnchanged && isCubic()) ? &spec_.outer
+                                                                                              : &spec_.inner;
   Span rows = {place_.y, bottom()};
   if (table) rows = table->rows.within(rows);
   const bool fills = isConstant() && !spec_.roiGiven;

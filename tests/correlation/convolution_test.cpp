@@ -372,8 +372,11 @@ TEST(Conv, GapsSpoilOnlyWhatTheyAreUnder) {
         auto dst = convolve(convolution, image, kernel, 1, shape | vekMethodFourier);
         int gaps = 0;
         dst.forEach([&](int x, int y, int channel, float& value) {
-          if (std::isnan(value)) ++gaps;
-          else if (gap != 1e20f) ASSERT_EQ(value, expected(x, y, channel)) << x << ", " << y;
+          if (std::isnan(value)) {
+            ++gaps;
+          } else if (gap != 1e20f) {
+            ASSERT_EQ(value, expected(x, y, channel)) << x << ", " << y;
+          }
         });
         EXPECT_EQ(gaps, gap == 1e20f ? 0 : 15 * 15);  // so large are the numbers of some sciences
       }

@@ -393,6 +393,12 @@ TEST(Matching, FindsPiecesOfLittleContrastOnABrightGround) {
     }
 }
 
+// Transforms round the ground with the rest.
+TEST(Matching, CorrelatesFaintPatternsOnABrightGround) {
+  const auto image = scene({200, 150}, 1e6f, 5);
+  for (const int side : {11, 16, 31}) expectFound(image, side, correlation, vekCorrZeroMean);
+}
+
 // --- Sizes and statuses -------------------------------------------------------------------------------------------
 
 TEST(Matching, TellsSizes) {

@@ -175,8 +175,8 @@ TEST(FilterBoxBorder, RoundsEverySumOfBytes) {
   }
 }
 
-// Whatever rounding a caller has set, one channel of 16 bits is multiplied by the floats nearest to 1/9, which lies above
-// it, and to 1/25, which lies below. The other neighbours of these would darken or brighten flat images.
+// Whatever rounding a caller has set, one channel of 16 bits is multiplied by the floats nearest to 1/9, which lies
+// above it, and to 1/25, which lies below. The other neighbours of these would darken or brighten flat images.
 TEST(FilterBoxBorder, LeavesFlatImagesWhereFractionsAreTheNearest) {
   const auto expectFlat = []<class T>(const BoxFilter<T>& filter, int side, unsigned rounding) {
     const kit::Arithmetic set(rounding);
@@ -250,8 +250,8 @@ TEST(FilterBoxBorder, WritesNothingInAModeThatMakesNoPixels) {
       const auto before = kit::Picture<T>::random(shape, filter.channels, 2);
       auto dst = before;
       for (auto* from : {&src, &dst})
-        EXPECT_EQ(filter.run(from->data(), from->stride(), dst.data(), dst.stride(), shape.size(), {4, 4}, mode, nullptr,
-                             work.begin()), vekStatusBadBorderType);
+        EXPECT_EQ(filter.run(from->data(), from->stride(), dst.data(), dst.stride(), shape.size(), {4, 4}, mode,
+                             nullptr, work.begin()), vekStatusBadBorderType);
       ASSERT_EQ(dst, before);
     });
 }

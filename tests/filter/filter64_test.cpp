@@ -76,7 +76,8 @@ TEST(Filter64f, SizesAndRefusals) {
   EXPECT_EQ(vekiFilter_64f_C1R(pixels, 23, &dst, 8, {1, 1}, pixels, {3, 3}, {2, 2}, nullptr), vekStatusInvalidStep);
   EXPECT_EQ(vekiFilter_64f_C1R(pixels, 24, &dst, 8, {1, 1}, pixels, {3, 3}, {2, 2}, nullptr), vekStatusNullPointer);
   EXPECT_EQ(vekiFilter_64f_C1R(pixels, 24, &dst, 8, {1, 1}, pixels, {3, 0}, {2, 2}, buffer), vekStatusInvalidSize);
-  EXPECT_EQ(vekiFilter_64f_C1R(pixels, 24, &dst, 8, {1 << 29, 1}, pixels, {3, 3}, {2, 2}, buffer), vekStatusInvalidStep);
+  EXPECT_EQ(vekiFilter_64f_C1R(pixels, 24, &dst, 8, {1 << 29, 1}, pixels, {3, 3}, {2, 2}, buffer),
+            vekStatusInvalidStep);
   EXPECT_EQ(vekiFilterBox_64f_C1R(pixels, 23, &dst, 8, {1, 1}, {3, 3}, {0, 0}), vekStatusInvalidStep);
   EXPECT_EQ(vekiFilterBox_64f_C1R(pixels, 24, &dst, 8, {1, 1}, {3, 0}, {0, 0}), vekStatusInvalidSize);
   EXPECT_EQ(dst, 7);
@@ -111,7 +112,8 @@ TEST(FilterBox64f, AnInfinityStaysInItsWindows) {
               vekStatusOk);
     for (int y = 0; y < 16; ++y)
       for (int x = 0; x < 40; ++x)
-        ASSERT_EQ(std::isfinite(dst[y * 40 + x]), !(x <= 30 && 30 < x + maskWidth && y <= 10 && 10 < y + 4)) << x << " " << y;
+        ASSERT_EQ(std::isfinite(dst[y * 40 + x]), !(x <= 30 && 30 < x + maskWidth && y <= 10 && 10 < y + 4))
+            << x << " " << y;
   }
 }
 

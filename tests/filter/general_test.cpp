@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
-#include <string>
 #include <vector>
 
 #include "kit/arithmetic.h"
@@ -170,17 +169,19 @@ TEST(FilterBorder, AddsFloatsInTheOrderOfTheLayout) {
 
 TEST(FilterBorder, SumsOfLargeKernelsDoNotStandStill) {
   const Kernel<float> kernel{{300, 300}, std::vector<float>(300 * 300, 1 / 90000.0f)};
-  for (const auto& filter : filters32f) {
+  const auto expectFlat = [&]<class T>(const Filter<T>& filter, VekElementType type, T value) {
     const VekImageSize roi = {5, 3};
-    const Spec spec(kernel, vekElement32f, filter.channels);
-    const kit::CallerMemory work(Sizes(kernel, roi, vekElement32f, filter.channels).work);
-    const std::vector<float> src(15 * filter.channels, 0.7f);
-    std::vector<float> dst(src.size());
-    const int32_t stride = 20 * filter.channels;
+    const Spec spec(kernel, type, filter.channels);
+    const kit::CallerMemory work(Sizes(kernel, roi, type, filter.channels).work);
+    const std::vector<T> src(15 * filter.channels, value);
+    std::vector<T> dst(src.size());
+    const int32_t stride = 5 * filter.channels * (int32_t)sizeof(T);
     ASSERT_EQ(filter.run(src.data(), stride, dst.data(), stride, roi, vekBorderReplicate, src.data(), spec,
                          work.begin()), vekStatusOk);
-    for (const float value : dst) ASSERT_NEAR(value, 0.7, 7e-5) << filter.channels << " channels";
-  }
+    for (const T pixel : dst) ASSERT_NEAR(pixel, value, value * 1e-4) << filter.channels << " channels";
+  };
+  for (const auto& filter : filters32f) expectFlat(filter, vekElement32f, 0.7f);
+  for (const auto& filter : filters16u) expectFlat(filter, vekElement16u, (uint16_t)60000);
 }
 
 // --- Integers by a kernel of floats -----------------------------------------------------------------------------
@@ -383,7 +384,7 @@ TEST(FilterBorder, DividesExactSumsOfIntegers) {
           if (sizeof(T) == 2 && size.width < 3) continue;
           auto kernel = randomKernel<int16_t>(size, largest - 0.5, ++i);
           // All of one sign, whose sum is 256 at most.
-          if (largest == 1) std::fill(kernel.coefficients.begin(), kernel.coefficients.end(), std::min(127, 256 / area));
+          if (largest == 1) std::ranges::fill(kernel.coefficients, std::min(127, 256 / area));
           kernel.divisor = divisor;
           kernel.rounding = i % 3 + (i % 4 == 0 ? vekRoundAccurateFlag : 0);
           const VekBorderMode mode = i % 5 == 0 ? vekBorderFromMemory : i % 16 * 0x10 + i % 2;

@@ -116,7 +116,9 @@ TEST(FilterMedian, FindsMediansOfMoreThan16BitsOfPixels) {
       for (const VekBorderMode mode : {vekBorderReplicate, vekBorderFromMemory})
         expectMiddleOfPlane<T>(
             filter.channels, filter.colours, roi, mask, mode == vekBorderFromMemory,
-            [&](const T* src, auto... images) { return filter.run(src, images..., roi, mask, mode, src, work.begin()); });
+            [&](const T* src, auto... images) {
+              return filter.run(src, images..., roi, mask, mode, src, work.begin());
+            });
     });
     vekiFilterMedianGetBufferSize_64f(roi, mask, 1, &size);
     const kit::CallerMemory work(size);

@@ -96,8 +96,8 @@ TEST(Lanes, IntegersOfEveryTypeInOneRegisterAndMore) {
 
 template <class T, class... D>
 void expectConverted() {
-  (expectLanes<16, T>([](auto a, auto) { return saturateTo<D>(a); }, [](T a, T) { return clampTo<D>(a); }, "saturateTo"),
-   ...);
+  (expectLanes<16, T>([](auto a, auto) { return saturateTo<D>(a); }, [](T a, T) { return clampTo<D>(a); },
+                      "saturateTo"), ...);
   expectLanes<16, T>([](auto a, auto) { return saturateTo<float>(a); }, [](T a, T) { return (float)a; }, "toFloat");
 }
 
@@ -119,8 +119,7 @@ void expectSaturated() {
   store(out, saturateTo<D>(load<16>(values)));
   for (int i = 0; i < 16; ++i) {
     const double rounded = std::isnan(values[i]) ? INFINITY : std::nearbyint(values[i]);
-    const double expected = std::clamp<double>(rounded, std::numeric_limits<D>::lowest(), std::numeric_limits<D>::max());
-    EXPECT_EQ((double)out[i], expected) << values[i];
+    EXPECT_EQ((double)out[i], std::clamp<double>(rounded, lowest, std::numeric_limits<D>::max())) << values[i];
   }
 }
 

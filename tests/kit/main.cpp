@@ -18,7 +18,8 @@ class Traps : public testing::EmptyTestEventListener {
 LONG WINAPI sayWhere(EXCEPTION_POINTERS* exception) {
   const testing::TestInfo* const test = testing::UnitTest::GetInstance()->current_test_info();
   std::fprintf(stderr, "exception %lx at %p in %s.%s\n", exception->ExceptionRecord->ExceptionCode,
-               exception->ExceptionRecord->ExceptionAddress, test ? test->test_suite_name() : "", test ? test->name() : "");
+               exception->ExceptionRecord->ExceptionAddress, test ? test->test_suite_name() : "",
+               test ? test->name() : "");
   return EXCEPTION_CONTINUE_SEARCH;
 }
 #endif

@@ -12,6 +12,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cstring>
 #include <ostream>
 #include <random>
@@ -109,8 +110,9 @@ class Picture {
 
   // What a failed comparison prints: the first elements.
   friend void PrintTo(const Picture& p, std::ostream* out) {
+    const int shown = std::min(p.shape_.width * p.channels_, 64);
     for (int y = 0; y < p.shape_.height; ++y, *out << "\n")
-      for (int i = 0; i < p.shape_.width * p.channels_ && i < 64; ++i) *out << " " << +p(i / p.channels_, y, i % p.channels_);
+      for (int i = 0; i < shown; ++i) *out << " " << +p(i / p.channels_, y, i % p.channels_);
   }
 
  private:

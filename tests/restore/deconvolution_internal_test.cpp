@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <cmath>
 #include <complex>
-#include <functional>
 #include <numbers>
 
 #include "kit/exceptions.h"
@@ -101,7 +100,8 @@ std::vector<std::complex<double>> transform(const std::vector<std::complex<doubl
     for (int u = 0; u < side; ++u)
       for (int y = 0; y < side; ++y)
         for (int x = 0; x < side; ++x)
-          to[v * side + u] += from[y * side + x] * std::polar(1.0, sign * 2 * std::numbers::pi * (u * x + v * y) / side);
+          to[v * side + u] +=
+              from[y * side + x] * std::polar(1.0, sign * 2 * std::numbers::pi * (u * x + v * y) / side);
   return to;
 }
 
@@ -121,7 +121,8 @@ TEST(DeconvFft, DividesBySpectrum) {
 
     const auto src = kit::Picture<float>::random(shape, channels, 1);
     auto dst = kit::Picture<float>::random(shape, channels, 2);
-    ASSERT_EQ(deconvolve(src.data(), src.stride(), dst.data(), dst.stride(), shape.size(), block.as<VekDeconvFftSpec>()), vekStatusOk);
+    ASSERT_EQ(deconvolve(src.data(), src.stride(), dst.data(), dst.stride(), shape.size(),
+                         block.as<VekDeconvFftSpec>()), vekStatusOk);
     for (int c = 0; c < channels; ++c) {
       Grid grid = extend(src, c, planes[c], size, threshold);
       std::vector<std::complex<double>> image(side * side), kernel(side * side);
@@ -158,8 +159,8 @@ TEST(DeconvLr, CorrectsWithTheAdjointOfTheBlur) {
       auto image = kit::Picture<float>::random(shape, channels, 1);
       image.forEach([](int, int, int, float& value) { value = std::abs(value) + 1; });
       const auto src = image;
-      ASSERT_EQ(deconvolve(image.data(), image.stride(), image.data(), image.stride(), shape.size(), 5, block.as<VekDeconvLrSpec>()),
-                vekStatusOk);
+      ASSERT_EQ(deconvolve(image.data(), image.stride(), image.data(), image.stride(), shape.size(), 5,
+                           block.as<VekDeconvLrSpec>()), vekStatusOk);
       for (int c = 0; c < channels; ++c) {
         const Grid observed = extend(src, c, planes[c], size, threshold);
         const int before = size / 2;
@@ -185,7 +186,8 @@ TEST(DeconvLr, CorrectsWithTheAdjointOfTheBlur) {
         }
         for (int y = 0; y < shape.height; ++y)
           for (int x = 0; x < shape.width; ++x)
-            ASSERT_NEAR(image(x, y, c) / estimate.at(before + x, before + y), 1, 1e-4) << x << ", " << y << ", " << size;
+            ASSERT_NEAR(image(x, y, c) / estimate.at(before + x, before + y), 1, 1e-4)
+                << x << ", " << y << ", " << size;
       }
     }
 }
@@ -279,6 +281,15 @@ TEST(DeconvLr, PixelsBelowZeroStayDark) {
   Blurred picture(soft, 0);
   picture.seen().forEach([](int x, int y, int, float& value) { value += (x * 7 + y * 5) % 11 - 5; });
   EXPECT_LT(picture.errorOf(picture.undoneLr(30)), 200);
+}
+
+TEST(DeconvLr, ANaNHardlyTouchesItsNeighbours) {
+  const kit::MaskedExceptions masked;
+  Blurred picture(soft, 20);
+  const auto whole = picture.undoneLr(10);
+  picture.seen().set(40, 30, 0, NAN);
+  const auto restored = picture.undoneLr(10);
+  for (const int x : {37, 39, 41, 43}) EXPECT_NEAR(restored(x, 30), whole(x, 30), 10) << x;
 }
 
 TEST(Deconvolution, TellsSizes) {

@@ -1,6 +1,4 @@
 #include <array>
-#include <cmath>
-#include <limits>
 
 #include "kit/picture.h"
 #include "vek/statistics.h"

@@ -1,10 +1,8 @@
 #include "vek/histogram.h"
 
 #include <algorithm>
-#include <bit>
 #include <cmath>
 #include <limits>
-#include <numeric>
 
 #include "kit/arithmetic.h"
 #include "kit/exceptions.h"

@@ -1,6 +1,5 @@
 // Packed spectra as whole ones, and what is measured of their values. A complex image is a picture of twice as many
 // floats.
-#include <cstring>
 #include <vector>
 
 #include "kit/picture.h"

@@ -242,7 +242,8 @@ TEST(VecMath, KeepsEveryBit) {
   std::vector<float> x(20000), y(20000);
   std::vector<double> z(20000);
   for (std::vector<float>* const numbers : {&x, &y})
-    for (float& number : *numbers) number = random() >> 31 ? std::bit_cast<float>(random()) : (int32_t)random() * 0x1p-25f;
+    for (float& number : *numbers)
+      number = random() >> 31 ? std::bit_cast<float>(random()) : (int32_t)random() * 0x1p-25f;
   for (double& number : z)
     number = random() >> 31 ? std::bit_cast<double>((uint64_t)random() << 32 | random()) : (int32_t)random() * 0x1p-20;
 
@@ -251,7 +252,8 @@ TEST(VecMath, KeepsEveryBit) {
     for (const auto result : results) sum.add(result == result ? bitsOf(result) : 0);
     return sum;
   };
-  const auto check = [&](const char* name, const auto& entry, const std::vector<uint32_t>& expected, const auto&... src) {
+  const auto check = [&](const char* name, const auto& entry, const std::vector<uint32_t>& expected,
+                         const auto&... src) {
     int i = 0;
     for (const auto function : {entry.standard, entry.accurate, entry.fast}) {
       auto dst = std::get<0>(std::tie(src...));

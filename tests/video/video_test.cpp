@@ -32,16 +32,18 @@ TEST(Decimate, RowsAndColumnsAreAlike) {
         std::vector<uint8_t> rows(kept * lines + 1, 9), columns(kept * lines + 1, 9);
         ASSERT_EQ(vekiDecimateFilterRow_8u_C1R(lying.data(4, 0), lying.stride(), {length, lines}, rows.data(),
                                                std::max(kept, 1), r.ratio), vekStatusOk);
-        ASSERT_EQ(vekiDecimateFilterColumn_8u_C1R(standing.data(0, 4), standing.stride(), {lines, length}, columns.data(),
-                                                  lines, r.ratio), vekStatusOk);
+        ASSERT_EQ(vekiDecimateFilterColumn_8u_C1R(standing.data(0, 4), standing.stride(), {lines, length},
+                                                  columns.data(), lines, r.ratio), vekStatusOk);
         for (int x = 0; x < kept; ++x)
           for (int y = 0; y < lines; ++y)
-            ASSERT_EQ(rows[y * kept + x], columns[x * lines + y]) << r.ratio << ", " << length << ", at " << x << " " << y;
+            ASSERT_EQ(rows[y * kept + x], columns[x * lines + y])
+                << r.ratio << ", " << length << ", at " << x << " " << y;
         EXPECT_EQ(rows.back(), 9);
         EXPECT_EQ(columns.back(), 9);
 
         const std::vector<uint8_t> flat(length + 8, 201);
-        ASSERT_EQ(vekiDecimateFilterRow_8u_C1R(flat.data() + 4, 100, {length, 1}, rows.data(), 100, r.ratio), vekStatusOk);
+        ASSERT_EQ(vekiDecimateFilterRow_8u_C1R(flat.data() + 4, 100, {length, 1}, rows.data(), 100, r.ratio),
+                  vekStatusOk);
         for (int x = 0; x < kept; ++x) ASSERT_EQ(rows[x], 201) << r.ratio;
       }
 }

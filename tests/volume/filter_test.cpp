@@ -56,7 +56,8 @@ TEST(VolumeFilter, ConvolvesAndReadsNoMoreThanTheKernelReaches) {
     const auto kernel = randomKernel(c);
     const CallerMemory work = workFor(c);
     for (const auto edge : {GuardedMemory::endsAtGuard, GuardedMemory::beginsAtGuard}) {
-      const auto src = Volume::random({c.size.width + kw - 1, c.size.height + kh - 1, c.size.depth + kd - 1}, 1, 7, edge);
+      const auto src = Volume::random({c.size.width + kw - 1, c.size.height + kh - 1, c.size.depth + kd - 1}, 1, 7,
+                                      edge);
       auto dst = Volume::random(c.size, 2, 5), planes = dst, expected = dst;
       expected.forEach([&](int x, int y, int z, int16_t& value) {
         int64_t sum = 0;

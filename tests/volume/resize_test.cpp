@@ -41,9 +41,10 @@ float cubicWeight(VekInterpolationMethod method, float distance) {
     return (float)(x < 1 ? (0.5 * x * x - x - 0.5) * x + 1 : (-1.0 / 6 * x * x + x - 11.0 / 6) * x + 1);
   const double b = method == vekInterpCubicBSpline ? 1 : method == vekInterpCubic ? 0 : 0.5;
   const double c = method == vekInterpCubicBSpline ? 0 : method == vekInterpCubic ? 0.5 : 0.3;
-  return (float)((x < 1 ? (12 - 9 * b - 6 * c) * x * x * x + (-18 + 12 * b + 6 * c) * x * x + (6 - 2 * b)
-                        : (-b - 6 * c) * x * x * x + (6 * b + 30 * c) * x * x + (-12 * b - 48 * c) * x + (8 * b + 24 * c)) /
-                 6);
+  const double six =
+      x < 1 ? (12 - 9 * b - 6 * c) * x * x * x + (-18 + 12 * b + 6 * c) * x * x + (6 - 2 * b)
+            : (-b - 6 * c) * x * x * x + (6 * b + 30 * c) * x * x + (-12 * b - 48 * c) * x + (8 * b + 24 * c);
+  return (float)(six / 6);
 }
 
 template <class T>

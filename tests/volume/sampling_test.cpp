@@ -163,7 +163,8 @@ TYPED_TEST(VolumeSampling, RemapTakesVoxelsFromWhereTheMapsSay) {
                   vekStatusOk);
         ASSERT_EQ(dst, expected) << "method " << method << ", width " << s.size.width;
         EXPECT_EQ(vekrRemapC1PV<T>()(src.planes(), s.size, src.stride(), s.box, maps[0].planes(), maps[1].planes(),
-                                     maps[2].planes(), maps[0].stride(), planes.planes(), planes.stride(), size, method),
+                                     maps[2].planes(), maps[0].stride(), planes.planes(), planes.stride(), size,
+                                     method),
                   vekStatusOk);
         ASSERT_EQ(planes, expected) << "method " << method << ", width " << s.size.width;
       }

@@ -1,7 +1,6 @@
 // What must be true for those who fit, turn and piece together pictures, by whatever family. Rounding puts corners a
 // hair beside the pixels that they are meant to lie on.
 #include <cmath>
-#include <functional>
 #include <random>
 
 #include "vek/warpbilinear.h"

@@ -6,7 +6,6 @@
 #include <cmath>
 #include <vector>
 
-#include "kit/exceptions.h"
 #include "warp/smooth_edge.h"
 
 namespace {

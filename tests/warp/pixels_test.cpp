@@ -249,7 +249,8 @@ TEST(WarpScaling, ReadsNothingBehindTheSource) {
 // The picture is cut on its left; what is left of it still ends at the destination's first and last row.
 TEST(QuadWarp, ShowsRowsOnItsSides) {
   const Corners oblique = {{-2, 1}, {12.75, 3}, {12.5, 15}, {-2.25, 13}};
-  const Corners any = {{-4, 1.25}, {12.25, 3}, {12.75, 13.25}, {-3.25, 13.25}}, whole = {{0, 0}, {9, 0}, {9, 9}, {0, 9}};
+  const Corners any = {{-4, 1.25}, {12.25, 3}, {12.75, 13.25}, {-3.25, 13.25}};
+  const Corners whole = {{0, 0}, {9, 0}, {9, 9}, {0, 9}};
   Picture<uint8_t> src({20, 20, 0, GuardedMemory::endsAtGuard}, 1);
   src.forEach([](int, int, int, uint8_t& value) { value = 1; });
   const Request request = {nearest, {20, 20}, {10, 10}};
