@@ -132,23 +132,18 @@ void filterLow(size_t channels, Image<const T> src, Image<T> dst, VekImageSize r
   Key constant[4];
   store(constant, toKeys(load<4>(border.pixel<T>())));
 
-  const int32_t left = reach.left + source.firstColumn, found = source.endColumn - source.firstColumn;
-  const int32_t right = all - left - found;
-  const auto rowAt = [&](int32_t y) { return source[y] + source.firstColumn * (ptrdiff_t)channels; };
+  const Span wanted = {-reach.left, roi.width + reach.right}, found = {source.firstColumn, source.endColumn};
+  const size_t left = (found.first - wanted.first) * channels;
+  const auto rowAt = [&](int32_t y) { return source[y] + found.first * (ptrdiff_t)channels; };
   for (int32_t y = 0; y < roi.height; ++y) {
     Key* const row = combined[y % 2];
     if (y % 2 == 0) {
       const T* rows[Height + 1];
       for (int j = 0; j < Height; ++j) rows[j] = rowAt(y - reach.top + j);
       rows[Height] = y + 1 < roi.height ? rowAt(y + 1 + reach.bottom) : rows[0];
-      combineRows<Op, Height>(rows, found * channels, row + left * channels, combined[1] + left * channels);
+      combineRows<Op, Height>(rows, found.size() * channels, row + left, combined[1] + left);
     }
-    const auto fill = [&](Key* to, int32_t count, const Key* nearest) {
-      const Key* const pixel = border.replicates() ? nearest : constant;
-      for (size_t i = 0; i < count * channels; i += channels) std::copy_n(pixel, channels, to + i);
-    };
-    fill(row, left, row + left * channels);
-    fill(row + (left + found) * channels, right, row + (left + found - 1) * channels);
+    border.fillColumns(row, wanted, found, roi.width, (int32_t)channels, constant);
     const size_t n = roi.width * channels;
     withAllWindows<Op>(row, maskWidth, channels, n, row, [&](auto windows) {
       writeRow<Row>(dst.row(y), n, windows, FromKeys<T>());

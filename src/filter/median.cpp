@@ -271,15 +271,12 @@ void filterInMemory(const MedianPlan& plan, Image<const T> first, Image<T> dst, 
 template <class Layout, int Size, class T>
 void filterSquares(Image<const T> src, Image<T> dst, VekImageSize roi, const Border& border, WorkBuffer memory) {
   constexpr int channels = Layout::channels, reach = Size / 2;
-  const size_t n = (size_t)roi.width * channels;
   ImageRows<T> source(src, roi, channels, {reach, reach, reach, reach}, border, memory);
-  const size_t left = border.isInMemory(vekBorderLeftFromMemory) ? 0 : reach;
-  const size_t right = border.isInMemory(vekBorderRightFromMemory) ? 0 : reach;
-  const MadeColumns<T> made = {left, right, border.replicates() ? nullptr : border.pixel<T>()};
+  const Span there = {source.firstColumn, source.endColumn};
   for (int32_t y = 0; y < roi.height; ++y) {
     const T* rows[Size];
-    for (int32_t j = 0; j < Size; ++j) rows[j] = source[y + j - reach] - (reach - left) * channels;
-    squareMedians<Layout, Size>(rows, dst.row(y), n, made);
+    for (int32_t j = 0; j < Size; ++j) rows[j] = source[y + j - reach] + there.first * channels;
+    squareMedians<Layout, Size>(rows, there, dst.row(y), roi.width, border);
   }
 }
 

@@ -4,6 +4,7 @@
 
 #include "filter/median_networks.h"
 #include "filter/sorted_tile.h"
+#include "frame/border.h"
 #include "frame/fp_control.h"
 #include "frame/image.h"
 #include "frame/rows.h"
@@ -112,14 +113,8 @@ class SortedColumns {
     sortAt<amongNans>(padded, 0, to);
   }
 
-  // Columns of the border: of one value, or else like the nearest one.
-  void fill(size_t begin, size_t end, const T* value, size_t nearest, size_t channels) {
-    for (auto& rank : ranks_)
-      for (size_t i = begin; i < end; i += channels) std::copy_n(value ? value : rank + nearest, channels, rank + i);
-  }
-
   using Ranks = T[Size][capacity + reach + N];
-  const Ranks& ranks() const { return ranks_; }
+  Ranks& ranks() { return ranks_; }
 
  private:
   template <bool amongNans>
@@ -154,33 +149,26 @@ struct MediansOfColumns {
   MediansOfColumns first(size_t) const { return *this; }
 };
 
-// How many columns the border makes on either side of a row, and of what.
-template <class T>
-struct MadeColumns {
-  size_t left = 0, right = 0;
-  const T* value = nullptr;
-};
-
-// The medians of a row of n elements.
-template <class Layout, int Size, bool amongNans, class T>
-void squareMedians(const T* const* rows, T* dst, size_t n, MadeColumns<T> made) {
-  using Columns = SortedColumns<T, Size>;
-  constexpr size_t channels = Layout::channels, piece = Columns::capacity / 12 * 12, reach = (Size - 1) * channels;
-  const size_t left = made.left * channels, right = n + reach - made.right * channels;
-  Columns columns;
-  for (size_t i = 0; i < n; i += piece) {
-    const size_t length = std::min(piece, n - i);
-    const size_t begin = std::max(i, left), end = std::min(i + length + reach, right);
-    columns.template sort<amongNans>(rows, begin - left, begin - i, end - begin);
-    if (begin > i) columns.fill(0, left - i, made.value, left - i, channels);
-    if (end < i + length + reach) columns.fill(end - i, length + reach, made.value, end - i - channels, channels);
-    mapRow<Layout, 16 / sizeof(T)>(Unchanged(), dst + i, length,
-                                   MediansOfColumns<T, Size, amongNans>{columns.ranks(), channels});
-  }
-}
+// The medians of a row, from rows that begin with the first column that is there; the others are the border's.
 template <class Layout, int Size, class T>
-void squareMedians(const T* const* rows, T* dst, size_t n, MadeColumns<T> made = {}) {
-  withCareForNans<T>([=](auto amongNans) { squareMedians<Layout, Size, amongNans>(rows, dst, n, made); });
+void squareMedians(const T* const* rows, Span there, T* dst, int32_t width, const Border& border) {
+  using Columns = SortedColumns<T, Size>;
+  constexpr int32_t channels = Layout::channels, piece = Columns::capacity / 12 * 12 / channels, reach = Size / 2;
+  withCareForNans<T>([&](auto amongNans) {
+    Columns columns;
+    for (int32_t x = 0; x < width; x += piece) {
+      const int32_t count = std::min(piece, width - x);
+      const Span wanted = {x - reach, x + count + reach};
+      const Span found = {std::max(wanted.first, there.first), std::min(wanted.end, there.end)};
+      const auto elements = [=](int32_t columns) { return (size_t)columns * channels; };
+      columns.template sort<amongNans>(rows, elements(found.first - there.first), elements(found.first - wanted.first),
+                                       elements(found.size()));
+      for (auto& rank : columns.ranks())
+        border.fillColumns(rank, wanted, found, width, channels, border.pixel<T>());
+      mapRow<Layout, 16 / sizeof(T)>(Unchanged(), dst + elements(x), elements(count),
+                                     MediansOfColumns<T, Size, amongNans>{columns.ranks(), channels});
+    }
+  });
 }
 
 // Masks whose medians are found by minima and maxima.
@@ -207,8 +195,10 @@ void networkMedians(VekImageSize mask, const T* const* rows, T* dst, size_t n) {
     if (mask.width == 3) of(row, row + c, row + 2 * c);
     else of(row, row + c, row + 2 * c, row + 3 * c, row + 4 * c);
   } else {
-    if (mask.width == 3) squareMedians<Layout, 3>(rows, dst, n);
-    else squareMedians<Layout, 5>(rows, dst, n);
+    const int32_t width = (int32_t)(n / c), reach = mask.width / 2;
+    const Span there = {-reach, width + reach};
+    if (mask.width == 3) squareMedians<Layout, 3>(rows, there, dst, width, Border::inMemory());
+    else squareMedians<Layout, 5>(rows, there, dst, width, Border::inMemory());
   }
 }
 

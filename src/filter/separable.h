@@ -79,19 +79,12 @@ class CombinedColumns {
 
   // For the windows around `count` pixels from `first` on.
   void combine(const RowsAround<T, taps, channels>& rows, int32_t first, int32_t count) {
-    const int32_t begin = first - reach, end = first + count + reach;
-    const int32_t firstInner = std::max(begin, rows.firstColumn), endInner = std::min(end, rows.endColumn);
-    const auto at = [&](int32_t x) { return values_ + (x - begin) * channels; };
+    const Span wanted = {first - reach, first + count + reach};
+    const Span found = {std::max(wanted.first, rows.firstColumn), std::min(wanted.end, rows.endColumn)};
     RowSource<T> sources[taps];
-    for (int j = 0; j < taps; ++j) sources[j] = {rows.row[j] + (ptrdiff_t)firstInner * channels};
-    combine(at(firstInner), (size_t)(endInner - firstInner) * channels, sources);
-
-    const auto fill = [&](int32_t x) {
-      const int32_t source = rows.border.column(x, rows.size.width);
-      for (int c = 0; c < channels; ++c) at(x)[c] = source == noSource ? outside_[c] : at(source)[c];
-    };
-    for (int32_t x = begin; x < firstInner; ++x) fill(x);
-    for (int32_t x = endInner; x < end; ++x) fill(x);
+    for (int j = 0; j < taps; ++j) sources[j] = {rows.row[j] + (ptrdiff_t)found.first * channels};
+    combine(values_ + (found.first - wanted.first) * channels, (size_t)found.size() * channels, sources);
+    rows.border.fillColumns(values_, wanted, found, rows.size.width, channels, outside_);
   }
 
   // dst[i] = across(columns..., more[i]...) for these windows.

@@ -7,6 +7,7 @@
 
 #include <cstdint>
 #include <cstring>
+#include <type_traits>
 
 #include "frame/assert.h"
 #include "frame/image.h"
@@ -61,6 +62,20 @@ class Border {
   int32_t column(int32_t x, int32_t width) const {
     if (0 <= x && x < width) return x;
     return find(x, width, isInMemory(vekBorderLeftFromMemory), isInMemory(vekBorderRightFromMemory));
+  }
+
+  // For rows of what a filter made of an image's columns: the `wanted` ones that were not `found` get what lies there.
+  // `row` begins with the first that is wanted; `made` is what the border's pixel came to.
+  template <class T>
+  void fillColumns(T* row, Span wanted, Span found, int32_t width, int32_t channels,
+                   const std::type_identity_t<T>* made) const {
+    const auto at = [=](int32_t x) { return row + (ptrdiff_t)(x - wanted.first) * channels; };
+    const auto fill = [&](int32_t x) {
+      const int32_t source = column(x, width);
+      for (int32_t c = 0; c < channels; ++c) at(x)[c] = source == noSource ? made[c] : at(source)[c];
+    };
+    for (int32_t x = wanted.first; x < found.first; ++x) fill(x);
+    for (int32_t x = found.end; x < wanted.end; ++x) fill(x);
   }
 
  private:

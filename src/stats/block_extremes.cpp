@@ -25,11 +25,15 @@ class BlockExtremes {
   void add(Image<const T> rows, int32_t height, int32_t blockRow, int32_t first, int32_t end) {
     alignas(16) T columns[maxColumns];
     const size_t count = end - first;
-    const auto combine = [&](ptrdiff_t y, auto above) {
-      mapRow<C1, lanesFor<T>>(Extreme(), columns, count, RowSource<T>{rows.row(y) + first}, above);
-    };
-    combine(0, start_.row(0));
-    for (ptrdiff_t y = 1; y < height; ++y) combine(y, RowSource<T>{columns});
+    if constexpr (std::is_floating_point_v<T>) {
+      constexpr T start = weakest<Extreme, T>;  // where there is no number
+      mapRow<C1, lanesFor<T>>(Extreme(), columns, count, RowSource<T>{rows.row(0) + first},
+                              perChannel<C1>(&start).row(0));
+    } else {
+      std::memcpy((void*)columns, (const void*)(rows.row(0) + first), count * sizeof(T));
+    }
+    for (ptrdiff_t y = 1; y < height; ++y)
+      mapRow<C1, lanesFor<T>>(Extreme(), columns, count, RowSource<T>{rows.row(y) + first}, RowSource<T>{columns});
 
     if (first == 0) block_ = blockEnd_ = 0;
     for (int32_t x = first; x < end;) {
@@ -54,7 +58,6 @@ class BlockExtremes {
   Image<T> dst_;
   int32_t imageWidth_, blockWidth_, block_ = 0, blockEnd_ = 0;
   T ofBlock_ = {}, ofImage_ = weakest<Extreme, T>;
-  Constants<T, 1> start_ = perChannel<C1>(&ofImage_);  // where the first row is no number
 };
 
 template <class T>
