@@ -354,8 +354,8 @@ VEKAPI(VekStatus) vekiResizeAntialiasing_32f_C4R(const float* src, int32_t srcSt
 /* 4:2:0 images: a plane of luma, and a plane of half the width and height with a pair of chroma bytes in each pixel.
    They follow the protocol above, with Lanczos or super-sampling. Widths, heights and offsets are even; of an odd size
    the last column or row takes no part, and the functions return vekStatusRegionClippedWarning. The source planes begin
-   at the pixel that vekiResizeYUV420GetSrcOffset names, for chroma at half of it. Border sizes count
-   each plane's own pixels. `borderMode` is vekBorderReplicate or vekBorderFromMemory; `borderValue` is not read. */
+   at the pixel that vekiResizeYUV420GetSrcOffset names, for chroma at half of it. Border sizes count each plane's own
+   pixels. `borderMode` is vekBorderReplicate or vekBorderFromMemory; `borderValue` is not read. */
 typedef struct VekResizeYuv420Spec VekResizeYuv420Spec;
 
 VEKAPI(VekStatus) vekiResizeYUV420GetBorderSize(const VekResizeYuv420Spec* spec, VekBorderWidths* borderSize);

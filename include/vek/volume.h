@@ -51,8 +51,8 @@ VEKAPI(VekStatus) vekrFilter_16s_C1V(const int16_t* src, int32_t srcStride, int3
    A voxel at (x, y, z) of the source goes to (xFactor * x + xShift, ...) where voxels are boxes that begin at whole
    coordinates. `src` and `dst` are the first voxels of whole volumes. Written is what `dstVoi` shares with the image of
    `srcVoi`; vekStatusEmptyRegionWarning tells that this is nothing. Methods are vekInterpNearest, vekInterpLinear and
-   the four cubic ones. Results between two integers are rounded down, so that a volume gets up to half a
-   level darker each time; only 8u by vekInterpLinear keeps its brightness. */
+   the four cubic ones. Results between two integers are rounded down, so that a volume gets up to half a level darker
+   each time; only 8u by vekInterpLinear keeps its brightness. */
 
 /* The box that `srcBox` becomes. */
 VEKAPI(VekStatus) vekrGetResizeCuboid(VekVolumeBox srcBox, VekVolumeBox* dstCuboid, double xFactor, double yFactor,
