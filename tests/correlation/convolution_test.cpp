@@ -370,15 +370,16 @@ TEST(Conv, GapsSpoilOnlyWhatTheyAreUnder) {
         const auto expected = convolve(convolution, image, kernel, 1, shape | vekMethodFourier);
         image.set(100, 40, c, gap);
         auto dst = convolve(convolution, image, kernel, 1, shape | vekMethodFourier);
-        int gaps = 0;
+        const bool isGap = gap != 1e20f;  // so large are the numbers of some sciences
+        const int before = shape == vekShapeFull ? 0 : 14;
         dst.forEach([&](int x, int y, int channel, float& value) {
-          if (std::isnan(value)) {
-            ++gaps;
-          } else if (gap != 1e20f) {
+          const int column = x - 100 + before, row = y - 40 + before;
+          const bool isUnder = channel == c && 0 <= column && column < 15 && 0 <= row && row < 15;
+          ASSERT_EQ(std::isnan(value), isGap && isUnder) << x << ", " << y;
+          if (isGap && !isUnder) {
             ASSERT_EQ(value, expected(x, y, channel)) << x << ", " << y;
           }
         });
-        EXPECT_EQ(gaps, gap == 1e20f ? 0 : 15 * 15);  // so large are the numbers of some sciences
       }
 }
 

@@ -526,6 +526,13 @@ TEST(BilinearWarp, ReportsTheSizesOfWorkBuffers) {
   EXPECT_EQ(size(identity, vekMapDstToSrc, vekInterpLinear), 832 + 64);
   EXPECT_EQ(size(identity, vekMapDstToSrc, vekInterpCubicLagrange), 832 + 800 + 64);
 
+  // Where it is no method, there is no size.
+  int32_t unwritten = -1;
+  for (const auto& [coeffs, direction] : {std::pair(&bent, vekMapSrcToDst), std::pair(&affine, vekMapDstToSrc)})
+    EXPECT_EQ(vekiWarpBilinearGetBufferSize({100, 100}, image, image, direction, *coeffs, vekInterpCubic, &unwritten),
+              vekStatusUnsupportedInterpolation);
+  EXPECT_EQ(unwritten, -1);
+
   const Corners rectangle = {{5, 5}, {20, 5}, {20, 30}, {5, 30}}, flipped = {{5, 30}, {20, 30}, {20, 5}, {5, 5}};
   int32_t bytes;
   EXPECT_EQ(vekiWarpBilinearQuadGetBufferSize({100, 100}, image, rectangle, image, rectangle, 2, &bytes), vekStatusOk);
