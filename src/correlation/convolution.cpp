@@ -250,26 +250,23 @@ class Convolution {
       const VekImageSize result = plan_.result;
       WorkBuffer buffer(workBuffer_, plan_.bufferSize);
       const auto stride = (ptrdiff_t)padded(4ll * result.width, 64);
-      const Image<float> sums = {buffer.take<float>(stride / 4 * result.height, 64), stride};
+      const Image<float> ofRow = {buffer.take<float>(stride / 4 * result.height, 64), stride};
       auto* const coefficients = buffer.take<float>(plan_.kernel.width);
-      double totals[thresholdsFor(vekElement32f).validResult] = {};  // of higher kernels
-      const auto addToTotals = [&](auto whatStays) {
-        double* total = totals;
-        for (int32_t y = 0; y < result.height; ++y)
-          for (int32_t x = 0; x < result.width; ++x, ++total) {
-            *total += loadOne(dst_.row(y) + x);
-            storeOne(dst_.row(y) + x, whatStays(*total));
-          }
-      };
-      for (int32_t y = 0; y < result.height; ++y) zeroBytes(dst_.row(y), result.width * sizeof(float));
+
+      constexpr size_t mostResults = thresholdsFor(vekElement32f).validResult;
+      const size_t count = areaOf(result);
+      float sums[mostResults] = {};
+      const Image<float> all = {sums, result.width * (ptrdiff_t)sizeof(float)};
+      Totals<mostResults> totals;
       for (int32_t r = 0; r < plan_.kernel.height; ++r) {
-        if (r > 0 && r % mostAdditions == 0) addToTotals([](double) { return 0.0f; });
+        if (totals.take(1, sums, count)) std::fill_n(sums, count, 0.0f);
         turn(plan_.kernel.height - 1 - r, 1, coefficients);
-        filterBy(coefficients, 1, r, buffer, sums);
-        mapImage<C1>([](auto a, auto b) { return a + b; }, result, dst_, Image<const float>(sums),
-                     Image<const float>(dst_));
+        filterBy(coefficients, 1, r, buffer, ofRow);
+        mapImage<C1>([](auto a, auto b) { return a + b; }, result, all, Image<const float>(ofRow),
+                     Image<const float>(all));
       }
-      if (plan_.kernel.height > mostAdditions) addToTotals([](double total) { return (float)total; });
+      totals.finish(sums, count);
+      mapImage<C1>(Unchanged(), result, dst_, Image<const float>(all));
     }
   }
 
