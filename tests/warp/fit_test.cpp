@@ -30,21 +30,16 @@ void setCorners(Corners& quad, VekImageRect r) {
 // Draws a picture onto a quadrangle.
 using Draw = void(const Bytes& src, const Corners& quad, const Bytes& dst);
 
-void drawAffine(const Bytes& src, const Corners& quad, const Bytes& dst) {
-  Affine map;
-  ASSERT_EQ(vekiGetAffineTransform(wholeOf(src), quad, map), vekStatusOk);
+template <class Map, auto getTransform, bool isPerspective>
+void drawBy(const Bytes& src, const Corners& quad, const Bytes& dst) {
+  Map map;
+  ASSERT_EQ(getTransform(wholeOf(src), quad, map), vekStatusOk);
   const Request r = {nearest, sizeOf(src), sizeOf(dst), vekElement8u, 1, vekBorderUnchanged, nullptr, 0,
                      vekMapSrcToDst};
-  ASSERT_EQ(run(false, nearest, Spec(r, map), src, dst), vekStatusOk);
+  ASSERT_EQ(run(isPerspective, nearest, Spec(r, map), src, dst), vekStatusOk);
 }
-
-void drawPerspective(const Bytes& src, const Corners& quad, const Bytes& dst) {
-  Perspective map;
-  ASSERT_EQ(vekiGetPerspectiveTransform(wholeOf(src), quad, map), vekStatusOk);
-  const Request r = {nearest, sizeOf(src), sizeOf(dst), vekElement8u, 1, vekBorderUnchanged, nullptr, 0,
-                     vekMapSrcToDst};
-  ASSERT_EQ(run(true, nearest, Spec(r, map), src, dst), vekStatusOk);
-}
+constexpr auto drawAffine = drawBy<Affine, vekiGetAffineTransform, false>;
+constexpr auto drawPerspective = drawBy<Perspective, vekiGetPerspectiveTransform, true>;
 
 template <VekWarpKind kind>
 void drawQuad(const Bytes& src, const Corners& quad, const Bytes& dst) {
