@@ -159,7 +159,7 @@ void squareMedians(const T* const* rows, Span there, T* dst, int32_t width, cons
     for (int32_t x = 0; x < width; x += piece) {
       const int32_t count = std::min(piece, width - x);
       const Span wanted = {x - reach, x + count + reach};
-      const Span found = {std::max(wanted.first, there.first), std::min(wanted.end, there.end)};
+      const Span found = wanted.within(there);
       const auto elements = [=](int32_t columns) { return (size_t)columns * channels; };
       columns.template sort<amongNans>(rows, elements(found.first - there.first), elements(found.first - wanted.first),
                                        elements(found.size()));

@@ -80,7 +80,7 @@ class CombinedColumns {
   // For the windows around `count` pixels from `first` on.
   void combine(const RowsAround<T, taps, channels>& rows, int32_t first, int32_t count) {
     const Span wanted = {first - reach, first + count + reach};
-    const Span found = {std::max(wanted.first, rows.firstColumn), std::min(wanted.end, rows.endColumn)};
+    const Span found = wanted.within({rows.firstColumn, rows.endColumn});
     RowSource<T> sources[taps];
     for (int j = 0; j < taps; ++j) sources[j] = {rows.row[j] + (ptrdiff_t)found.first * channels};
     combine(values_ + (found.first - wanted.first) * channels, (size_t)found.size() * channels, sources);
