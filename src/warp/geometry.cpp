@@ -39,9 +39,15 @@ Box boundsOf(const Quad& q) {
           std::max({q[0].x, q[1].x, q[2].x, q[3].x}), std::max({q[0].y, q[1].y, q[2].y, q[3].y})};
 }
 
-bool isFinite(const Quad& q) {
-  return std::all_of(q.begin(), q.end(), [](const Point& p) { return isFinite64f(p.x) && isFinite64f(p.y); });
+namespace {
+
+bool areFinite(const Point* points, int count) {
+  return std::all_of(points, points + count, [](const Point& p) { return isFinite64f(p.x) && isFinite64f(p.y); });
 }
+
+}  // namespace
+
+bool isFinite(const Quad& q) { return areFinite(q.data(), (int)q.size()); }
 
 bool isWithin(const Box& b, const Quad& q) {
   return std::all_of(q.begin(), q.end(), [&](Point p) {
@@ -211,9 +217,7 @@ void Polygon::clip(const Box& box) {
   if (!isFinite()) count = 0;
 }
 
-bool Polygon::isFinite() const {
-  return std::all_of(points, points + count, [](const Point& p) { return isFinite64f(p.x) && isFinite64f(p.y); });
-}
+bool Polygon::isFinite() const { return areFinite(points, count); }
 
 namespace {
 
