@@ -8,7 +8,7 @@
      gx      left minus right columns for Sobel and Prewitt, right minus left for Scharr
      gy      lower minus upper rows; both with the weights that edges.h tells
      mag     the length of (gx, gy) by the norm given; integers are rounded to the nearest one
-     angle   that of (gx, gy), from -pi to pi
+     angle   that of (gx, gy), from -pi to pi; for directions in the picture's own axes take Scharr
    C3C1 forms take, of each pixel, the channel with the longest gradient by vekNormKindL2, the first of equals.
 
    The work buffer's size comes from the query. Masks are vekMask3x3 and, for Sobel, vekMask5x5. Border modes are

@@ -1,7 +1,12 @@
 /* Histograms of oriented gradients: descriptors of windows in an image. A window is covered by blocks of 2 x 2 cells
    that may overlap; each cell has a histogram of the directions of its pixels' gradients, weighted by their lengths. A
    descriptor is the normalised histograms of all blocks, in each of them those of the cells at the top left, bottom
-   left, top right and bottom right. */
+   left, top right and bottom right.
+
+   Direction i of a histogram is centred at (i + 0.5) * 180 / binCount degrees, from the right downwards; a gradient is
+   shared linearly between the two on either side of it. In each cell of a block it counts by (1 - dx) * (1 - dy), where
+   dx and dy are its distances from the cell's centre, in cells; from 1 on, not at all. So near the block's edges some
+   of it is lost. */
 #ifndef VEK_HOG_H
 #define VEK_HOG_H
 

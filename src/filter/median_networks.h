@@ -50,11 +50,6 @@ VEK_INLINE void sort(V (&x)[8]) {
   exchange(x[1], x[2]), exchange(x[3], x[4]), exchange(x[5], x[6]);
 }
 
-template <class V>
-VEK_INLINE V medianOf(const V& a, const V& b, const V& c) {
-  return max(min(a, b), min(max(a, b), c));
-}
-
 // Of four values the smallest and the largest are not the median of five.
 template <class V>
 VEK_INLINE V medianOf(const V& a, const V& b, const V& c, const V& d, const V& e) {

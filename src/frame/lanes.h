@@ -304,6 +304,12 @@ VEK_LANES_MIN_MAX(min, x, y)
 VEK_LANES_MIN_MAX(max, y, x)
 #undef VEK_LANES_MIN_MAX
 
+// The middle one of three, also of what else has min and max.
+template <class V>
+VEK_INLINE V medianOf(const V& a, const V& b, const V& c) {
+  return max(min(a, b), min(max(a, b), c));
+}
+
 // Floats as integers in the same order, with -0 below +0 and NaNs at the ends, by their signs; and back. Smallest,
 // largest and middle of such keys are the same however they are found.
 template <class T, int N>

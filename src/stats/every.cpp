@@ -1,5 +1,4 @@
 // Of two images, the smaller or the larger elements; of three planes, their median.
-#include "filter/median_networks.h"
 #include "frame/exports.h"
 #include "frame/rows.h"
 #include "stats/extremes.h"
@@ -42,6 +41,7 @@ VEK_EXPORT vekiMedian_8u_P3C1R(const uint8_t* const src[3], int32_t srcStride, u
                                VekImageSize roi) {
   if (Check check = Check().pointers(src, dst).size(roi).planes(src, 3)) return check;
   const auto plane = [=](int i) { return Image<const uint8_t>{src[i], srcStride}; };
-  mapImage<C1>(Median(), roi, Image<uint8_t>{dst, dstStride}, plane(0), plane(1), plane(2));
+  const auto median = [](const auto& a, const auto& b, const auto& c) { return medianOf(a, b, c); };
+  mapImage<C1>(median, roi, Image<uint8_t>{dst, dstStride}, plane(0), plane(1), plane(2));
   return vekStatusOk;
 }

@@ -41,8 +41,8 @@ VekStatus qualityIndex(Layout layout, Image<const T> src1, Image<const T> src2, 
   if (Check check = Check().pointers(src1.data, src2.data, index, workBuffer).size(roi)
                         .strides(src1.stride, src2.stride)) return check;
   double mean1[Layout::colours], mean2[Layout::colours];
-  findMeans(layout, src1, roi, mean1);
-  findMeans(layout, src2, roi, mean2);
+  findMeans(layout, src1, roi, mean1, vekAccuracyHigh);
+  findMeans(layout, src2, roi, mean2, vekAccuracyHigh);
 
   WorkBuffer buffer(workBuffer, workBufferSize(roi, elementType<T>, Layout::colours > 1));
   float* const a = buffer.take<float>(roi.width, 64);

@@ -84,7 +84,7 @@ bool isAboveWeightedMean(const Picture& src, const std::vector<float>& weights, 
   const auto ofRow = [&](int i) {
     return weighted(weights, true, [&](int j) { return (float)src(x + j, y + i, 0); });
   };
-  return (float)src(x, y, 0) > weighted(weights, false, ofRow) - delta;
+  return (float)src(x, y, 0) > weighted(weights, false, ofRow) - (delta - 0x1p-9f);
 }
 
 void expectThreshold(Adaptive adaptive, const kit::Shape& shape, int side, float delta, VekBorderMode mode) {
@@ -151,27 +151,17 @@ TEST(ThresholdAdaptive, SumsLargeMasksExactly) {
       }
 }
 
-// Rounding alone decides whether a flat image is above its mean: everywhere alike.
-TEST(ThresholdAdaptive, FlatImages) {
-  for (int side : {3, 5, 7, 11}) {
-    int levelsAbove = 0;
-    for (int level = 0; level < 256; ++level) {
-      const std::vector<uint8_t> src(40 * 15, (uint8_t)level);
+// Whatever their grey, though weighted means are rounded.
+TEST(ThresholdAdaptive, FlatImagesAreNotAboveTheirMean) {
+  for (int side : {3, 5, 7, 187})
+    for (int level = 0; level < 256; ++level)
       for (bool gauss : {false, true}) {
-        std::vector<uint8_t> dst(src.size());
-        EXPECT_EQ(Adaptive{gauss}(src.data(), 40, dst.data(), 40, {40, 15}, side, 0, vekBorderReplicate, 0),
+        const std::vector<uint8_t> src(17, (uint8_t)level);
+        std::vector<uint8_t> dst(17);
+        EXPECT_EQ(Adaptive{gauss}(src.data(), 17, dst.data(), 17, {17, 1}, side, 0, vekBorderReplicate, 0),
                   vekStatusOk);
-        ASSERT_EQ(dst, std::vector<uint8_t>(src.size(), dst[0])) << side << ", level " << level;
-        if (gauss) levelsAbove += dst[0] == greater;
-        if (!gauss || (side == 3 && level == 100)) {
-          ASSERT_EQ(dst[0], lessEqual);
-        }
+        ASSERT_EQ(dst, std::vector<uint8_t>(17, lessEqual)) << side << ", level " << level;
       }
-    }
-    if (side == 7) {
-      EXPECT_EQ(levelsAbove, 210);
-    }
-  }
 }
 
 TEST(ThresholdAdaptive, ImagesFromTheBottomUp) {

@@ -1,3 +1,4 @@
+#include <array>
 #include <cmath>
 
 #include "kit/exceptions.h"
@@ -87,11 +88,15 @@ TEST(MinMax, OfInfinitiesAndOfNoNumbers) {
     EXPECT_EQ(vekiMinMax_32f_C1R(c.image, 8, {2, 2}, &low, &high), vekStatusOk);
     EXPECT_EQ(low, c.least);
     EXPECT_EQ(high, c.most);
+    // What the search begins with lies beside the region, too.
+    const auto beside = [&](float x) {
+      return std::array{c.image[0], c.image[1], x, c.image[2], c.image[3], x, x, x, x};
+    };
     int32_t column, row;
-    EXPECT_EQ(vekiMinIndx_32f_C1R(c.image, 8, {2, 2}, &low, &column, &row), vekStatusOk);
+    EXPECT_EQ(vekiMinIndx_32f_C1R(beside(inf).data(), 12, {2, 2}, &low, &column, &row), vekStatusOk);
     EXPECT_EQ(2 * row + column, c.leastAt);
     EXPECT_TRUE(same(low, c.image[c.leastAt]));
-    EXPECT_EQ(vekiMaxIndx_32f_C1R(c.image, 8, {2, 2}, &high, &column, &row), vekStatusOk);
+    EXPECT_EQ(vekiMaxIndx_32f_C1R(beside(-inf).data(), 12, {2, 2}, &high, &column, &row), vekStatusOk);
     EXPECT_EQ(2 * row + column, c.mostAt);
     EXPECT_TRUE(same(high, c.image[c.mostAt]));
   }

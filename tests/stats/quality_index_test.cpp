@@ -52,6 +52,31 @@ TEST(QualityIndex, OfEveryTypeAndLayout) {
   expectIndex<float, 4>(vekElement32f, vekChannelsAC4, vekiQualityIndex_32f_AC4R);
 }
 
+// Sums of such rows lose the contrast in single precision.
+TEST(QualityIndex, BrightFloats) {
+  constexpr int width = 1000;
+  const auto expect = [](auto qualityIndex, int channels, auto a, auto b, VekStatus status, float expected) {
+    std::vector<float> images[2];
+    for (int x = 0; x < width; ++x)
+      for (int c = 0; c < channels; ++c) images[0].push_back(a(x)), images[1].push_back(b(x));
+    const int32_t stride = channels * width * 4;
+    const kit::CallerMemory buffer(25000);
+    float index[3];
+    EXPECT_EQ(qualityIndex(images[0].data(), stride, images[1].data(), stride, {width, 1}, index, buffer.begin()),
+              status);
+    for (int c = 0; c < std::min(channels, 3); ++c)
+      if (status == vekStatusOk) EXPECT_NEAR(index[c], expected, 1e-5) << channels;
+      else EXPECT_TRUE(std::isnan(index[c])) << channels;
+  };
+  const auto withEach = [&](auto... arguments) {
+    expect(vekiQualityIndex_32f_C1R, 1, arguments...);
+    expect(vekiQualityIndex_32f_C3R, 3, arguments...);
+    expect(vekiQualityIndex_32f_AC4R, 4, arguments...);
+  };
+  withEach([](int x) { return 1e6f + x % 2; }, [](int x) { return 1e6f + (x % 4 == 1); }, vekStatusOk, 4 / 7.0f);
+  withEach([](int) { return 293.2f; }, [](int) { return 280.7f; }, vekStatusQualityUndefined, NAN);
+}
+
 TEST(QualityIndex, AnUndefinedChannelLeavesTheOthers) {
   const uint8_t image[6] = {1, 5, 2, 3, 5, 9};
   const kit::CallerMemory buffer(496);
