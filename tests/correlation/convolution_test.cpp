@@ -183,12 +183,14 @@ TEST(Conv, NeverWraps) {
 }
 
 // Sums of so many equal products would stand still in single precision.
+template <class T>
+Picture<T> flat(int width, int height, int channels, T value) {
+  Picture<T> picture({width, height, 0, GuardedMemory::endsAtGuard}, channels);
+  picture.forEach([=](int, int, int, T& pixel) { pixel = value; });
+  return picture;
+}
+
 TEST(Conv, SumsVeryLargeKernelsOfFloats) {
-  const auto flat = [](int width, int height, int channels, float value) {
-    Picture<float> picture({width, height, 0, GuardedMemory::endsAtGuard}, channels);
-    picture.forEach([=](int, int, int, float& pixel) { pixel = value; });
-    return picture;
-  };
   for (const auto& convolution : of32f)
     for (const auto& [width, height] : {std::pair{300, 300}, {1, 30000}})
       for (const VekAlgorithmMode method : {vekMethodDirect, vekMethodAuto}) {
@@ -198,6 +200,21 @@ TEST(Conv, SumsVeryLargeKernelsOfFloats) {
         EXPECT_NEAR(dst(0, 0) / (width * height * 0.07), 1, 1e-4)
             << convolution.channels << " channels, " << width << " x " << height << ", method " << method;
       }
+}
+
+// Words keep each level, also where the sum of two products is 2 to the power of 31.
+TEST(Conv, SumsVeryLargeKernelsOfWords) {
+  const int width = 40000;
+  const struct { int16_t pixel, coefficient; int32_t divisor, result; } cases[] = {
+      {31999, 1, width, 31999}, {-32768, -32768, INT32_MAX, width / 2}};
+  for (const auto& convolution : of16s)
+    for (const auto& c : cases) {
+      const auto image = flat(width + 1, 1, convolution.channels, c.pixel);
+      const auto kernel = flat(width, 1, convolution.channels, c.coefficient);
+      for (const VekAlgorithmMode method : {vekMethodDirect, vekMethodAuto})
+        EXPECT_EQ(convolve(convolution, image, kernel, c.divisor, vekShapeValid | method)(1, 0), c.result)
+            << convolution.channels << " channels, method " << method;
+    }
 }
 
 // --- The order of additions ---------------------------------------------------------------------------------------
