@@ -372,31 +372,38 @@ TEST(Conv, ConvolvesBlocks) {
   });
 }
 
-// Neither a gap in the image nor one in the kernel spreads over a whole block.
+// Neither a gap in the image nor one in the kernel spreads over a whole block, and what lies beside a row is none.
 TEST(Conv, GapsSpoilOnlyWhatTheyAreUnder) {
   const kit::MaskedExceptions masked;
   const auto ends = GuardedMemory::endsAtGuard;
+  // In the middle, in the last row, and at the end of a row that is marked piece by piece.
+  const struct { VekImageSize image, kernel; VekImagePoint gap; } cases[] = {
+      {{100, 70}, {15, 15}, {60, 30}}, {{40, 30}, {9, 8}, {20, 29}}, {{600, 1}, {9, 1}, {599, 0}}};
   for (const auto& convolution : of32f)
     for (const VekAlgorithmMode shape : {vekShapeFull, vekShapeValid})
-      for (const float gap : {NAN, -INFINITY, -FLT_MAX, 1e20f}) {
-        SCOPED_TRACE(testing::Message() << convolution.channels << " channels, shape " << shape << ", " << gap);
-        const int c = convolution.channels - 1;
-        auto image = Picture<float>::random({200, 90, 0, ends}, convolution.channels, 1);
-        const auto kernel = Picture<float>::random({15, 15, 0, ends}, convolution.channels, 2);
-        image.set(100, 40, c, 0);
+      for (const auto& [size, kernelSize, at] : cases) {
+        const int channels = convolution.channels, c = channels - 1;
+        auto image = Picture<float>::random({size.width, size.height, 4 * channels, ends}, channels, 1);
+        const auto kernel = Picture<float>::random({kernelSize.width, kernelSize.height, 0, ends}, channels, 2);
+        image.set(at.x, at.y, c, 0);
+        if (at.y < size.height - 1) image.set(size.width, at.y, c, NAN);
         const auto expected = convolve(convolution, image, kernel, 1, shape | vekMethodFourier);
-        image.set(100, 40, c, gap);
-        auto dst = convolve(convolution, image, kernel, 1, shape | vekMethodFourier);
-        const bool isGap = gap != 1e20f;  // so large are the numbers of some sciences
-        const int before = shape == vekShapeFull ? 0 : 14;
-        dst.forEach([&](int x, int y, int channel, float& value) {
-          const int column = x - 100 + before, row = y - 40 + before;
-          const bool isUnder = channel == c && 0 <= column && column < 15 && 0 <= row && row < 15;
-          ASSERT_EQ(std::isnan(value), isGap && isUnder) << x << ", " << y;
-          if (isGap && !isUnder) {
-            ASSERT_EQ(value, expected(x, y, channel)) << x << ", " << y;
-          }
-        });
+        for (const float gap : {NAN, -INFINITY, -FLT_MAX, 1e20f}) {
+          SCOPED_TRACE(testing::Message() << channels << " channels, shape " << shape << ", " << gap << " in "
+                                          << size.width << " x " << size.height);
+          image.set(at.x, at.y, c, gap);
+          auto dst = convolve(convolution, image, kernel, 1, shape | vekMethodFourier);
+          const bool isGap = gap != 1e20f;  // so large are the numbers of some sciences
+          const int w = kernelSize.width, h = kernelSize.height, isValid = shape == vekShapeValid;
+          dst.forEach([&](int x, int y, int channel, float& value) {
+            const int column = x - at.x + isValid * (w - 1), row = y - at.y + isValid * (h - 1);
+            const bool isUnder = channel == c && 0 <= column && column < w && 0 <= row && row < h;
+            ASSERT_EQ(std::isnan(value), isGap && isUnder) << x << ", " << y;
+            if (isGap && !isUnder) {
+              ASSERT_EQ(value, expected(x, y, channel)) << x << ", " << y;
+            }
+          });
+        }
       }
 }
 
@@ -436,7 +443,8 @@ TEST(Conv, TellsSizes) {
   }
   // The orders of blocks.
   const struct { VekImageSize kernel; int32_t x, y; } blocks[] = {
-      {{3, 3}, 4, 4}, {{50, 3}, 8, 4}, {{3, 50}, 4, 8}, {{100, 3}, 8, 4}, {{3, 100}, 4, 8}, {{4, 128}, 4, 8}};
+      {{3, 3}, 4, 4}, {{50, 3}, 8, 4}, {{3, 50}, 4, 8}, {{100, 3}, 8, 4}, {{3, 100}, 4, 8}, {{4, 128}, 4, 8},
+      {{700, 700}, 11, 11}};
   for (const auto& [kernel, x, y] : blocks) {
     int32_t size = 0, spec = 0, init = 0, work = 0;
     vekiFFTGetSize_R_32f(x, y, vekScaleInverseByN, 0, &spec, &init, &work);
