@@ -182,7 +182,7 @@ TEST(Conv, NeverWraps) {
     }
 }
 
-// Sums of so many equal products would stand still in single precision.
+// Sums of so many equal products drift away in single precision.
 template <class T>
 Picture<T> flat(int width, int height, int channels, T value) {
   Picture<T> picture({width, height, 0, GuardedMemory::endsAtGuard}, channels);
