@@ -1,4 +1,7 @@
-/* Two images at once: one convolved with the other, or a small one, the template, sought in a larger one. */
+/* Two images at once: one convolved with the other, or a small one, the template, sought in a larger one.
+
+   Fourier transforms of floats overflow where both images reach about 1e15, or 1e13 if the smaller one has 1000 x 1000
+   pixels: scale such pictures first. */
 #ifndef VEK_CONVOLUTION_H
 #define VEK_CONVOLUTION_H
 

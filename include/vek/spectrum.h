@@ -3,7 +3,15 @@
    Row by row, columns 2k - 1 and 2k hold the real and imaginary part of frequency k across, for k from 1 on. Column 0,
    and the last column of an even width, hold frequencies 0 and width / 2 across: in rows 2k - 1 and 2k the parts of
    frequency k down, and in row 0, and the last row of an even height, the values that are real. Each channel has a
-   spectrum of its own. Regions are whole spectra. */
+   spectrum of its own. Regions are whole spectra.
+
+   Phase correlation finds how far an image was moved, from its spectrum `a` and that of the image before, `b`:
+     vekiMulPackConj_32f_C1R            a times the conjugate of b
+     vekiPhasePack_32f_C1R              the phases of these products
+     vekiPolarToCart_32fc_C1R           complex numbers of these phases; the magnitude is an image of ones
+     vekiCplxExtendToPack_32fc32f_C1R   the same as a packed spectrum
+     vekiDFTInv_PackToR_32f_C1R         an image with its largest pixel at (x, y)
+   It was moved by x pixels to the right and y down, or by width - x to the left and height - y up. */
 #ifndef VEK_SPECTRUM_H
 #define VEK_SPECTRUM_H
 

@@ -30,18 +30,20 @@ void setFactors(PairFactors& factors, const T* first, const T* second, int32_t c
 }
 
 // The sum of both products of each pair.
-template <class Sum>
+template <class T, class Sum>
 VEK_INLINE Lanes<Sum, 4> sumOfPairs(__m128i samples, __m128i coefficients) {
   const Lanes<int32_t, 4> sum = {(Vector<int32_t>)_mm_madd_epi16(samples, coefficients)};
   if constexpr (std::is_same_v<Sum, int32_t>) return sum;
-  else if constexpr (std::is_same_v<Sum, double>) return toDouble(sum);
-  // The only sum that does not fit is 2 to the power of 31; as a float, the integer below it is the same.
+  else if constexpr (sizeof(T) == 1) return toDouble(sum);
+  // The only sum of words that does not fit is 2 to the power of 31. Its negative does; and as a float, the integer
+  // below it is the same.
+  else if constexpr (std::is_same_v<Sum, double>) return toDouble(broadcast<4>(0) - sum) ^ -0.0;
   else return toFloat(sum ^ (sum == INT32_MIN));
 }
 
 // sums[i] += the products of `count` pairs, for n elements, a multiple of 12. A register's worth of sums goes with
 // others that have the same factors.
-template <class Sum>
+template <class T, class Sum>
 void addPairs(const int32_t* pairs, ptrdiff_t step, const PairFactors* factors, int32_t count, Sum* sums, int32_t n) {
   const auto add = [=]<int registers>(int32_t i, std::integral_constant<int, registers>) {
     for (int32_t phase = 0; phase < 12; phase += 4) {
@@ -51,7 +53,8 @@ void addPairs(const int32_t* pairs, ptrdiff_t step, const PairFactors* factors, 
       VEK_UNROLL for (int j = 0; j < registers; ++j) sum[j] = load<4>(to + 12 * j);
       for (int32_t k = 0; k < count; ++k, from += step) {
         const __m128i factor = readRegister(factors[k].elements + phase);
-        VEK_UNROLL for (int j = 0; j < registers; ++j) sum[j] += sumOfPairs<Sum>(readRegister(from + 12 * j), factor);
+        VEK_UNROLL for (int j = 0; j < registers; ++j)
+          sum[j] += sumOfPairs<T, Sum>(readRegister(from + 12 * j), factor);
       }
       VEK_UNROLL for (int j = 0; j < registers; ++j) store(to + 12 * j, sum[j]);
     }
@@ -97,23 +100,25 @@ void sumProducts(const Overlay<T>& overlay, int32_t x, int32_t y, VekImageSize c
         pairUp(samples + channels, step, pairs, (count.width + taps - 1) * channels);
         const int32_t* const firstPair = pairs + (overlay.fromRight ? (taps - 1) * channels : 0);
         for (int32_t i = std::max(0, s - rows + 1); i <= std::min(s, count.height - 1); ++i)
-          addPairs(firstPair, 2 * step, factors + (s - i) * pairsInRow, (taps + 1) / 2, sums.row[i], n);
+          addPairs<T>(firstPair, 2 * step, factors + (s - i) * pairsInRow, (taps + 1) / 2, sums.row[i], n);
       }
     }
 }
 template void sumProducts(const Overlay<uint8_t>&, int32_t, int32_t, VekImageSize, SumsOfProducts<int32_t>&);
 template void sumProducts(const Overlay<uint8_t>&, int32_t, int32_t, VekImageSize, SumsOfProducts<double>&);
 template void sumProducts(const Overlay<int16_t>&, int32_t, int32_t, VekImageSize, SumsOfProducts<float>&);
+template void sumProducts(const Overlay<int16_t>&, int32_t, int32_t, VekImageSize, SumsOfProducts<double>&);
 
+template <class Sum>
 void sumInQuarters(const Overlay<int16_t>& overlay, int32_t x, int32_t y, VekImageSize count,
-                   SumsOfProducts<float>& sums) {
+                   SumsOfProducts<Sum>& sums) {
   const auto lastWordFirst = (Vector<int8_t>)_mm_set_epi8(1, 0, 3, 2, 5, 4, 7, 6, 9, 8, 11, 10, 13, 12, 15, 14);
   const int32_t width = overlay.kernelSize.width;
   const auto sumAt = [&](int32_t left, int32_t top) {
-    float sum = 0;
+    Sum sum = 0;
     for (int32_t r = 0; r < overlay.kernelSize.height; ++r) {
       const int16_t* const samples = overlay.image.image.row(top + r) + left;
-      auto quarters = broadcast<4>(0.0f);
+      Lanes<Sum, 4> quarters = {};
       int32_t column = 0;
       const auto add = [&]<int n>(std::integral_constant<int, n>) {
         // The kernel is turned.
@@ -121,19 +126,23 @@ void sumInQuarters(const Overlay<int16_t>& overlay, int32_t x, int32_t y, VekIma
         std::memcpy(pixel, (const void*)(samples + column), n * sizeof(int16_t));
         std::memcpy(kernel + 8 - n, (const void*)overlay.coefficients(column + n - 1, r), n * sizeof(int16_t));
         const auto reversed = shuffleBytes(load<8>(kernel), lastWordFirst);
-        quarters += sumOfPairs<float>(readRegister(pixel), (__m128i)reversed.v);
+        quarters += sumOfPairs<int16_t, Sum>(readRegister(pixel), (__m128i)reversed.v);
         column += n;
       };
       while (column + 8 <= width) add(std::integral_constant<int, 8>());
       if (width & 4) add(std::integral_constant<int, 4>());
       if (width & 2) add(std::integral_constant<int, 2>());
       if (width & 1) add(std::integral_constant<int, 1>());
-      sum += (quarters.v[0] + quarters.v[2]) + (quarters.v[1] + quarters.v[3]);
+      Sum q[4];
+      store(q, quarters);
+      sum += (q[0] + q[2]) + (q[1] + q[3]);
     }
     return sum;
   };
   for (int32_t i = 0; i < count.height; ++i)
     for (int32_t j = 0; j < count.width; ++j) sums.row[i][j] = sumAt(x + j, y + i);
 }
+template void sumInQuarters(const Overlay<int16_t>&, int32_t, int32_t, VekImageSize, SumsOfProducts<float>&);
+template void sumInQuarters(const Overlay<int16_t>&, int32_t, int32_t, VekImageSize, SumsOfProducts<double>&);
 
 }  // namespace vek

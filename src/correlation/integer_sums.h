@@ -19,6 +19,7 @@ struct SumsOfProducts {
 //   8u to int32_t   exact for windows of up to largestWindow8u pixels
 //   8u to double    exact
 //   16s to float    each rounded
+//   16s to double   exact for windows of up to 8 million pixels
 template <class T, class Sum>
 void sumProducts(const Overlay<T>& overlay, int32_t x, int32_t y, VekImageSize count, SumsOfProducts<Sum>& sums);
 
@@ -26,7 +27,8 @@ inline constexpr int32_t largestWindow8u = INT32_MAX / (255 * 255);
 
 // The same for images of one channel with windows that lie within them, in another order: each row has four partial
 // sums, which take pairs in turn.
+template <class Sum>
 void sumInQuarters(const Overlay<int16_t>& overlay, int32_t x, int32_t y, VekImageSize count,
-                   SumsOfProducts<float>& sums);
+                   SumsOfProducts<Sum>& sums);
 
 }  // namespace vek

@@ -13,7 +13,8 @@
 
 namespace vek {
 
-// In single precision, sums of more values than this stand still. They are emptied into doubles.
+// Sums in single precision are emptied into doubles after so many additions. That keeps them right to 1e-4 of their
+// value, however many there are.
 inline constexpr int32_t mostAdditions = 4096;
 
 // Up to `Most` sums that grow side by side, and what they were emptied into.

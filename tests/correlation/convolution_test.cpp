@@ -182,13 +182,15 @@ TEST(Conv, NeverWraps) {
     }
 }
 
-// Sums of so many equal products would stand still in single precision.
+// Sums of so many equal products drift away in single precision.
+template <class T>
+Picture<T> flat(int width, int height, int channels, T value) {
+  Picture<T> picture({width, height, 0, GuardedMemory::endsAtGuard}, channels);
+  picture.forEach([=](int, int, int, T& pixel) { pixel = value; });
+  return picture;
+}
+
 TEST(Conv, SumsVeryLargeKernelsOfFloats) {
-  const auto flat = [](int width, int height, int channels, float value) {
-    Picture<float> picture({width, height, 0, GuardedMemory::endsAtGuard}, channels);
-    picture.forEach([=](int, int, int, float& pixel) { pixel = value; });
-    return picture;
-  };
   for (const auto& convolution : of32f)
     for (const auto& [width, height] : {std::pair{300, 300}, {1, 30000}})
       for (const VekAlgorithmMode method : {vekMethodDirect, vekMethodAuto}) {
@@ -198,6 +200,21 @@ TEST(Conv, SumsVeryLargeKernelsOfFloats) {
         EXPECT_NEAR(dst(0, 0) / (width * height * 0.07), 1, 1e-4)
             << convolution.channels << " channels, " << width << " x " << height << ", method " << method;
       }
+}
+
+// Words keep each level, also where the sum of two products is 2 to the power of 31.
+TEST(Conv, SumsVeryLargeKernelsOfWords) {
+  const int width = 40000;
+  const struct { int16_t pixel, coefficient; int32_t divisor, result; } cases[] = {
+      {31999, 1, width, 31999}, {-32768, -32768, INT32_MAX, width / 2}};
+  for (const auto& convolution : of16s)
+    for (const auto& c : cases) {
+      const auto image = flat(width + 1, 1, convolution.channels, c.pixel);
+      const auto kernel = flat(width, 1, convolution.channels, c.coefficient);
+      for (const VekAlgorithmMode method : {vekMethodDirect, vekMethodAuto})
+        EXPECT_EQ(convolve(convolution, image, kernel, c.divisor, vekShapeValid | method)(1, 0), c.result)
+            << convolution.channels << " channels, method " << method;
+    }
 }
 
 // --- The order of additions ---------------------------------------------------------------------------------------
@@ -355,31 +372,38 @@ TEST(Conv, ConvolvesBlocks) {
   });
 }
 
-// Neither a gap in the image nor one in the kernel spreads over a whole block.
+// Neither a gap in the image nor one in the kernel spreads over a whole block, and what lies beside a row is none.
 TEST(Conv, GapsSpoilOnlyWhatTheyAreUnder) {
   const kit::MaskedExceptions masked;
   const auto ends = GuardedMemory::endsAtGuard;
+  // In the middle, in the last row, and at the end of a row that is marked piece by piece.
+  const struct { VekImageSize image, kernel; VekImagePoint gap; } cases[] = {
+      {{100, 70}, {15, 15}, {60, 30}}, {{40, 30}, {9, 8}, {20, 29}}, {{600, 1}, {9, 1}, {599, 0}}};
   for (const auto& convolution : of32f)
     for (const VekAlgorithmMode shape : {vekShapeFull, vekShapeValid})
-      for (const float gap : {NAN, -INFINITY, -FLT_MAX, 1e20f}) {
-        SCOPED_TRACE(testing::Message() << convolution.channels << " channels, shape " << shape << ", " << gap);
-        const int c = convolution.channels - 1;
-        auto image = Picture<float>::random({200, 90, 0, ends}, convolution.channels, 1);
-        const auto kernel = Picture<float>::random({15, 15, 0, ends}, convolution.channels, 2);
-        image.set(100, 40, c, 0);
+      for (const auto& [size, kernelSize, at] : cases) {
+        const int channels = convolution.channels, c = channels - 1;
+        auto image = Picture<float>::random({size.width, size.height, 4 * channels, ends}, channels, 1);
+        const auto kernel = Picture<float>::random({kernelSize.width, kernelSize.height, 0, ends}, channels, 2);
+        image.set(at.x, at.y, c, 0);
+        if (at.y < size.height - 1) image.set(size.width, at.y, c, NAN);
         const auto expected = convolve(convolution, image, kernel, 1, shape | vekMethodFourier);
-        image.set(100, 40, c, gap);
-        auto dst = convolve(convolution, image, kernel, 1, shape | vekMethodFourier);
-        const bool isGap = gap != 1e20f;  // so large are the numbers of some sciences
-        const int before = shape == vekShapeFull ? 0 : 14;
-        dst.forEach([&](int x, int y, int channel, float& value) {
-          const int column = x - 100 + before, row = y - 40 + before;
-          const bool isUnder = channel == c && 0 <= column && column < 15 && 0 <= row && row < 15;
-          ASSERT_EQ(std::isnan(value), isGap && isUnder) << x << ", " << y;
-          if (isGap && !isUnder) {
-            ASSERT_EQ(value, expected(x, y, channel)) << x << ", " << y;
-          }
-        });
+        for (const float gap : {NAN, -INFINITY, -FLT_MAX, 1e20f}) {
+          SCOPED_TRACE(testing::Message() << channels << " channels, shape " << shape << ", " << gap << " in "
+                                          << size.width << " x " << size.height);
+          image.set(at.x, at.y, c, gap);
+          auto dst = convolve(convolution, image, kernel, 1, shape | vekMethodFourier);
+          const bool isGap = gap != 1e20f;  // so large are the numbers of some sciences
+          const int w = kernelSize.width, h = kernelSize.height, isValid = shape == vekShapeValid;
+          dst.forEach([&](int x, int y, int channel, float& value) {
+            const int column = x - at.x + isValid * (w - 1), row = y - at.y + isValid * (h - 1);
+            const bool isUnder = channel == c && 0 <= column && column < w && 0 <= row && row < h;
+            ASSERT_EQ(std::isnan(value), isGap && isUnder) << x << ", " << y;
+            if (isGap && !isUnder) {
+              ASSERT_EQ(value, expected(x, y, channel)) << x << ", " << y;
+            }
+          });
+        }
       }
 }
 
@@ -419,7 +443,8 @@ TEST(Conv, TellsSizes) {
   }
   // The orders of blocks.
   const struct { VekImageSize kernel; int32_t x, y; } blocks[] = {
-      {{3, 3}, 4, 4}, {{50, 3}, 8, 4}, {{3, 50}, 4, 8}, {{100, 3}, 8, 4}, {{3, 100}, 4, 8}, {{4, 128}, 4, 8}};
+      {{3, 3}, 4, 4}, {{50, 3}, 8, 4}, {{3, 50}, 4, 8}, {{100, 3}, 8, 4}, {{3, 100}, 4, 8}, {{4, 128}, 4, 8},
+      {{700, 700}, 11, 11}};
   for (const auto& [kernel, x, y] : blocks) {
     int32_t size = 0, spec = 0, init = 0, work = 0;
     vekiFFTGetSize_R_32f(x, y, vekScaleInverseByN, 0, &spec, &init, &work);

@@ -426,6 +426,7 @@ TEST(Matching, TellsSizes) {
     EXPECT_EQ(sizeOf(correlation.query, {1, 1}, {1, 1}, vekShapeFull | method), sizeWith(1, 1, 0));
   }
   EXPECT_EQ(sizeOf(correlation.query, {900, 900}, {33, 1}, vekShapeValid), sizeWith(7, 2, 0));
+  EXPECT_EQ(sizeOf(correlation.query, {900, 900}, {700, 700}, vekShapeValid), sizeWith(11, 11, 0));
   EXPECT_EQ(sizeOf(correlation.query, {1, INT32_MAX}, {1, 1}, vekShapeValid), sizeWith(1, 2, 0));
   EXPECT_EQ(sizeOf(correlation.query, {INT32_MAX, 1}, {1, 1}, vekShapeValid), sizeWith(2, 1, 0));
 }
