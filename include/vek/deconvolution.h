@@ -1,7 +1,7 @@
 /* Deconvolution: undoes a known blur of 32f images with one or three channels, by a square kernel for each channel.
-   The kernel lies as for vekiConv, which puts the image from pixel (kernelSize / 2, kernelSize / 2) of its full result
-   on; one for vekiFilterBorder needs a half turn. What lies beyond the image's edge is made up from its edge pixels, as
-   if the sharp picture had stood on black. */
+   Three kernels are interleaved, as the channels of pixels are. A kernel lies as for vekiConv, which puts the image
+   from pixel (kernelSize / 2, kernelSize / 2) of its full result on; one for vekiFilterBorder needs a half turn. What
+   lies beyond the image's edge is made up from its edge pixels, as if the sharp picture had stood on black. */
 #ifndef VEK_DECONVOLUTION_H
 #define VEK_DECONVOLUTION_H
 
@@ -10,8 +10,10 @@
 /* --- In one step, by division of spectra --- */
 
 /* The spec, of the size that the query tells, holds a square of 2^fftOrder pixels a side, which must have room for the
-   image and kernelSize - 1 pixels more. Frequencies of the kernel no larger than the threshold are left as they are in
-   the image; pixels of the result no larger become 0. A single NaN in the image makes NaNs of all.
+   image and kernelSize - 1 pixels more. The next order takes four times the memory: an image of 1024x1024 pixels needs
+   that of 2048x2048, one that is kernelSize - 1 pixels smaller does not. Frequencies of the kernel no larger than the
+   threshold are left as they are in the image; pixels of the result no larger become 0. A single NaN or infinity in the
+   image makes NaNs of all.
    Refuses null pointers, kernels below 1 pixel or larger than the square, thresholds below 0
    (vekStatusInvalidArgument) and squares whose spec would be too large (vekStatusTransformOrderTooLarge). */
 typedef struct VekDeconvFftSpec VekDeconvFftSpec;
@@ -33,8 +35,8 @@ VEKAPI(VekStatus) vekiDeconvFFT_32f_C3R(const float* src, int32_t srcStride, flo
 /* --- Step by step, by the method of Lucy and Richardson --- */
 
 /* The spec serves images that are kernelSize - 1 pixels smaller than maxRoi, or less. Where the blurred estimate is no
-   larger than the threshold, it is not corrected. Pixels below 0 and NaNs count as 0. Refuses as above, and kernels
-   larger than maxRoi. */
+   larger than the threshold, it is not corrected. Pixels below 0, infinities and NaNs count as 0. Refuses as above, and
+   kernels larger than maxRoi. */
 typedef struct VekDeconvLrSpec VekDeconvLrSpec;
 VEKAPI(VekStatus) vekiDeconvLRGetSize_32f(int32_t channelCount, int32_t kernelSize,
     VekImageSize maxRoi, int32_t* specSize);

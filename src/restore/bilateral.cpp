@@ -7,6 +7,7 @@
 
 #include <algorithm>
 
+#include "frame/accurate_sums.h"
 #include "frame/bordered_rows.h"
 #include "frame/c_math.h"
 #include "frame/displaced_spec.h"
@@ -413,10 +414,19 @@ struct Surroundings {
     return weighted(weightOf(pixels, x, y) * loadOne(spatial + (square == 4 ? 0 : square == 2 ? 1 : 2)), pixels);
   }
 
+  // From radius 37 on, discs have too many floats for one sum. They are added up row by row.
+  VEK_INLINE bool addsByRows() const {
+    return std::is_same_v<T, float> && weighing != Weighing::ofPairs && 3 * radius * radius > mostAdditions;
+  }
+
   VEK_INLINE Sum disc() const {
-    Sum sum = {};
+    Sum sum = {}, rowsAbove = {};
     const float* weight = spatial;
     forEachRowOfDisc(radius, [&](int32_t dy, int32_t reach) {
+      if (addsByRows()) {
+        rowsAbove = rowsAbove + sum;
+        sum = Sum();
+      }
       const T* const from = row(dy);
       const auto add = [&](int32_t x, const auto& weightByColour) {
         const auto pixels = read(from, x);
@@ -434,7 +444,7 @@ struct Surroundings {
         for (int32_t x = -reach; x <= reach; ++x) add(x, [&](const Pixels& pixels) { return weightOf(pixels, x, dy); });
       }
     });
-    return sum;
+    return addsByRows() ? rowsAbove + sum : sum;
   }
 };
 
@@ -487,8 +497,15 @@ VEK_INLINE Sums<3, 4> sumGroups(const Surroundings<float, 3, weighing, 0>& s) {
     int32_t x, y;
   };
   const int32_t r = s.radius;
-  Lanes<float, 4> weight[4] = {}, value[3];
-  for (auto& v : value) v = broadcast<4>(-0.0f);
+  Sums<3, 4> total = s.itself();
+  Lanes<float, 4> weight[4], value[3];
+  const auto begin = [&] {
+    VEK_UNROLL for (auto& w : weight) w = broadcast<4>(0.0f);
+    VEK_UNROLL for (auto& v : value) v = broadcast<4>(-0.0f);
+  };
+  const auto finish = [&] {
+    total = total + Sums<3, 4>{(weight[0] + weight[1]) + (weight[2] + weight[3]), {value[0], value[1], value[2]}};
+  };
   const auto add = [&](const Neighbour (&group)[4], float spatial) {
     Sums<3, 4> sum[4];
     VEK_UNROLL for (int i = 0; i < 4; ++i) {
@@ -501,6 +518,7 @@ VEK_INLINE Sums<3, 4> sumGroups(const Surroundings<float, 3, weighing, 0>& s) {
   };
 
   const float* next = s.spatial;
+  begin();
   for (int32_t d = r; d > 0; --d) {
     // Small discs have the neighbours above further back, and the weights of the nearest last.
     const Neighbour above = {0, -d}, left = {-d, 0}, right = {d, 0};
@@ -510,13 +528,15 @@ VEK_INLINE Sums<3, 4> sumGroups(const Surroundings<float, 3, weighing, 0>& s) {
     if (!isSmall || d == r) ++next;
   }
   forEachRowOfDisc(r, [&](int32_t y, int32_t reach) {
-    if (-r < y && y < 0)
-      for (int32_t x = reach; x > 0; --x) add({{-x, y}, {x, y}, {-x, -y}, {x, -y}}, loadOne(next++));
+    if (y <= -r || y >= 0) return;
+    if (s.addsByRows()) {
+      finish();
+      begin();
+    }
+    for (int32_t x = reach; x > 0; --x) add({{-x, y}, {x, y}, {-x, -y}, {x, -y}}, loadOne(next++));
   });
-
-  Sums<3, 4> sum = {((weight[0] + weight[1]) + (weight[2] + weight[3])) + 1.0f, {}};
-  VEK_UNROLL for (int c = 0; c < 3; ++c) sum.value[c] = s.centre.channel(c) + value[c];
-  return sum;
+  finish();
+  return total;
 }
 
 // --- Rows -------------------------------------------------------------------------------------------------------

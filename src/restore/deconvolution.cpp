@@ -305,8 +305,8 @@ VekStatus deconvolveLr(const float* src, int32_t srcStride, float* dst, int32_t 
     };
     extended.make(pixelsOf<channels>({src, srcStride}, c),
                   [=](int32_t x, int32_t y, float value) {
-                    // The method multiplies: below 0 it would run away. A NaN becomes 0, too, by the order of these.
-                    observed.row(y)[x] = estimate.row(y)[x] = std::max(0.0f, value);
+                    // The method multiplies: below 0 it would run away, and infinities would spread.
+                    observed.row(y)[x] = estimate.row(y)[x] = value > 0 && std::isfinite(value) ? value : 0;
                   },
                   parts.correction);
     for (int32_t i = 0; i < iterations; ++i) {

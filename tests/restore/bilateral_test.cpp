@@ -140,6 +140,19 @@ TEST(FilterBilateralBorder, RoundsHalvesUpOnlyAtTheSidesAndInSmallImages) {
     }
 }
 
+// 31,417 pixels are more than one sum of floats can take.
+TEST(FilterBilateralBorder, LargeDiscsKeepFlatImages) {
+  for (const auto& filter : filters32f)
+    for (const int width : {1, 8}) {
+      const kit::Shape shape = {width, 1, 0, GuardedMemory::endsAtGuard};
+      kit::Picture<float> src(shape, filter.channels), dst = src;
+      src.forEach([](int, int, int c, float& value) { value = 12346.0f - c; });
+      const Prepared prepared(filter, shape.size(), 100, {1e12f, 1e12f});
+      prepared.run(filter, src.data(), src.stride(), dst.data(), dst.stride(), shape.size(), vekBorderReplicate);
+      dst.forEach([&](int x, int, int c, float& value) { ASSERT_NEAR(value, src(x, 0, c), 0.05) << x << ", " << c; });
+    }
+}
+
 TEST(FilterBilateralBorder, LeavesPixelsThatNoOthersResemble) {
   forEachFilter([]<class T>(const Bilateral<T>& filter) {
     for (int radius : {1, 2, 3})

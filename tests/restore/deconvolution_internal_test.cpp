@@ -283,13 +283,18 @@ TEST(DeconvLr, PixelsBelowZeroStayDark) {
   EXPECT_LT(picture.errorOf(picture.undoneLr(30)), 200);
 }
 
-TEST(DeconvLr, ANaNHardlyTouchesItsNeighbours) {
+TEST(DeconvLr, PixelsWithoutAValueCountAsBlack) {
   const kit::MaskedExceptions masked;
   Blurred picture(soft, 20);
   const auto whole = picture.undoneLr(10);
-  picture.seen().set(40, 30, 0, NAN);
-  const auto restored = picture.undoneLr(10);
-  for (const int x : {37, 39, 41, 43}) EXPECT_NEAR(restored(x, 30), whole(x, 30), 10) << x;
+  const auto undoneWith = [&](float mark) {
+    picture.seen().set(40, 30, 0, mark);
+    picture.seen().set(49, 20, 0, mark);  // at the edge, from which the margin is made
+    return picture.undoneLr(10);
+  };
+  const auto black = undoneWith(0);
+  for (const int x : {37, 39, 41, 43}) EXPECT_NEAR(black(x, 30), whole(x, 30), 10) << x;
+  for (const float mark : {NAN, INFINITY, -INFINITY}) EXPECT_EQ(undoneWith(mark), black) << mark;
 }
 
 TEST(Deconvolution, TellsSizes) {
@@ -317,6 +322,18 @@ TEST(Deconvolution, LeavesOutWhatIsNoLargerThanTheThreshold) {
   ASSERT_EQ(vekiDeconvFFTInit_32f_C1R(spec.as<VekDeconvFftSpec>(), &kernel, 1, 2, 1), vekStatusOk);
   ASSERT_EQ(vekiDeconvFFT_32f_C1R(src, 16, dst, 16, {4, 1}, spec.as<VekDeconvFftSpec>()), vekStatusOk);
   EXPECT_EQ(std::vector<float>(dst, dst + 4), (std::vector<float>{0, 2, 0, -3}));
+}
+
+// This blur leaves nothing of all frequencies but the lowest, which it leaves as it is.
+TEST(DeconvFft, FrequenciesOfNothingStayWithoutAThreshold) {
+  int32_t size = 0;
+  ASSERT_EQ(vekiDeconvFFTGetSize_32f(1, 2, 1, &size), vekStatusOk);
+  const kit::CallerMemory spec(size);
+  const float kernel[] = {0.25f, 0.25f, 0.25f, 0.25f}, src = 8;
+  float dst = 0;
+  ASSERT_EQ(vekiDeconvFFTInit_32f_C1R(spec.as<VekDeconvFftSpec>(), kernel, 2, 1, 0), vekStatusOk);
+  ASSERT_EQ(vekiDeconvFFT_32f_C1R(&src, 4, &dst, 4, {1, 1}, spec.as<VekDeconvFftSpec>()), vekStatusOk);
+  EXPECT_EQ(dst, src);
 }
 
 TEST(Deconvolution, RefusesInOrder) {

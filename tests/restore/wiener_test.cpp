@@ -369,6 +369,7 @@ TEST(Wiener, RefusesInOrder) {
   EXPECT_EQ(run({0, 1}, {1, 1}, {3, 0}, 0, 1, work), vekStatusInvalidSize);
   EXPECT_EQ(run({1, 1}, {5, 1}, {5, 0}, 0, 1, work), vekStatusInvalidMask);
   EXPECT_EQ(run({1, 1}, {3, 3}, {3, 0}, 0, 1, work), vekStatusAnchorOutsideMask);
+  EXPECT_EQ(run({1, 1}, {3, 3}, {0, 3}, 0, 1, work), vekStatusAnchorOutsideMask);
   EXPECT_EQ(run({1, 1}, {3, 3}, {0, -1}, 0, 1, work), vekStatusAnchorOutsideMask);
   EXPECT_EQ(run({1, 1}, {3, 3}, {2, 2}, 0, 1, work), vekStatusInvalidStep);
   for (const float level : {1.0f, -0.1f, NAN})
