@@ -10,10 +10,10 @@
 /* --- In one step, by division of spectra --- */
 
 /* The spec, of the size that the query tells, holds a square of 2^fftOrder pixels a side, which must have room for the
-   image and kernelSize - 1 pixels more. The next order takes four times the memory: an image of 1024x1024 pixels needs
-   that of 2048x2048, one that is kernelSize - 1 pixels smaller does not. Frequencies of the kernel no larger than the
-   threshold are left as they are in the image; pixels of the result no larger become 0. A single NaN or infinity in the
-   image makes NaNs of all.
+   image and kernelSize - 1 pixels more. Each order takes four times the memory of the one before: 1024 pixels a side
+   need order 11, kernelSize - 1 fewer only order 10. Frequencies of the kernel no larger than the threshold are left as
+   they are in the image; pixels of the result no larger become 0. A single NaN or infinity in the image makes NaNs of
+   all.
    Refuses null pointers, kernels below 1 pixel or larger than the square, thresholds below 0
    (vekStatusInvalidArgument) and squares whose spec would be too large (vekStatusTransformOrderTooLarge). */
 typedef struct VekDeconvFftSpec VekDeconvFftSpec;
