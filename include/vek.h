@@ -30,7 +30,7 @@
    may be smaller than that. Tiles equal the whole, but for single levels of the general and the bilateral filter on
    integers. They can't be filtered in place, where each would read what the one before it wrote. Resizes and warps know
    their whole source, and take the plain border for every tile; there only super-sampling may differ in single levels,
-   and warps by the nearest pixel where two are equally near.
+   and warps at a few pixels: in single levels, or by the nearest pixel where two are equally near.
 
    No data: a NaN spreads to all that is made from it, in resizes and remaps even where its weight is 0, unless a header
    says otherwise. Marks such as -9999 count as numbers. vekiThreshold_LTVal_32f puts a value in the place of both.

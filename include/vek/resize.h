@@ -60,7 +60,9 @@ VEKAPI(VekStatus) vekiResizeCubicInit_16s(VekImageSize srcSize, VekImageSize dst
 VEKAPI(VekStatus) vekiResizeCubicInit_32f(VekImageSize srcSize, VekImageSize dstSize, float cubicB, float cubicC,
     VekResizeSpec* spec, uint8_t* initBuffer);
 
-/* Lanczos: `lobes` is 2 (four rows and columns) or 3 (six; the source must then be 6 x 6 pixels or more). */
+/* Lanczos: `lobes` is 2 (four rows and columns) or 3 (six; the source must then be 6 x 6 pixels or more). The weights
+   come from a table and are off by up to 5e-5, a few levels of 65,535. Antialiasing has exact ones, and is the same
+   filter where the image grows. */
 VEKAPI(VekStatus) vekiResizeLanczosInit_8u(VekImageSize srcSize, VekImageSize dstSize, uint32_t lobes,
     VekResizeSpec* spec, uint8_t* initBuffer);
 VEKAPI(VekStatus) vekiResizeLanczosInit_16u(VekImageSize srcSize, VekImageSize dstSize, uint32_t lobes,
@@ -406,9 +408,10 @@ VEKAPI(VekStatus) vekiResizeYCbCr422_8u_C2R(const uint8_t* src, VekImageSize src
 VEKAPI(VekStatus) vekiResizeYCbCr422GetBufSize(VekImageRect srcRoi, VekImageSize dstSize,
     VekInterpolationMethod interpolation, int32_t* bufferSize);
 
-/* The older resize of a whole image: a windowed sinc of three lobes in both directions, in integers. The size query
-   tells how large the spec is, which the operation also works in: one call at a time. The images have the sizes of the
-   initialisation; of smaller ones, what there is counts. */
+/* The older resize of a whole image: a windowed sinc of three lobes in both directions, in integers. Where it shrinks
+   the image, the outermost taps may be missing, with weights of up to 0.02. The size query tells how large the spec is,
+   which the operation also works in: one call at a time. The images have the sizes of the initialisation; of smaller
+   ones, what there is counts. */
 typedef int32_t VekResizeFilterKind;
 enum { vekResizeKernelHannSinc = 0, vekResizeKernelLanczos3 = 1 };
 typedef struct VekResizeFilterSpec VekResizeFilterSpec;

@@ -98,9 +98,11 @@ VekStatus getSize(uint32_t tag, VekImageSize src, VekImageSize dst, VekInterpola
                         .require(!super || (src.width >= dst.width && src.height >= dst.height), vekStatusInvalidSize)
                         .require(!(is64f && super), vekStatusCombinationNotImplemented))
     return check;
-  const SpecSizes sizes = is64f          ? sizes64f(dst)
-                          : antialiasing ? antialiasingSizes(src, dst, method)
-                                         : plainSizes(src, dst, method);
+  SpecSizes sizes = is64f          ? sizes64f(dst)
+                    : antialiasing ? antialiasingSizes(src, dst, method)
+                                   : plainSizes(src, dst, method);
+  // Doubles have no antialiasing, but whoever asks for it may go on with either initialisation.
+  if (is64f && antialiasing) sizes.spec = std::max(sizes.spec, antialiasingSizes(src, dst, method).spec);
   return report({{sizes.spec, specSize}, {sizes.init, initBufferSize}}, vekStatusInvalidSize);
 }
 

@@ -41,19 +41,27 @@ VekStatus resizedBox(VekVolumeBox box, VekVolumeBox* to, const Scale& scale, Vek
   return vekStatusOk;
 }
 
+// A strip of rows is worked on at once: as much as stays in the cache, but so many rows at least.
+constexpr int64_t cached = 512 << 10;
+constexpr int32_t leastRows = 8;
+
 // The work buffer, as callers are told.
 int64_t workSize(VekVolumeBox dstVoi, VekInterpolationMethod interpolation) {
   const int64_t w = dstVoi.width, h = dstVoi.height, d = dstVoi.depth;
   const int64_t indices = 4 * (padded(w, 16) + padded(h, 16) + padded(d, 16)) + 64;
   if (interpolation == vekInterpNearest) return indices;
   // Whole planes of floats, two or four, and more than enough for the rows and tables.
+  const bool isLinear = interpolation == vekInterpLinear;
   const int64_t pitch = padded(w, 64), tables = indices + 4 * (pitch + padded(h, 64) + padded(d, 64));
-  if (h * pitch > largest) return h * pitch;
   const auto down = [](int64_t n) { return n / 64 * 64; };
-  if (interpolation == vekInterpLinear)
-    return tables + 8 * h * pitch + 4 * (down(2 * w + 127) + down(8 * (w + h) + 127));
-  return tables + 16 * h * pitch +
-         4 * (down(128 * (w + h) + 255) + 2 * down(4 * w + 255) + down(4 * h + 255) + down(4 * d + 255));
+  const int64_t rows = isLinear ? down(2 * w + 127) + down(8 * (w + h) + 127)
+                                : down(128 * (w + h) + 255) + 2 * down(4 * w + 255) + down(4 * h + 255) +
+                                      down(4 * d + 255);
+  const double known = (isLinear ? 8.0 : 16.0) * (double)h * (double)pitch + (double)(tables + 4 * rows);
+  if (known <= mostKeptSize) return (int64_t)known;
+  // Cubic methods take most: strips of four planes, four rows, and tables of 20 bytes a column and 16 a row.
+  const int64_t used = cached + (4 * 4 * (leastRows + 1) + 20) * pitch + 16 * h;
+  return (int64_t)std::clamp<double>((double)used, mostKeptSize, known);
 }
 
 VekStatus bufferSize(VekVolumeBox srcVoi, VekVolumeBox dstVoi, int32_t channels, VekInterpolationMethod interpolation,
@@ -130,15 +138,14 @@ template <class Method, class T>
 [[gnu::noinline]] void resizeBy(const Resized<T>& resized, WorkBuffer& work) {
   using Value = typename Method::Value;
   constexpr int slots = Method::slots;
-  constexpr int64_t cached = 512 << 10;
   const auto& [x, y, z] = resized.axes;
   Method method(resized.axes, resized.interpolation, work);
   if constexpr (Method::mayBeOne)
     if (resizePlanes(resized, method)) return;
 
   const size_t pitch = padded(x.count, 16);
-  const int32_t rowsAtOnce =
-      (int32_t)std::clamp<int64_t>(cached / (int64_t)(slots * pitch * sizeof(Value)), std::min(8, y.count), y.count);
+  const auto rowsAtOnce = (int32_t)std::clamp<int64_t>(cached / (int64_t)(slots * pitch * sizeof(Value)),
+                                                       std::min(leastRows, y.count), y.count);
   Value* slot[slots];
   for (Value*& rows : slot) rows = work.take<Value>(pitch * rowsAtOnce, 16);
 

@@ -46,7 +46,11 @@ TEST(ResizeSizes, OfSpecsAndTheirBuffers) {
                {half, big, vekInterpCubic, 1, vekStatusOk, 22644, 9024},
                {{5, 5}, {4, 4}, vekInterpSuperSampling, 0, vekStatusOk, 4 * (8 + 32) * 2 + 244, 64}},
               vekiResizeGetSize_8u);
-  expectSizes({{big, half, vekInterpLinear, 1, vekStatusOk, 7104, 64}}, vekiResizeGetSize_64f);
+  // With the flag, enough for both linear initialisations.
+  expectSizes({{big, half, vekInterpLinear, 0, vekStatusOk, 7104, 64},
+               {big, half, vekInterpLinear, 1, vekStatusOk, 20468, 64},
+               {{2, 2}, {1, 1}, vekInterpLinear, 1, vekStatusOk, 960, 64}},
+              vekiResizeGetSize_64f);
 }
 
 TEST(ResizeSizes, AreTheSameInEveryRoundingMode) {

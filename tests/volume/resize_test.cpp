@@ -317,6 +317,11 @@ TEST(VolumeResize, QueriesTellSizes) {
   EXPECT_EQ(size(one, 5), 7936);
   EXPECT_EQ(size(hundred, 1), 1408);
   EXPECT_EQ(size(hundred, 2), 113280);
+  // From 64 MB on, only rows that are longer still need more.
+  EXPECT_EQ(size({0, 0, 0, 1969, 2045, 1}, 6), 67104640);
+  EXPECT_EQ(size({0, 0, 0, 4096, 4096, 1}, 6), 64 << 20);
+  EXPECT_EQ(size({0, 0, 0, 65536, 65536, 1}, 2), 64 << 20);
+  EXPECT_EQ(size({0, 0, 0, 1 << 20, 1024, 1}, 6), 172507136);
   EXPECT_EQ(size(hundred, 7), 321152);
   EXPECT_EQ(vekrResizeGetBufSize(one, {0, 0, 0, 1 << 30, 1 << 30, 1}, 1, 2, &bytes), vekStatusInvalidSize);
   EXPECT_EQ(vekrResizeGetBufSize(one, {0, 0, 0, 0, 1, 1}, 3, 3, &bytes), vekStatusInvalidSize);
