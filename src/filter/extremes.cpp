@@ -11,21 +11,22 @@
 #include "frame/fp_control.h"
 #include "frame/image_rows.h"
 #include "frame/spec.h"
-#include "stats/extremes.h"
 #include "vek/morphology.h"
 
 namespace vek {
 
 namespace {
 
-struct Largest : Larger {
+struct Largest {
   template <class T>
   static constexpr T nothing = std::numeric_limits<T>::lowest();
+  VEK_INLINE auto operator()(const auto& a, const auto& b) const { return max(a, b); }
 };
 
-struct Smallest : Smaller {
+struct Smallest {
   template <class T>
   static constexpr T nothing = std::numeric_limits<T>::max();
+  VEK_INLINE auto operator()(const auto& a, const auto& b) const { return min(a, b); }
 };
 
 // What elements are compared as.
