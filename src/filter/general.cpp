@@ -11,6 +11,7 @@
 #include "convert/convert.h"
 #include "filter/general_kernel.h"
 #include "filter/general_sums.h"
+#include "frame/accurate_sums.h"
 #include "frame/bordered_rows.h"
 #include "frame/exports.h"
 #include "frame/fp_control.h"
@@ -201,9 +202,11 @@ void filterIntegers(const GeneralKernel& kernel, int32_t channels, Image<const T
   };
   if (kernel.type == elementType<T> && kernel.sums != GeneralKernel::inFloats)
     return IntegerSums::visit(kernel.sums, filterBy);
-  if constexpr (sizeof(T) == 2)
-    if (!(kernel.sumOfMagnitudes <= (std::is_signed_v<T> ? 32767 * 65536.0f : 65535.0f)))
+  if constexpr (sizeof(T) == 2) {
+    const bool isLarge = !(kernel.sumOfMagnitudes <= (std::is_signed_v<T> ? 32767 * 65536.0f : 65535.0f));
+    if (isLarge && areaOf(kernel.size) <= mostAdditions)
       return channels == 1 ? filterBy(TreeSums<8>()) : filterBy(TreeSums<4>());
+  }
   filterBy(FloatSums());
 }
 
