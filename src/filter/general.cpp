@@ -292,10 +292,15 @@ void filterFloats(const GeneralKernel& kernel, Image<const float> src, Image<flo
 template <class Layout, class T>
 void filterGeneral(const GeneralKernel& kernel, Image<const T> src, Image<T> dst, VekImageSize roi, Border border,
                    void* workBuffer) {
-  const int64_t told = generalFilterSize(kernel.size, roi, elementType<T>, kernel.coefficients, Layout::channels).work;
-  const WorkBuffer work(alignUp<void>(workBuffer, 64), told - 63);
-  if constexpr (std::is_same_v<T, float>) filterFloats<Layout>(kernel, src, dst, roi, border, work);
-  else filterIntegers(kernel, Layout::channels, src, dst, roi, border, work);
+  constexpr VekElementType type = elementType<T>;
+  void* const from = alignUp<void>(workBuffer, 64);
+  if constexpr (type == vekElement32f) {
+    const WorkBuffer work(from, usedFilterSize(kernel.size, roi, type, Layout::channels));
+    filterFloats<Layout>(kernel, src, dst, roi, border, work);
+  } else {
+    const int64_t told = toldFilterSize(kernel.size, roi, type, kernel.coefficients, Layout::channels).work;
+    filterIntegers(kernel, Layout::channels, src, dst, roi, border, WorkBuffer(from, told - 63));
+  }
 }
 
 // --- Checks -----------------------------------------------------------------------------------------------------
