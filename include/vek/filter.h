@@ -8,6 +8,10 @@
 /* Box filter: the mean of the pixels under a mask around each pixel. A mask of even width or height reaches one pixel
    further to the right or down.
 
+   Under a mask of an even number of pixels, means may lie halfway between two integers. These usually go to the even
+   one in 8u C4 and AC4, 16u C1 and 16s C1, and else up (16s C3: away from 0): there, twenty passes under 2x2 brighten a
+   picture by two or three levels.
+
    The work buffer's size comes from the query, for AC4 images with 4 channels. borderValue, a pixel, is needed for
    vekBorderConstant alone. The image may be filtered in place (dst equal to src; then dstStride holds for both).
    Refuses null pointers, strides, images and masks below 1 and modes other than vekBorderConstant, vekBorderReplicate

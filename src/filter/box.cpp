@@ -150,6 +150,21 @@ struct Box {
   }
 };
 
+// The smallest types that hold the sums of a row's windows, and those over the mask's height.
+enum class SumTypes { both16Bits, height32Bits, both32Bits, doubles };
+
+SumTypes sumTypesFor(VekElementType type, VekImageSize mask) {
+  const int64_t area = areaOf(mask);
+  if (type == vekElement8u) {
+    if (area < 256) return SumTypes::both16Bits;
+    // The change from one row to another must fit, with its sign.
+    if (area <= INT32_MAX / 255) return mask.width <= 128 ? SumTypes::height32Bits : SumTypes::both32Bits;
+  } else if (type != vekElement32f && area <= 65535) {
+    return SumTypes::both32Bits;
+  }
+  return SumTypes::doubles;
+}
+
 template <class Layout, class T>
 void filterBox(Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mask, const Border& border,
                WorkBuffer memory) {
@@ -164,25 +179,23 @@ void filterBox(Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize 
   Box box = {bytes, asImageOf<uint8_t>(dst), roi, mask, pixelSize, Layout::channels, reach, rows, memory};
 
   using Mean = BoxMean<T, boxRoundingOf<Layout, T>()>;
-  const uint32_t area = mask.width * mask.height;
-  if constexpr (std::is_integral_v<T>) {
-    if constexpr (sizeof(T) == 1) {
+  const SumTypes types = sumTypesFor(elementType<T>, mask);
+  if constexpr (sizeof(T) == 1) {
+    if (types == SumTypes::both16Bits) {
       const bool toNearest = (getMxcsr() & roundingBits) == roundToNearest;
-      if (toNearest && OddBoxMean8u::divides(area)) return box.slide(stepsFor<Layout, T, OddBoxMean8u, uint16_t>());
-      if (area < 256) return box.slide(stepsFor<Layout, T, Mean, uint16_t>());
+      if (toNearest && OddBoxMean8u::divides(mask.width * mask.height))
+        return box.slide(stepsFor<Layout, T, OddBoxMean8u, uint16_t>());
+      return box.slide(stepsFor<Layout, T, Mean, uint16_t>());
     }
-    if (area <= INT32_MAX / (uint32_t)std::numeric_limits<UnsignedOf<T>>::max()) {
-      if constexpr (sizeof(T) == 1) {
-        // The change from one row to another must fit, with its sign.
-        if (mask.width <= 128) return box.slide(stepsFor<Layout, T, Mean, uint16_t, int32_t>());
-      }
-      return box.slide(stepsFor<Layout, T, Mean, int32_t>());
-    }
-    if constexpr (sizeof(T) == 2) {
+    if (types == SumTypes::height32Bits) return box.slide(stepsFor<Layout, T, Mean, uint16_t, int32_t>());
+    if (types == SumTypes::both32Bits) return box.slide(stepsFor<Layout, T, Mean, int32_t>());
+  } else if constexpr (sizeof(T) == 2) {
+    if (types == SumTypes::both32Bits) {
+      if (areaOf(mask) <= INT32_MAX / 65535) return box.slide(stepsFor<Layout, T, Mean, int32_t>());
       // Twice as many pixels have room where the sign is one bit of the sum, or there is none.
       constexpr bool hasSign = std::is_signed_v<T> && boxRoundingOf<Layout, T>() != BoxRounding::halvesUp;
       using Sum = std::conditional_t<hasSign, int32_t, uint32_t>;
-      if (area <= 65535) return box.slide(stepsFor<Layout, T, Mean, Sum>());
+      return box.slide(stepsFor<Layout, T, Mean, Sum>());
     }
   }
   // Means of numbers raise nothing, but whole registers reach beyond the row, where there may be none.
@@ -192,8 +205,16 @@ void filterBox(Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize 
 
 // --- Work buffer ------------------------------------------------------------------------------------------------
 
+// A row of the image, and all sums.
+double usedSize(VekImageSize roi, VekImageSize mask, VekElementType type, int32_t channels) {
+  const SumTypes types = sumTypesFor(type, mask);
+  const int ofWindow = types == SumTypes::doubles ? 8 : types == SumTypes::both32Bits ? 4 : 2;
+  const double row = padded((double)roi.width * channels, mostTotals), places = mask.height + 1.0;
+  return ((double)roi.width + mask.width) * channels * elementSize(type) + row * (places * ofWindow + 4) + 64;
+}
+
 // The size that callers are told. In double precision, where no product overflows.
-double workBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type, int32_t channels) {
+ToldSize workBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type, int32_t channels) {
   const Reach reach = reachOf(mask);
   const double width = roi.width, height = roi.height, maskWidth = mask.width, maskHeight = mask.height;
   const double allColumns = width + maskWidth - 1, allRows = height + maskHeight - 1;
@@ -215,7 +236,7 @@ double workBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type, 
     rows = 4 * std::ceil(width / 4) * 4 * maskHeight + 64;
     rowPointers = 0;
   }
-  return bands + columnSums + rows + rowPointers;
+  return keptOrUsed(bands + columnSums + rows + rowPointers, usedSize(roi, mask, type, channels));
 }
 
 // --- Checks -----------------------------------------------------------------------------------------------------
@@ -251,7 +272,7 @@ VekStatus filterBoxBorder(Image<const T> src, Image<T> dst, VekImageSize roi, Ve
   }
   if (inPlace) src.stride = dst.stride;  // callers know that it holds for both
   filterBox<Layout>(src, dst, roi, mask, borderOf<Layout>(kind | inMemory, value),
-                    WorkBuffer(workBuffer, workBufferSize(roi, mask, elementType<T>, Layout::channels)));
+                    WorkBuffer(workBuffer, usedSize(roi, mask, elementType<T>, Layout::channels)));
   return vekStatusOk;
 }
 

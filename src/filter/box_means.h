@@ -23,7 +23,7 @@ constexpr BoxRounding boxRoundingOf() {
 template <class T, BoxRounding rounding>
 class BoxMean {
  public:
-  explicit BoxMean(VekImageSize mask) : area_(mask.width * mask.height), scale_(scaleOf(mask)) {}
+  explicit BoxMean(VekImageSize mask) : area_((double)mask.width * mask.height), scale_(scaleOf(mask)) {}
 
   template <class Sum, int N>
   VEK_INLINE Lanes<T, N> operator()(const Lanes<Sum, N>& sum) const {
@@ -50,7 +50,7 @@ class BoxMean {
       if (mask.width == 3 && mask.height == 3) return ninth;
       if (mask.width == 5 && mask.height == 5) return twentyFifth;
     }
-    return 1.0f / (mask.width * mask.height);
+    return 1.0f / (float)((double)mask.width * mask.height);
   }
 
   double area_;

@@ -11,21 +11,22 @@
 #include "frame/fp_control.h"
 #include "frame/image_rows.h"
 #include "frame/spec.h"
-#include "stats/extremes.h"
 #include "vek/morphology.h"
 
 namespace vek {
 
 namespace {
 
-struct Largest : Larger {
+struct Largest {
   template <class T>
   static constexpr T nothing = std::numeric_limits<T>::lowest();
+  VEK_INLINE auto operator()(const auto& a, const auto& b) const { return max(a, b); }
 };
 
-struct Smallest : Smaller {
+struct Smallest {
   template <class T>
   static constexpr T nothing = std::numeric_limits<T>::max();
+  VEK_INLINE auto operator()(const auto& a, const auto& b) const { return min(a, b); }
 };
 
 // What elements are compared as.
@@ -315,8 +316,15 @@ void filterExtremes(size_t channels, Image<const T> src, Image<T> dst, VekImageS
   }
 }
 
+// Up to three rows with their borders, and those of CombinedRows.
+double usedSize(VekImageSize roi, VekImageSize mask, VekElementType type, int32_t channels) {
+  const double pixelSize = channels * elementSize(type);
+  return 3 * padded(((double)roi.width + mask.width - 1) * pixelSize, 16) +
+         (mask.height + 1.0) * padded(roi.width * pixelSize, 16) + 32;
+}
+
 // The size that callers are told. In double precision, where no product overflows.
-double workBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type, int32_t channels) {
+ToldSize workBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type, int32_t channels) {
   const double width = roi.width, maskWidth = mask.width, maskHeight = mask.height;
   const double pixelSize = channels * elementSize(type);
   const double allColumns = width + maskWidth - 1, allRows = roi.height + maskHeight - 1;
@@ -327,8 +335,9 @@ double workBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type, 
     const double columns = reach.right > 0 ? allRows * (maskWidth - 1 + reach.right) : 0;
     bordered = std::max(rows, columns);
   }
-  return padded(bordered * pixelSize, 32) + maskHeight * padded(width * pixelSize, 32) +
-         padded(maskWidth * pixelSize, 32) + 32 + (type == vekElement32f ? 64 : 0);
+  const double known = padded(bordered * pixelSize, 32) + maskHeight * padded(width * pixelSize, 32) +
+                       padded(maskWidth * pixelSize, 32) + 32 + (type == vekElement32f ? 64 : 0);
+  return keptOrUsed(known, usedSize(roi, mask, type, channels));
 }
 
 template <class Op, class Layout, class T>
@@ -346,7 +355,7 @@ VekStatus filterBorder(Layout, Image<const T> src, Image<T> dst, VekImageSize ro
     return vekStatusOk;
   }
   const Border border = borderOf<Layout>(mode, value);
-  const WorkBuffer memory(workBuffer, workBufferSize(roi, mask, elementType<T>, Layout::channels));
+  const WorkBuffer memory(workBuffer, usedSize(roi, mask, elementType<T>, Layout::channels));
   const bool isSquare = mask.width == mask.height && (mask.width == 3 || mask.width == 5);
   if (!isSquare || roi.height < 2 || (size_t)roi.width * Layout::channels * sizeof(T) < 80)
     filterExtremes<RowLayout<Layout>, Op>(Layout::channels, src, dst, roi, mask, border, memory);

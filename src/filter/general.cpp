@@ -11,6 +11,7 @@
 #include "convert/convert.h"
 #include "filter/general_kernel.h"
 #include "filter/general_sums.h"
+#include "frame/accurate_sums.h"
 #include "frame/bordered_rows.h"
 #include "frame/exports.h"
 #include "frame/fp_control.h"
@@ -201,9 +202,11 @@ void filterIntegers(const GeneralKernel& kernel, int32_t channels, Image<const T
   };
   if (kernel.type == elementType<T> && kernel.sums != GeneralKernel::inFloats)
     return IntegerSums::visit(kernel.sums, filterBy);
-  if constexpr (sizeof(T) == 2)
-    if (!(kernel.sumOfMagnitudes <= (std::is_signed_v<T> ? 32767 * 65536.0f : 65535.0f)))
+  if constexpr (sizeof(T) == 2) {
+    const bool isLarge = !(kernel.sumOfMagnitudes <= (std::is_signed_v<T> ? 32767 * 65536.0f : 65535.0f));
+    if (isLarge && areaOf(kernel.size) <= mostAdditions)
       return channels == 1 ? filterBy(TreeSums<8>()) : filterBy(TreeSums<4>());
+  }
   filterBy(FloatSums());
 }
 
@@ -289,10 +292,15 @@ void filterFloats(const GeneralKernel& kernel, Image<const float> src, Image<flo
 template <class Layout, class T>
 void filterGeneral(const GeneralKernel& kernel, Image<const T> src, Image<T> dst, VekImageSize roi, Border border,
                    void* workBuffer) {
-  const int64_t told = generalFilterSize(kernel.size, roi, elementType<T>, kernel.coefficients, Layout::channels).work;
-  const WorkBuffer work(alignUp<void>(workBuffer, 64), told - 63);
-  if constexpr (std::is_same_v<T, float>) filterFloats<Layout>(kernel, src, dst, roi, border, work);
-  else filterIntegers(kernel, Layout::channels, src, dst, roi, border, work);
+  constexpr VekElementType type = elementType<T>;
+  void* const from = alignUp<void>(workBuffer, 64);
+  if constexpr (type == vekElement32f) {
+    const WorkBuffer work(from, usedFilterSize(kernel.size, roi, type, Layout::channels));
+    filterFloats<Layout>(kernel, src, dst, roi, border, work);
+  } else {
+    const int64_t told = toldFilterSize(kernel.size, roi, type, kernel.coefficients, Layout::channels).work;
+    filterIntegers(kernel, Layout::channels, src, dst, roi, border, WorkBuffer(from, told - 63));
+  }
 }
 
 // --- Checks -----------------------------------------------------------------------------------------------------

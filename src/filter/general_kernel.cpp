@@ -116,7 +116,7 @@ bool prepareAsIntegers(GeneralKernel& kernel, Coefficient coefficient) {
 template <class Coefficient>
 void prepareFloats(GeneralKernel& kernel, int32_t channels, Coefficient coefficient) {
   const size_t n = areaOf(kernel.size);
-  Parts parts(128, specSize(kernel.size, false, channels), 64);
+  Parts parts(128, toldFilterSize(kernel.size, {1, 1}, kernel.type, vekElement32f, channels).spec, 64);
   kernel.coefficients = vekElement32f;
   kernel.weights = parts.take<float>(4 * n, 16);
   kernel.sumOfMagnitudes = 0;
@@ -156,6 +156,26 @@ GeneralFilterSize generalFilterSize(VekImageSize kernelSize, VekImageSize roi, V
           63 + scratchSize(kw, kh, roi.width, type, integers, channels) + ToldSize(std::max(rows, columns)).bytes};
 }
 
+double usedFilterSize(VekImageSize kernelSize, VekImageSize roi, VekElementType type, int32_t channels) {
+  const double kw = kernelSize.width, kh = kernelSize.height, width = roi.width, height = roi.height;
+  // As many columns at a time as the kernel has.
+  if (type != vekElement32f)
+    return (std::min(width, kw) + kw - 1) * channels * (4 * kh + 2 * elementSize(type)) + 79 * kh;
+  // The rows under the kernel; or all that lies under it beside an edge, and the sums.
+  const double rows = kh * (width + kw - 1), edge = width < kw || height < kh ? 0 : (3 * kw - 2) * height;
+  return 4 * channels * std::max(rows, edge);
+}
+
+GeneralFilterSize toldFilterSize(VekImageSize kernelSize, VekImageSize roi, VekElementType type,
+                                 VekElementType coefficients, int32_t channels) {
+  const GeneralFilterSize known = generalFilterSize(kernelSize, roi, type, coefficients, channels);
+  const bool hasOneTable = type == vekElement32f || channels == 2 ||
+                           (coefficients == vekElement16s && staysInteger(type, channels, kernelSize.width));
+  const double spec = 191 + (hasOneTable ? 16.0 : 32.0) * kernelSize.width * kernelSize.height;
+  const double work = 63 + usedFilterSize(kernelSize, roi, type, channels);
+  return {keptOrUsed((double)known.spec, spec).bytes, keptOrUsed((double)known.work, work).bytes};
+}
+
 void prepareKernel(GeneralKernel& kernel, const int16_t* coefficients, VekImageSize size, int32_t divisor,
                    VekElementType type, int32_t channels, VekRounding rounding) {
   prepareHeader(kernel, size, type, rounding);
@@ -167,7 +187,7 @@ void prepareKernel(GeneralKernel& kernel, const int16_t* coefficients, VekImageS
   const size_t n = areaOf(size);
   kernel.coefficients = vekElement16s;
   setDivisor(kernel, divisor);
-  Parts parts(128, specSize(size, true, channels), 64);
+  Parts parts(128, toldFilterSize(size, {1, 1}, type, vekElement16s, channels).spec, 64);
   kernel.pairs = parts.take<int32_t>(4 * n, 16);
   prepareSums(kernel, [=](size_t i) { return coefficients[i]; });
 
@@ -220,7 +240,7 @@ VEK_EXPORT vekiFilterBorderGetSize(VekImageSize kernelSize, VekImageSize roi, Ve
                         .require(isChannelCount(channelCount), vekStatusUnsupportedChannel)
                         .pointers(specSize, bufferSize))
     return check;
-  const GeneralFilterSize size = generalFilterSize(kernelSize, roi, elementType, kernelType, channelCount);
+  const GeneralFilterSize size = toldFilterSize(kernelSize, roi, elementType, kernelType, channelCount);
   return report({{size.spec, specSize}, {size.work, bufferSize}});
 }
 

@@ -135,8 +135,8 @@ struct FloatSums {
   static void sum(const KernelWindows& windows, size_t n, float* sums);
 };
 
-// For coefficients that are large beside 16-bit samples. Each row of the kernel in blocks of 8 columns, or 4 for images
-// with colours: those with the same place in a block are summed first.
+// For up to mostAdditions coefficients that are large beside 16-bit samples. Each row of the kernel in blocks of 8
+// columns, or 4 for images with colours: those with the same place in a block are summed first.
 template <int Block>
 struct TreeSums : FloatSums {
   static void sum(const KernelWindows& windows, size_t n, float* sums);

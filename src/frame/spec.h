@@ -109,6 +109,10 @@ struct ToldSize {
 // Up to here callers keep the sizes that they know, even where these are far more than is used. Larger ones follow the
 // use; what is told for a whole image still serves each of its tiles.
 inline constexpr int64_t mostKeptSize = 64 << 20;
+// What is told where `known` bytes always were, and so many are enough.
+constexpr ToldSize keptOrUsed(double known, double used) {
+  return std::min(known, std::max<double>(mostKeptSize, used));
+}
 
 // Hands out the parts of a spec one after another, the first `start` bytes from its beginning. All must lie within the
 // caller's block, wherever that is: the spec begins at the next multiple of `alignment`.

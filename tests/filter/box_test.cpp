@@ -272,7 +272,7 @@ TEST(FilterBoxBorderGetBufferSize, TellsTheSize) {
   const struct { VekImageSize roi, mask; VekElementType type; int channels, size; } cases[] = {
       {{100, 100}, {3, 3}, vekElement8u, 1, 5648},   {{640, 480}, {5, 5}, vekElement8u, 1, 58732},
       {{640, 480}, {5, 5}, vekElement32f, 1, 69600}, {{640, 480}, {5, 5}, vekElement16s, 1, 68364},
-      {{8, 8}, {5, 5}, vekElement8u, 3, 4156},       {{40000, 40000}, {2000, 2000}, vekElement8u, 1, 2055452092},
+      {{8, 8}, {5, 5}, vekElement8u, 3, 4156},
       {{101, 83}, {3, 3}, vekElement16u, 1, 5928},
       {{101, 83}, {3, 5}, vekElement16u, 1, 8764},
       {{101, 83}, {5, 3}, vekElement16s, 1, 8120},
@@ -284,6 +284,11 @@ TEST(FilterBoxBorderGetBufferSize, TellsTheSize) {
       {{101, 7}, {9, 4}, vekElement16s, 3, 24316},
       {{101, 8}, {9, 4}, vekElement16s, 3, 19344},
       {{31, 7}, {31, 40}, vekElement32f, 4, 227424},
+      // Large ones follow the use, which goes by the type of the sums.
+      {{10000, 14000}, {501, 501}, vekElement8u, 3, 64 << 20},
+      {{100000, 9000}, {5, 501}, vekElement8u, 3, 302700079},
+      {{40000, 40000}, {2000, 2000}, vekElement8u, 1, 320362064},
+      {{30000, 6000}, {501, 501}, vekElement32f, 4, 482888080},
   };
   for (const auto& c : cases) {
     int32_t size = 0;

@@ -153,7 +153,10 @@ TEST(FilterExtremesGetBufferSize, TellsTheSizeOrRefuses) {
       {{1, 1}, {0, 1}, 2, 2, vekStatusInvalidMask, 5},
       {{1, 1}, {1, 1}, 2, 2, vekStatusUnsupportedChannelCount, 5},
       {{1, 1}, {1, 1}, vekElement64f, 1, vekStatusUnsupportedDataType, 5},
-      {{8192, 8192}, {8192, 3}, vekElement32f, 4, vekStatusBufferSizeTooLarge, 5},
+      // Large ones follow the use.
+      {{8192, 8192}, {8192, 3}, vekElement32f, 4, vekStatusOk, 64 << 20},
+      {{10000, 10000}, {1, 999}, vekElement32f, 4, vekStatusOk, 160480032},
+      {{8192, 8192}, {3, 20000}, vekElement32f, 4, vekStatusBufferSizeTooLarge, 5},
   };
   for (const kit::BufferSizeQuery query : {vekiFilterMaxBorderGetBufferSize, vekiFilterMinBorderGetBufferSize}) {
     for (const auto& c : cases) {

@@ -168,8 +168,13 @@ TEST(FilterBorder, AddsFloatsInTheOrderOfTheLayout) {
 }
 
 TEST(FilterBorder, SumsOfLargeKernelsDoNotStandStill) {
-  const Kernel<float> kernel{{300, 300}, std::vector<float>(300 * 300, 1 / 90000.0f)};
-  const auto expectFlat = [&]<class T>(const Filter<T>& filter, VekElementType type, T value) {
+  const Kernel<float> mean{{300, 300}, std::vector<float>(300 * 300, 1 / 90000.0f)};
+  // Large beside 16-bit samples, though the sum is 1.
+  Kernel<float> difference{{258, 258}, std::vector<float>(258 * 258, 1)};
+  std::fill_n(difference.coefficients.begin(), 258 * 129, -1);
+  difference.coefficients[0] = 0;
+  const auto expectFlat = [&]<class T>(const Kernel<float>& kernel, const Filter<T>& filter, VekElementType type,
+                                       T value) {
     const VekImageSize roi = {5, 3};
     const Spec spec(kernel, type, filter.channels);
     const kit::CallerMemory work(Sizes(kernel, roi, type, filter.channels).work);
@@ -180,8 +185,11 @@ TEST(FilterBorder, SumsOfLargeKernelsDoNotStandStill) {
                          work.begin()), vekStatusOk);
     for (const T pixel : dst) ASSERT_NEAR(pixel, value, value * 1e-4) << filter.channels << " channels";
   };
-  for (const auto& filter : filters32f) expectFlat(filter, vekElement32f, 0.7f);
-  for (const auto& filter : filters16u) expectFlat(filter, vekElement16u, (uint16_t)60000);
+  for (const auto& filter : filters32f) expectFlat(mean, filter, vekElement32f, 0.7f);
+  for (const auto& filter : filters16u) {
+    expectFlat(mean, filter, vekElement16u, (uint16_t)60000);
+    expectFlat(difference, filter, vekElement16u, (uint16_t)59984);
+  }
 }
 
 // --- Integers by a kernel of floats -----------------------------------------------------------------------------
@@ -460,6 +468,9 @@ TEST(FilterBorderGetSize, TellsTheSizes) {
       {{9, 8}, {1001, 3}, vekElement32f, vekElement32f, 4, 2943, 228031},
       {{9, 8}, {1001, 3}, vekElement32f, vekElement16s, 1, 1663, 57407},
       {{9, 2}, {40, 500}, vekElement16s, vekElement32f, 3, 959, 98431},
+      // Large ones follow the use.
+      {{255, 255}, {30000, 1000}, vekElement16u, vekElement32f, 4, 2345279, 64 << 20},
+      {{1000, 2000}, {1000, 1000}, vekElement32f, vekElement32f, 1, 64 << 20, 64 << 20},
   };
   for (const auto& c : cases) {
     int32_t spec = 0, work = 0;
