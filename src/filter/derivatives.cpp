@@ -69,21 +69,13 @@ using RobertsUp = Roberts<1>;
 
 // --- Work buffer ------------------------------------------------------------------------------------------------
 
-// The rows under the mask, in place.
-double usedSize(VekImageSize roi, VekFixedMask mask, VekElementType srcType) {
-  const int side = mask == vekMask3x3 ? 3 : 5;
-  return side * ((double)roi.width + side - 1) * elementSize(srcType);
-}
-
 // The size that callers are told.
-ToldSize workBufferSize(VekImageSize roi, VekFixedMask mask, VekElementType srcType) {
+int64_t workBufferSize(VekImageSize roi, VekFixedMask mask, VekElementType srcType) {
   const int reach = mask == vekMask3x3 ? 1 : 2, rows = mask == vekMask3x3 ? 3 : 7;
-  const int64_t longRows = rows * (std::max<int64_t>(roi.width, roi.height) + 2 * reach) * elementSize(srcType);
-  int64_t known = padded(longRows, 32) + 32;
-  if (srcType != vekElement8u)
-    known += 2 * reach * padded((int64_t)4 * roi.width, 32) +
-             padded(2 * reach * elementSize(srcType) * ((int64_t)roi.width + roi.height), 32);
-  return keptOrUsed(known, usedSize(roi, mask, srcType));
+  const int64_t longRows = rows * (std::max<int64_t>(roi.width, roi.height) + 2 * reach);
+  if (srcType == vekElement8u) return padded(longRows, 32) + 32;
+  return padded(longRows * elementSize(srcType), 32) + 2 * reach * padded((int64_t)4 * roi.width, 32) +
+         padded(2 * reach * elementSize(srcType) * ((int64_t)roi.width + roi.height), 32) + 32;
 }
 
 VekStatus reportWorkBuffer(VekImageSize roi, VekFixedMask mask, VekElementType srcType, VekElementType dstType,
@@ -121,7 +113,7 @@ VekStatus differentiate(C1, Image<const T> src, Image<D> dst, VekImageSize roi, 
                         const T* value, void* workBuffer) {
   const bool is5x5 = Derivative::has5x5 && mask == vekMask5x5;
   if (Check failed = check(src, dst, roi, mask == vekMask3x3 || is5x5, mode, workBuffer)) return failed;
-  const WorkBuffer memory(workBuffer, usedSize(roi, mask, elementType<T>));
+  const WorkBuffer memory(workBuffer, workBufferSize(roi, mask, elementType<T>));
   const Border border = borderOf<C1>(mode, value);
   if constexpr (Derivative::has5x5) {
     if (is5x5) {

@@ -171,12 +171,9 @@ VEK_EXPORT vekiFilterGetBufSize_64f_C1R(VekImageSize kernelSize, int32_t roiWidt
   if (Check check = Check().pointers(bufferSize).size(kernelSize).require(roiWidth >= 1, vekStatusInvalidSize))
     return check;
   const int64_t width = kernelSize.width, height = kernelSize.height;
-  const auto tell = [=](int64_t size) {  // none of it is used
-    return report(isReportable(size) ? std::min(size, mostKeptSize) : size, bufferSize, vekStatusInvalidSize);
-  };
-  if (width == 1) return tell(height > 2 && roiWidth > 15 ? 32 * height : 0);
+  if (width == 1) return report(height > 2 && roiWidth > 15 ? 32 * height : 0, bufferSize, vekStatusInvalidSize);
   const int64_t row = 32 * ((width + 2) / 2) + 4 * width;
-  return tell(row > INT32_MAX ? row : row * height + 15);
+  return report(row > INT32_MAX ? row : row * height + 15, bufferSize, vekStatusInvalidSize);
 }
 
 VEK_EXPORT vekiFilter_64f_C1R(const double* src, int32_t srcStride, double* dst, int32_t dstStride, VekImageSize roi,

@@ -116,7 +116,7 @@ bool prepareAsIntegers(GeneralKernel& kernel, Coefficient coefficient) {
 template <class Coefficient>
 void prepareFloats(GeneralKernel& kernel, int32_t channels, Coefficient coefficient) {
   const size_t n = areaOf(kernel.size);
-  Parts parts(128, toldFilterSize(kernel.size, {1, 1}, kernel.type, vekElement32f, channels).spec, 64);
+  Parts parts(128, specSize(kernel.size, false, channels), 64);
   kernel.coefficients = vekElement32f;
   kernel.weights = parts.take<float>(4 * n, 16);
   kernel.sumOfMagnitudes = 0;
@@ -169,11 +169,7 @@ double usedFilterSize(VekImageSize kernelSize, VekImageSize roi, VekElementType 
 GeneralFilterSize toldFilterSize(VekImageSize kernelSize, VekImageSize roi, VekElementType type,
                                  VekElementType coefficients, int32_t channels) {
   const GeneralFilterSize known = generalFilterSize(kernelSize, roi, type, coefficients, channels);
-  const bool hasOneTable = type == vekElement32f || channels == 2 ||
-                           (coefficients == vekElement16s && staysInteger(type, channels, kernelSize.width));
-  const double spec = 191 + (hasOneTable ? 16.0 : 32.0) * kernelSize.width * kernelSize.height;
-  const double work = 63 + usedFilterSize(kernelSize, roi, type, channels);
-  return {keptOrUsed((double)known.spec, spec).bytes, keptOrUsed((double)known.work, work).bytes};
+  return {known.spec, keptOrUsed((double)known.work, 63 + usedFilterSize(kernelSize, roi, type, channels)).bytes};
 }
 
 void prepareKernel(GeneralKernel& kernel, const int16_t* coefficients, VekImageSize size, int32_t divisor,
@@ -187,7 +183,7 @@ void prepareKernel(GeneralKernel& kernel, const int16_t* coefficients, VekImageS
   const size_t n = areaOf(size);
   kernel.coefficients = vekElement16s;
   setDivisor(kernel, divisor);
-  Parts parts(128, toldFilterSize(size, {1, 1}, type, vekElement16s, channels).spec, 64);
+  Parts parts(128, specSize(size, true, channels), 64);
   kernel.pairs = parts.take<int32_t>(4 * n, 16);
   prepareSums(kernel, [=](size_t i) { return coefficients[i]; });
 

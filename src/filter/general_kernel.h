@@ -42,7 +42,7 @@ struct GeneralFilterSize {
 // For the sizes that other modules tell their callers. `coefficients` is vekElement16s or vekElement32f.
 GeneralFilterSize generalFilterSize(VekImageSize kernelSize, VekImageSize roi, VekElementType type,
                                     VekElementType coefficients, int32_t channels);
-// As the exported query tells them: the same, but large ones follow the use.
+// As the exported query tells them: the same, but large work buffers follow the use.
 GeneralFilterSize toldFilterSize(VekImageSize kernelSize, VekImageSize roi, VekElementType type,
                                  VekElementType coefficients, int32_t channels);
 

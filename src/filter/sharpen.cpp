@@ -130,30 +130,17 @@ void filterLaplace5x5(Image<const T> src, Image<T> dst, VekImageSize roi, const 
 
 enum class Filter { laplace, hipass, sharpen };
 
-// The rows of products that filterLaplace5x5 keeps.
-int64_t productSize(VekImageSize roi, VekElementType type, int32_t channels) {
-  return 12 * padded(channels * (int64_t)roi.width * (type == vekElement8u ? 2 : 4), 32);
-}
-
-int64_t usedSize(Filter filter, VekImageSize roi, VekFixedMask mask, VekElementType type, int32_t channels) {
-  const int side = mask == vekMask3x3 ? 3 : 5;
-  const int64_t row = ((int64_t)roi.width + side - 1) * channels * elementSize(type);
-  if (side == 5 && filter == Filter::laplace) return row + productSize(roi, type, channels) + 31;
-  return side * row;  // in place
-}
-
 // The size that callers are told.
-ToldSize workBufferSize(Filter filter, VekImageSize roi, VekFixedMask mask, VekElementType type, int32_t channels) {
+int64_t workBufferSize(Filter filter, VekImageSize roi, VekFixedMask mask, VekElementType type, int32_t channels) {
   const int side = mask == vekMask3x3 ? 3 : 5, reach = side / 2;
   const int sumSize = type == vekElement8u ? 2 : 4;
   const int64_t width = roi.width, height = roi.height;
   const bool inStrips = width > side && height > side;
   const int64_t pixels = inStrips ? 3 * reach * (std::max(width, height) + 2 * reach)
                                   : (width + 2 * reach) * (height + 2 * reach);  // one side is short
-  const int64_t rows = side == 5 && filter == Filter::laplace ? productSize(roi, type, channels)
+  const int64_t rows = side == 5 && filter == Filter::laplace ? 12 * padded(channels * width * sumSize, 32)
                                                               : padded(channels * (width + 2 * reach) * sumSize, 32);
-  return keptOrUsed(padded(pixels * elementSize(type) * channels, 32) + rows + 32,
-                    usedSize(filter, roi, mask, type, channels));
+  return padded(pixels * elementSize(type) * channels, 32) + rows + 32;
 }
 
 template <Filter filter, class Layout, class T>
@@ -170,7 +157,7 @@ VekStatus sharpen(Layout, Image<const T> src, Image<T> dst, VekImageSize roi, Ve
 
   using Order = std::conditional_t<std::is_floating_point_v<T>, Layout, C1>;
   const Border border = borderOf<Layout>(mode, value);
-  const WorkBuffer memory(workBuffer, usedSize(filter, roi, mask, elementType<T>, Layout::channels));
+  const WorkBuffer memory(workBuffer, workBufferSize(filter, roi, mask, elementType<T>, Layout::channels));
   const HiddenExceptions hidden;  // alphas take part, and may be any floats
   if constexpr (filter == Filter::sharpen)
     filterByColumns<Layout, 3, Sum, Sharpen3x3<Order>>(src, dst, roi, border, memory);

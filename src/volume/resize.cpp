@@ -58,10 +58,9 @@ int64_t workSize(VekVolumeBox dstVoi, VekInterpolationMethod interpolation) {
                                 : down(128 * (w + h) + 255) + 2 * down(4 * w + 255) + down(4 * h + 255) +
                                       down(4 * d + 255);
   const double known = (isLinear ? 8.0 : 16.0) * (double)h * (double)pitch + (double)(tables + 4 * rows);
-  if (known <= mostKeptSize) return (int64_t)known;
   // Cubic methods take most: strips of four planes, four rows, and tables of 20 bytes a column and 16 a row.
   const int64_t used = cached + (4 * 4 * (leastRows + 1) + 20) * pitch + 16 * h;
-  return (int64_t)std::clamp<double>((double)used, mostKeptSize, known);
+  return keptOrUsed(known, (double)used).bytes;
 }
 
 VekStatus bufferSize(VekVolumeBox srcVoi, VekVolumeBox dstVoi, int32_t channels, VekInterpolationMethod interpolation,

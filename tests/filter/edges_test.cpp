@@ -304,11 +304,6 @@ TEST(EdgeFilters, TellTheSizeOfTheirWorkBuffer) {
       {vekiFilterHipassBorderGetBufferSize, {3, 100}, 33, 1, 1, 1, 576},
       {vekiFilterHipassBorderGetBufferSize, {100, 50}, 55, 13, 13, 4, 11680},
       {vekiFilterHipassBorderGetBufferSize, {5, 5}, 55, 1, 1, 1, 160},
-      // Large ones follow the use, which doesn't grow with the height.
-      {vekiFilterSobelVertBorderGetBufferSize, {10, 9000000}, 55, 13, 13, 1, 64 << 20},
-      {vekiFilterSobelVertBorderGetBufferSize, {4000000, 1}, 55, 13, 13, 1, 80000080},
-      {vekiFilterHipassBorderGetBufferSize, {10, 9000000}, 33, 13, 13, 1, 64 << 20},
-      {vekiFilterLaplaceBorderGetBufferSize, {2000000, 1}, 55, 13, 13, 1, 104000047},
   };
   int32_t size = 0;
   for (const auto& c : cases) {

@@ -61,7 +61,7 @@ TEST(Filter64f, SizesAndRefusals) {
   int32_t size = 7;
   const struct { VekImageSize kernel; int32_t roiWidth, size; } cases[] = {
       {{1, 3}, 16, 96}, {{1, 3}, 15, 0}, {{1, 2}, 16, 0}, {{3, 3}, 1, 243}, {{2, 2}, 1, 159}, {{5, 5}, 1, 595},
-      {{2000, 2000}, 1, 64 << 20}, {{4, 1}, 1, 127}};
+      {{4, 1}, 1, 127}};
   for (const auto& c : cases) {
     EXPECT_EQ(vekiFilterGetBufSize_64f_C1R(c.kernel, c.roiWidth, &size), vekStatusOk);
     EXPECT_EQ(size, c.size);

@@ -468,9 +468,8 @@ TEST(FilterBorderGetSize, TellsTheSizes) {
       {{9, 8}, {1001, 3}, vekElement32f, vekElement32f, 4, 2943, 228031},
       {{9, 8}, {1001, 3}, vekElement32f, vekElement16s, 1, 1663, 57407},
       {{9, 2}, {40, 500}, vekElement16s, vekElement32f, 3, 959, 98431},
-      // Large ones follow the use.
+      // Large work buffers follow the use.
       {{255, 255}, {30000, 1000}, vekElement16u, vekElement32f, 4, 2345279, 64 << 20},
-      {{1000, 2000}, {1000, 1000}, vekElement32f, vekElement32f, 1, 64 << 20, 64 << 20},
   };
   for (const auto& c : cases) {
     int32_t spec = 0, work = 0;
