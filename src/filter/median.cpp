@@ -93,8 +93,9 @@ MedianPlan makePlan(VekImageSize roi, VekImageSize mask, Memory memory) {
   if (hasNetwork(mask)) return {Method::network};
   const auto isLong = [](int64_t side, int64_t other) { return 2 * side > 3 * other + 30; };
   const bool isWide = isLong(mask.width, mask.height), isHigh = isLong(mask.height, mask.width);
-  const bool countsColumns = ColumnCounts<uint16_t>::canCount(mask) && !isWide && (sizeof(T) == 1 || !isHigh);
-  const int32_t windows = countsColumns ? ColumnCounts<uint16_t>::windowsAtOnce(mask.width) : 0;
+  using Counts = ColumnCounts<uint16_t, uint16_t>;
+  const bool countsColumns = Counts::canCount(mask) && !isWide && (sizeof(T) == 1 || !isHigh);
+  const int32_t windows = countsColumns ? Counts::windowsAtOnce(mask.width) : 0;
 
   if constexpr (sizeof(T) == 1) {
     if (!countsColumns) return {};
@@ -202,9 +203,9 @@ class Medians {
   }
 
   // put(row, window, byte, rank) as from ColumnCounts, for rows of windows whose bytes lie at rowAt(i), `step` apart.
-  template <class Count>
+  template <class Count, class Sum>
   void findBytesBy(VekImageSize part, int step, auto rowAt, auto put) {
-    ColumnCounts<Count> counts(mask_.width, part.width, (int32_t)(areaOf(mask_) / 2));
+    ColumnCounts<Count, Sum> counts(mask_.width, part.width, (int32_t)(areaOf(mask_) / 2));
     for (int32_t i = 0; i < mask_.height; ++i) counts.add(rowAt(i), step);
     for (int32_t i = 0;; ++i) {
       counts.find([&](int window, int byte, int rank) { put(i, window, byte, rank); });
@@ -213,8 +214,11 @@ class Medians {
     }
   }
   void findBytes(VekImageSize part, int step, auto rowAt, auto put) {
-    if (ColumnCounts<uint8_t>::canCount(mask_)) findBytesBy<uint8_t>(part, step, rowAt, put);
-    else findBytesBy<uint16_t>(part, step, rowAt, put);
+    // Counts in bytes leave room on the stack for a local tile; beside one in memory they are no faster.
+    const bool areSmall = plan_.isTileLocal() && ColumnCounts<uint8_t, uint16_t>::canCount(mask_);
+    if (ColumnCounts<uint8_t, uint8_t>::canCount(mask_)) findBytesBy<uint8_t, uint8_t>(part, step, rowAt, put);
+    else if (areSmall) findBytesBy<uint8_t, uint16_t>(part, step, rowAt, put);
+    else findBytesBy<uint16_t, uint16_t>(part, step, rowAt, put);
   }
 
   void findInColumns() {

@@ -142,6 +142,40 @@ TEST(FilterMedian, FindsMediansInLittleMemory) {
   });
 }
 
+// Paints the stack below its caller, or tells how much of it was written since.
+[[gnu::noinline]] int writtenStack(bool paints) {
+  constexpr uint32_t paint = 0xA5A5A5A5;
+  volatile uint32_t below[1 << 15];
+  asm("" : "=m"(below));
+  if (paints) for (auto& word : below) word = paint;
+  int untouched = 0;
+  while (untouched < 1 << 15 && below[untouched] == paint) ++untouched;
+  return (int)sizeof(below) - 4 * untouched;
+}
+
+// Under this mask a tile lies there, too.
+TEST(FilterMedian, TakesLessThan100KBOfStack) {
+  const VekImageSize roi = {3, 3}, mask = {17, 17};
+  const kit::CallerMemory work(1 << 16, 8);
+  const auto expectLittle = [&]<class T>(T, int channels, auto filter) {
+    const Picture<T> src({19, 19, 0, GuardedMemory::endsAtGuard}, channels), dst = src;
+    writtenStack(true);
+    ASSERT_EQ(filter(src.data(8, 8), src.stride(), dst.data(), dst.stride()), vekStatusOk);
+    EXPECT_LT(writtenStack(false), 100'000) << channels << " channels of " << sizeof(T) << " bytes";
+  };
+  forEachFilter([&]<class T>(const BorderFilter<T>& filter) {
+    expectLittle(T(), filter.channels, [&](const T* src, auto... images) {
+      return filter.run(src, images..., roi, mask, vekBorderReplicate, src, work.begin());
+    });
+  });
+  const auto expectAnchored = [&](auto element, int channels, auto filter) {
+    expectLittle(element, channels, [&](auto... images) { return filter(images..., roi, mask, {8, 8}, work.begin()); });
+  };
+  expectAnchored(float(), 3, vekiFilterMedian_32f_C3R);
+  expectAnchored(float(), 4, vekiFilterMedian_32f_C4R);
+  expectAnchored(double(), 1, vekiFilterMedian_64f_C1R);
+}
+
 // What sorts all rows of zeros and ones sorts everything. A column of a sorted mask is told by the number of its ones.
 TEST(FilterMedianBorder, FindsTheMiddleOfAllCombinationsOfColumns) {
   for (const int side : {3, 5}) {
