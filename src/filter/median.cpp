@@ -1,14 +1,16 @@
-// Median filters. A plan is made from the mask and the memory: which method finds the medians, and in what parts. Those
-// of the smallest squares read the image where it lies; all others are the same for rows with the border that the mode
-// makes, and rows that are in memory.
+// Median filters. A plan says which method finds the medians, and in what parts. Those of the smallest squares read the
+// image where it lies; all others are the same for rows with the border that the mode makes, and rows that are in
+// memory.
 //
-// Fixed for callers: the sizes they are told (borderBufferSize, anchoredBufferSize), and the order in which minima and
-// maxima of floats are taken under masks of 3 and 5, which decides the sign of a zero. The plan is free.
+// Fixed for callers: the order in which minima and maxima of floats are taken under masks of 3 and 5, which decides the
+// sign of a zero.
 #include <algorithm>
 
 #include "filter/median_counts.h"
+#include "filter/median_plan.h"
 #include "filter/median_rows.h"
 #include "filter/ranked_tile.h"
+#include "filter/sorted_tile.h"
 #include "frame/exports.h"
 #include "frame/fp_control.h"
 #include "frame/image_rows.h"
@@ -27,95 +29,6 @@ namespace {
 
 constexpr bool isOdd(VekImageSize mask) {
   return mask.width >= 1 && mask.height >= 1 && mask.width % 2 == 1 && mask.height % 2 == 1;
-}
-
-// --- The plan -----------------------------------------------------------------------------------------------------
-
-enum class Method {
-  strips,          // 3x3 integers: minima and maxima, which two rows of medians share
-  squares,         // 3x3 and 5x5 pixels: minima and maxima of columns that are sorted once
-  network,         // few pixels: minima and maxima
-  countedColumns,  // bytes: each column of the windows knows how many it has of each value
-  sortedTile,      // wider elements: the same of their ranks in a tile
-  rankedTile16,    // a bit for each pixel of a sorted tile, whose numbers take 16 bits
-  rankedTile32,    //   or 32
-  rowByRow         // bytes: a histogram follows the window; wider elements: one for each window. Needs no memory
-};
-
-// How the medians under a mask are found: in parts of so many windows, which may share a tile, or one row at a time.
-struct MedianPlan {
-  Method method = Method::rowByRow;
-  VekImageSize part = {1, 1};
-  int64_t tileSize = 0;  // in memory
-
-  // Small tiles need no work buffer.
-  static constexpr int64_t localSize = 48 << 10;
-  bool isTileLocal() const { return tileSize <= localSize; }
-};
-
-// What callers were told to bring, and what a row with its border takes of it where rows are copied.
-struct Memory {
-  int64_t told, rowSize;
-};
-
-// The pixels under a part's windows.
-constexpr VekImageSize tileOf(VekImageSize part, VekImageSize mask) {
-  return {part.width + mask.width - 1, part.height + mask.height - 1};
-}
-
-// Makes the parts smaller until there is memory for them, down to `least`, or else goes row by row.
-MedianPlan fitted(MedianPlan plan, VekImageSize least, VekImageSize mask, Memory memory, auto tileSizeFor) {
-  for (;;) {
-    const VekImageSize tile = tileOf(plan.part, mask);
-    plan.tileSize = tileSizeFor(tile);
-    if (memory.rowSize * tile.height + (plan.isTileLocal() ? 0 : plan.tileSize) <= memory.told) return plan;
-    if (plan.part.width <= least.width && plan.part.height <= least.height) return {};
-    plan.part.width = std::max((int32_t)(plan.part.width * 7ll / 8), least.width);
-    plan.part.height = std::max((int32_t)(plan.part.height * 7ll / 8), least.height);
-  }
-}
-
-template <class T, class Place>
-MedianPlan planRanks(Method method, VekImageSize roi, VekImageSize mask, Memory memory) {
-  using Tile = RankedTile<T, Place>;
-  // As many windows as the mask has pixels, and not too few for what a tile costs.
-  const VekImageSize part = {std::min(roi.width, std::max(mask.width, 32)),
-                             std::min(roi.height, std::max(mask.height, 32))};
-  return fitted({method, part}, {1, 1}, mask, memory, [](VekImageSize tile) {
-    return areaOf(tile) <= Tile::mostPixels ? Tile::sizeFor(areaOf(tile)) : INT64_MAX / 2;
-  });
-}
-
-// Each mask takes the method that was measured to be the fastest for it: counts of columns take time for the mask's
-// width, a histogram that follows the window for its height, ranked tiles for its shorter side.
-template <class T>
-MedianPlan makePlan(VekImageSize roi, VekImageSize mask, Memory memory) {
-  if (hasNetwork(mask)) return {Method::network};
-  const auto isLong = [](int64_t side, int64_t other) { return 2 * side > 3 * other + 30; };
-  const bool isWide = isLong(mask.width, mask.height), isHigh = isLong(mask.height, mask.width);
-  const bool countsColumns = ColumnCounts<uint16_t>::canCount(mask) && !isWide && (sizeof(T) == 1 || !isHigh);
-  const int32_t windows = countsColumns ? ColumnCounts<uint16_t>::windowsAtOnce(mask.width) : 0;
-
-  if constexpr (sizeof(T) == 1) {
-    if (!countsColumns) return {};
-    return fitted({Method::countedColumns, {windows, roi.height}}, {windows, 1}, mask, memory,
-                  [](VekImageSize) { return 0; });
-  } else {
-    using Tile = SortedTile<T>;
-    // A tile that is hardly higher than the mask is sorted for few results.
-    const int32_t least = std::min(roi.height, mask.height);
-    int32_t most = std::min(roi.height, Tile::mostRows - mask.height + 1);
-    // Under small masks, a tile whose parts are one register each saves more than a high one.
-    const int32_t few = countsColumns ? Tile::fewPixels / tileOf({windows, 1}, mask).width - mask.height + 1 : 0;
-    if (few >= mask.height) most = std::min(most, few);
-    if (countsColumns && least <= most) {
-      const MedianPlan plan = fitted({Method::sortedTile, {windows, most}}, {windows, least}, mask, memory,
-                                     [](VekImageSize tile) { return Tile::sizeFor(tile.height); });
-      if (plan.method == Method::sortedTile) return plan;
-    }
-    return areaOf(mask) <= 1 << 15 ? planRanks<T, uint16_t>(Method::rankedTile16, roi, mask, memory)
-                                   : planRanks<T, uint32_t>(Method::rankedTile32, roi, mask, memory);
-  }
 }
 
 // --- Rows under the masks -----------------------------------------------------------------------------------------
@@ -164,8 +77,8 @@ class Medians {
 
   // `memory` has room for the tile.
   [[gnu::noinline]] void find(WorkBuffer memory) {
-    if (plan_.method == Method::network) findByNetwork();
-    else if (plan_.method == Method::rowByRow) findRowByRow();
+    if (plan_.method == MedianMethod::network) findByNetwork();
+    else if (plan_.method == MedianMethod::rowByRow) findRowByRow();
     else if constexpr (sizeof(T) == 1) findInColumns();
     else if (plan_.isTileLocal()) findInLocalTiles();
     else findInTiles(memory);
@@ -202,9 +115,9 @@ class Medians {
   }
 
   // put(row, window, byte, rank) as from ColumnCounts, for rows of windows whose bytes lie at rowAt(i), `step` apart.
-  template <class Count>
+  template <class Count, class Sum>
   void findBytesBy(VekImageSize part, int step, auto rowAt, auto put) {
-    ColumnCounts<Count> counts(mask_.width, part.width, (int32_t)(areaOf(mask_) / 2));
+    ColumnCounts<Count, Sum> counts(mask_.width, part.width, (int32_t)(areaOf(mask_) / 2));
     for (int32_t i = 0; i < mask_.height; ++i) counts.add(rowAt(i), step);
     for (int32_t i = 0;; ++i) {
       counts.find([&](int window, int byte, int rank) { put(i, window, byte, rank); });
@@ -213,8 +126,11 @@ class Medians {
     }
   }
   void findBytes(VekImageSize part, int step, auto rowAt, auto put) {
-    if (ColumnCounts<uint8_t>::canCount(mask_)) findBytesBy<uint8_t>(part, step, rowAt, put);
-    else findBytesBy<uint16_t>(part, step, rowAt, put);
+    // Counts in bytes leave room on the stack for a local tile; beside one in memory they are no faster.
+    const bool areSmall = plan_.isTileLocal() && ColumnCounts<uint8_t, uint16_t>::canCount(mask_);
+    if (ColumnCounts<uint8_t, uint8_t>::canCount(mask_)) findBytesBy<uint8_t, uint8_t>(part, step, rowAt, put);
+    else if (areSmall) findBytesBy<uint8_t, uint16_t>(part, step, rowAt, put);
+    else findBytesBy<uint16_t, uint16_t>(part, step, rowAt, put);
   }
 
   void findInColumns() {
@@ -230,8 +146,8 @@ class Medians {
     findInTiles(WorkBuffer(memory, sizeof(memory)));
   }
   void findInTiles(WorkBuffer memory) {
-    if (plan_.method == Method::sortedTile) findInSortedTiles(memory);
-    else if (plan_.method == Method::rankedTile16) findInRankedTiles<uint16_t>(memory);
+    if (plan_.method == MedianMethod::sortedTile) findInSortedTiles(memory);
+    else if (plan_.method == MedianMethod::rankedTile16) findInRankedTiles<uint16_t>(memory);
     else findInRankedTiles<uint32_t>(memory);
   }
 
@@ -307,47 +223,13 @@ void filterStrips(Image<const T> src, Image<T> dst, VekImageSize roi, const Bord
   }
 }
 
-// The size that callers are told. In double precision, where no product overflows.
-double borderBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type, int32_t channels) {
-  const double width = roi.width, height = roi.height, maskWidth = mask.width, maskHeight = mask.height;
-  const double allColumns = width + maskWidth - 1, allRows = height + maskHeight - 1, area = maskWidth * maskHeight;
-  const double right = mask.width / 2, bottom = mask.height / 2;
-  const int elementSize = vek::elementSize(type);
-  const bool small = mask.width >= roi.width || mask.height >= roi.height;
-  const bool isSimple = hasNetwork(mask) || area == 1;
-
-  if (channels > 1) {
-    const double bands = std::max(allColumns * (height + bottom - 1), allRows * (width + right - 1));
-    const double window = isSimple || elementSize == 1 ? 0 : 8 * area, pixelSize = channels * elementSize;
-    const double known = padded((small ? allColumns * allRows : bands) * pixelSize, 32) + window;
-    if (known <= mostKeptSize) return known;
-    // Twice the rows under the mask are enough.
-    return std::max<double>(mostKeptSize, allColumns * std::min(2 * maskHeight, allRows) * pixelSize + window);
-  }
-
-  double window = 0;
-  if (!isSimple && type != vekElement32f) {
-    window = padded((elementSize == 1 ? 4 : 8) * area, 32);
-  } else if (!isSimple) {
-    if (mask.width == 1 || mask.height == 1) window = 4 * area;
-    else if (area < 625) window = 12 * padded(area, 16) + 4 * padded(std::max(maskWidth, maskHeight), 16);
-    else window = 28672 + 8 * padded(area, 16);
-    if (area >= 51 && area < 625) window += 24576 + 4 * area;
-    window = padded(window, 32);
-  }
-  if (small) return window + padded(allColumns * allRows * elementSize, 32);
-  return window + 2 * maskHeight * padded(width * elementSize, 32) + 2 * padded(width * bottom * elementSize, 32) +
-         2 * padded(height * right * elementSize, 32) +
-         padded(std::max(allColumns * (maskHeight + bottom), allRows * (maskWidth + right)) * elementSize, 32);
-}
-
 template <class Layout, class T>
-MedianPlan planWithBorder(VekImageSize roi, VekImageSize mask, Memory memory, bool inPlace) {
+MedianPlan planWithBorder(VekImageSize roi, VekImageSize mask, MedianMemory memory, bool inPlace) {
   if (inPlace || !hasNetwork(mask) || mask.width != mask.height) return makePlan<T>(roi, mask, memory);
   // Floats show in which order minima and maxima are taken, by the signs of zeros.
   const bool areIntegers3x3 = std::is_integral_v<T> && mask.width == 3;
   const bool hasStrips = areIntegers3x3 && (size_t)roi.width * Layout::channels >= MedianStrip3x3<Layout, T>::least;
-  return {hasStrips ? Method::strips : Method::squares};
+  return {hasStrips ? MedianMethod::strips : MedianMethod::squares};
 }
 
 template <class Layout, class T>
@@ -356,12 +238,12 @@ template <class Layout, class T>
   using Rows = RowsWithBorder<Layout, T>;
   const int64_t told = ToldSize(borderBufferSize(roi, mask, elementType<T>, Layout::channels)).bytes;
   const bool inPlace = src.data == dst.data, copiesRows = inPlace || !border.isInMemory();
-  const Memory available = {told, copiesRows ? Rows::sizeFor(roi.width, mask) : 0};
+  const MedianMemory available = {told, copiesRows ? Rows::sizeFor(roi.width, mask) : 0};
   const MedianPlan plan = planWithBorder<Layout, T>(roi, mask, available, inPlace);
   WorkBuffer memory(workBuffer, told);
-  if (plan.method == Method::strips) {
+  if (plan.method == MedianMethod::strips) {
     if constexpr (std::is_integral_v<T>) filterStrips<Layout>(src, dst, roi, border, memory);
-  } else if (plan.method == Method::squares) {
+  } else if (plan.method == MedianMethod::squares) {
     if (mask.width == 3) filterSquares<Layout, 3>(src, dst, roi, border, memory);
     else filterSquares<Layout, 5>(src, dst, roi, border, memory);
   } else if (copiesRows) {
@@ -397,13 +279,6 @@ VekStatus filterMedianBorder(Layout, Image<const T> src, Image<T> dst, VekImageS
 }
 
 // --- With an anchor -----------------------------------------------------------------------------------------------
-
-// The size that callers are told.
-template <class T>
-double anchoredBufferSize(VekImageSize mask) {
-  const double area = (double)mask.width * mask.height;
-  return std::is_same_v<T, double> ? 136 * (area + 1) : 4 * area;
-}
 
 template <class Layout, class T>
 VekStatus filterMedianAnchored(Layout, Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mask,

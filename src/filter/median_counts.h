@@ -22,19 +22,20 @@ struct Ones {
 template <class Count>
 inline constexpr Ones<Count> ones;
 
-// `Count` holds the number of pixels in a window.
-template <class Count>
+// `Count` holds the number of pixels in a window's column, `Sum` that in a window.
+template <class Count, class Sum>
 class ColumnCounts {
  public:
   static constexpr int widestMask = 112, columns = 127;  // the windows' columns, up to 64 windows
 
   static constexpr bool canCount(VekImageSize mask) {
-    return mask.width <= widestMask && areaOf(mask) <= std::numeric_limits<Count>::max();
+    return mask.width <= widestMask && mask.height <= std::numeric_limits<Count>::max() &&
+           areaOf(mask) <= std::numeric_limits<Sum>::max();
   }
   static constexpr int windowsAtOnce(int maskWidth) { return std::min(64, columns - maskWidth + 1); }
 
   ColumnCounts(int maskWidth, int windowCount, int32_t half)
-      : maskWidth_(maskWidth), columnCount_(windowCount + maskWidth - 1), half_((Count)half) {
+      : maskWidth_(maskWidth), columnCount_(windowCount + maskWidth - 1), half_((Sum)half) {
     std::memset(column_, 0, columnCount_ * sizeof(Column));
   }
 
@@ -52,21 +53,21 @@ class ColumnCounts {
   // put(i, median, rank) for each window: `half` of its bytes are before the one that is asked for, `rank` of them with
   // the same value.
   [[gnu::flatten]] void find(auto put) const {
-    auto groups = broadcast<16>(Count(0));
-    for (int i = 0; i < maskWidth_; ++i) groups += load<16>(column_[i].groups);
+    auto groups = broadcast<16>(Sum(0));
+    for (int i = 0; i < maskWidth_; ++i) groups += loadSums(column_[i].groups);
     for (int i = 0;; ++i) {
-      alignas(16) Count before[32];
+      alignas(16) Sum before[32];
       const int group = countUpTo(groups, half_);
       store(before + 16, groups);
       before[15] = 0;
-      const Count rank = half_ - before[15 + group];
-      auto values = load<16>(column_[i].values[group]);
-      for (int j = 1; j < maskWidth_; ++j) values += load<16>(column_[i + j].values[group]);
+      const Sum rank = half_ - before[15 + group];
+      auto values = loadSums(column_[i].values[group]);
+      for (int j = 1; j < maskWidth_; ++j) values += loadSums(column_[i + j].values[group]);
       const int value = countUpTo(values, rank);
       store(before + 16, values);
-      put(i, 16 * group + value, (Count)(rank - before[15 + value]));
+      put(i, 16 * group + value, (Sum)(rank - before[15 + value]));
       if (i + maskWidth_ == columnCount_) break;
-      groups += load<16>(column_[i + maskWidth_].groups) - load<16>(column_[i].groups);
+      groups += loadSums(column_[i + maskWidth_].groups) - loadSums(column_[i].groups);
     }
   }
 
@@ -83,14 +84,19 @@ class ColumnCounts {
     }
   };
 
+  VEK_INLINE static Lanes<Sum, 16> loadSums(const Count* counts) {
+    if constexpr (sizeof(Count) < sizeof(Sum)) return widen(load<16>(counts));
+    else return load<16>(counts);
+  }
+
   // How many of 16 ascending counts are not above the limit.
-  VEK_INLINE static int countUpTo(const Lanes<Count, 16>& counts, Count limit) {
-    const auto upTo = byteMask(bitsAs<SignedOf<Count>>(min(counts, limit) == counts));
+  VEK_INLINE static int countUpTo(const Lanes<Sum, 16>& counts, Sum limit) {
+    const auto upTo = byteMask(bitsAs<SignedOf<Sum>>(min(counts, limit) == counts));
     return __builtin_popcount(_mm_movemask_epi8((__m128i)upTo.v));
   }
 
   int maskWidth_, columnCount_;
-  Count half_;
+  Sum half_;
   Column column_[columns];
 };
 

@@ -6,16 +6,18 @@
 
 namespace vek {
 
+// The memory for a tile, from any address on.
+constexpr auto rankedTileSize(auto pixels, int elementSize, int placeSize) {
+  return 16 + pixels * (elementSize + 2 * placeSize) + pixels / 32 * 4;
+}
+
 // `Place` holds the number of a pixel in the tile.
 template <class T, class Place>
 class RankedTile {
  public:
   static constexpr int64_t mostPixels = 1ll << std::min<size_t>(8 * sizeof(Place), 30);
 
-  // The memory for a tile, from any address on.
-  static constexpr int64_t sizeFor(int64_t pixels) {
-    return 16 + pixels * (int64_t)(sizeof(T) + 2 * sizeof(Place)) + pixels / 32 * 4;
-  }
+  static constexpr int64_t sizeFor(int64_t pixels) { return rankedTileSize(pixels, sizeof(T), sizeof(Place)); }
 
   RankedTile(WorkBuffer memory, int64_t pixels) {
     keys_ = memory.take<Key>(pixels, 8);

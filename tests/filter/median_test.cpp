@@ -128,18 +128,38 @@ TEST(FilterMedian, FindsMediansOfMoreThan16BitsOfPixels) {
   }
 }
 
-// What callers bring is not enough to sort the pixels.
-TEST(FilterMedian, FindsMediansInLittleMemory) {
-  const VekImageSize roi = {5, 3}, mask = {95, 65};
-  int32_t size = 0;
-  vekiFilterMedianGetBufferSize_32f(roi, mask, 4, &size);
-  const kit::CallerMemory work(size);
-  expectMiddleOfPlane<float>(3, 3, roi, mask, true, [&](auto... images) {
-    return vekiFilterMedian_32f_C3R(images..., roi, mask, {47, 32}, work.begin());
+// Paints the stack below its caller, or tells how much of it was written since.
+[[gnu::noinline]] int writtenStack(bool paints) {
+  constexpr uint32_t paint = 0xA5A5A5A5;
+  volatile uint32_t below[1 << 15];
+  asm("" : "=m"(below));
+  if (paints) for (auto& word : below) word = paint;
+  int untouched = 0;
+  while (untouched < 1 << 15 && below[untouched] == paint) ++untouched;
+  return (int)sizeof(below) - 4 * untouched;
+}
+
+// Under this mask a tile lies there, too.
+TEST(FilterMedian, TakesLessThan100KBOfStack) {
+  const VekImageSize roi = {3, 3}, mask = {17, 17};
+  const kit::CallerMemory work(1 << 16, 8);
+  const auto expectLittle = [&]<class T>(T, int channels, auto filter) {
+    const Picture<T> src({19, 19, 0, GuardedMemory::endsAtGuard}, channels), dst = src;
+    writtenStack(true);
+    ASSERT_EQ(filter(src.data(8, 8), src.stride(), dst.data(), dst.stride()), vekStatusOk);
+    EXPECT_LT(writtenStack(false), 100'000) << channels << " channels of " << sizeof(T) << " bytes";
+  };
+  forEachFilter([&]<class T>(const BorderFilter<T>& filter) {
+    expectLittle(T(), filter.channels, [&](const T* src, auto... images) {
+      return filter.run(src, images..., roi, mask, vekBorderReplicate, src, work.begin());
+    });
   });
-  expectMiddleOfPlane<float>(4, 4, roi, mask, true, [&](auto... images) {
-    return vekiFilterMedian_32f_C4R(images..., roi, mask, {47, 32}, work.begin());
-  });
+  const auto expectAnchored = [&](auto element, int channels, auto filter) {
+    expectLittle(element, channels, [&](auto... images) { return filter(images..., roi, mask, {8, 8}, work.begin()); });
+  };
+  expectAnchored(float(), 3, vekiFilterMedian_32f_C3R);
+  expectAnchored(float(), 4, vekiFilterMedian_32f_C4R);
+  expectAnchored(double(), 1, vekiFilterMedian_64f_C1R);
 }
 
 // What sorts all rows of zeros and ones sorts everything. A column of a sorted mask is told by the number of its ones.
@@ -325,6 +345,11 @@ TEST(FilterMedianBorderGetBufferSize, TellsTheSizeOrRefuses) {
       {{301, 23}, {9, 7}, vekElement16u, 3, vekStatusOk, 53400},
       {{9, 83}, {9, 7}, vekElement8u, 1, vekStatusOk, 1792},
       {{101, 7}, {9, 7}, vekElement16s, 1, vekStatusOk, 3360},
+      {{100, 100}, {181, 181}, vekElement16u, 1, vekStatusOk, 418912},
+      {{100, 100}, {201, 201}, vekElement16u, 1, vekStatusOk, 727216},
+      {{100, 100}, {201, 201}, vekElement16s, 3, vekStatusOk, 1015216},
+      {{100, 100}, {201, 201}, vekElement32f, 1, vekStatusOk, 986416},
+      {{1, 1}, {201, 201}, vekElement32f, 1, vekStatusOk, 513632},
       {{9, 83}, {9, 7}, vekElement8u, 3, vekStatusOk, 4544},
       {{101, 7}, {9, 7}, vekElement16s, 3, vekStatusOk, 9016},
       {{0, 1}, {2, 2}, vekElement8u, 1, vekStatusInvalidSize, 5},
@@ -358,13 +383,20 @@ TEST(FilterMedianBorderGetBufferSize, TellsEnoughForEveryTileOfALargeImage) {
 
 // --- Around each pixel, from memory -----------------------------------------------------------------------------
 
+std::vector<kit::Shape> someShapes() {
+  std::vector<kit::Shape> shapes;
+  for (size_t i = 2; i < kit::shapes().size(); i += 3) shapes.push_back(kit::shapes()[i]);
+  return shapes;
+}
+
 // Runs a filter on many shapes, in whose sources the first window begins at the first pixel. Channels that are not
 // filtered stay.
 template <class T>
-void expectFiltered(int channels, int colours, VekImageSize mask, VekImagePoint anchor, auto filter, auto model) {
+void expectFiltered(int channels, int colours, VekImageSize mask, VekImagePoint anchor, auto filter, auto model,
+                    const std::vector<kit::Shape>& shapes = someShapes()) {
   int i = 0;
-  for (const kit::Shape& shape : kit::shapes()) {
-    if (++i % 3 != 0) continue;
+  for (const kit::Shape& shape : shapes) {
+    ++i;
     const auto src = Picture<T>::random({shape.width + mask.width - 1, shape.height + mask.height - 1, shape.gap,
                                          shape.edge}, channels, i);
     auto dst = Picture<T>::random(shape, channels, 2), expected = dst;
@@ -376,8 +408,7 @@ void expectFiltered(int channels, int colours, VekImageSize mask, VekImagePoint 
 
 template <class T>
 void expectAnchored(auto filter, auto sizeOf, int channels) {
-  for (const VekImageSize mask : {VekImageSize{1, 1}, {3, 1}, {5, 1}, {1, 3}, {1, 5}, {3, 3}, {5, 5}, {3, 5}, {1, 9},
-                                  {7, 7}, {17, 17}, {3, 23}}) {
+  const auto expectUnder = [&](VekImageSize mask, const std::vector<kit::Shape>& shapes) {
     const VekImagePoint anchor = channels == 3 ? VekImagePoint{0, 0} : VekImagePoint{mask.width - 1, mask.height / 2};
     int32_t size = 0;
     ASSERT_EQ(sizeOf({1, 1}, mask, channels, &size), vekStatusOk);
@@ -392,8 +423,13 @@ void expectAnchored(auto filter, auto sizeOf, int channels) {
           for (int i = 0; i < mask.height; ++i)
             for (int j = 0; j < mask.width; ++j) window.push_back(src(x + j, y + i, c));
           return medianOf(window);
-        });
-    }
+        }, shapes);
+  };
+  for (const VekImageSize mask : {VekImageSize{1, 1}, {3, 1}, {5, 1}, {1, 3}, {1, 5}, {3, 3}, {5, 5}, {3, 5}, {1, 9},
+                                  {7, 7}, {17, 17}, {3, 23}})
+    expectUnder(mask, someShapes());
+  // One window is looked at alone; more of them share a sorted tile.
+  expectUnder({95, 65}, {{1, 1, 0, GuardedMemory::endsAtGuard}, {5, 3, 0, GuardedMemory::beginsAtGuard}});
 }
 
 TEST(FilterMedian, FindsMediansAroundAnAnchor) {
@@ -433,12 +469,14 @@ TEST(FilterMedianGetBufferSize, TellsTheSizeOrRefuses) {
     EXPECT_EQ(query({1, 1}, {46341, 46341}, 1, &size), vekStatusBufferSizeTooLarge);
     EXPECT_EQ(size, 5);
   }
-  vekiFilterMedianGetBufferSize_32f({1, 1}, {3, 3}, 4, &size);
-  EXPECT_EQ(size, 36);
-  for (const auto& [side, expected] : {std::pair(1, 272), {3, 1360}, {5, 3536}}) {
-    vekiFilterMedianGetBufferSize_64f({1, 1}, {side, side}, 1, &size);
-    EXPECT_EQ(size, expected);
-  }
+  const auto expectSizes = [&](auto query, std::initializer_list<std::pair<int, int>> cases) {
+    for (const auto& [side, expected] : cases) {
+      EXPECT_EQ(query({1, 1}, {side, side}, 1, &size), vekStatusOk);
+      EXPECT_EQ(size, expected) << side;
+    }
+  };
+  expectSizes(vekiFilterMedianGetBufferSize_32f, {{3, 36}, {65, 16900}, {67, 50976}, {20001, 1600160004}});
+  expectSizes(vekiFilterMedianGetBufferSize_64f, {{1, 272}, {3, 1360}, {5, 3536}});
 }
 
 template <class T>

@@ -1,0 +1,186 @@
+// How medians are found: a plan is made from the mask and the memory that callers were told to bring.
+//
+// Fixed for callers: the sizes they are told (borderBufferSize, anchoredBufferSize). The plan is free.
+#pragma once
+
+#include <algorithm>
+
+#include "filter/median_counts.h"
+#include "filter/median_rows.h"
+#include "filter/ranked_tile.h"
+#include "filter/sorted_tile.h"
+#include "frame/image.h"
+#include "frame/spec.h"
+
+namespace vek {
+
+enum class MedianMethod {
+  strips,          // 3x3 integers: minima and maxima, which two rows of medians share
+  squares,         // 3x3 and 5x5 pixels: minima and maxima of columns that are sorted once
+  network,         // few pixels: minima and maxima
+  countedColumns,  // bytes: each column of the windows knows how many it has of each value
+  sortedTile,      // wider elements: the same of their ranks in a tile
+  rankedTile16,    // a bit for each pixel of a sorted tile, whose numbers take 16 bits
+  rankedTile32,    //   or 32
+  rowByRow         // bytes: a histogram follows the window; wider elements: one for each window. Needs no memory
+};
+
+// How the medians under a mask are found: in parts of so many windows, which may share a tile, or one row at a time.
+struct MedianPlan {
+  MedianMethod method = MedianMethod::rowByRow;
+  VekImageSize part = {1, 1};
+  int64_t tileSize = 0;  // in memory
+
+  // Small tiles need no work buffer.
+  static constexpr int64_t localSize = 48 << 10;
+  bool isTileLocal() const { return tileSize <= localSize; }
+};
+
+// What callers were told to bring, and what a row with its border takes of it where rows are copied.
+struct MedianMemory {
+  int64_t told, rowSize;
+};
+
+// The pixels under a part's windows.
+constexpr VekImageSize tileOf(VekImageSize part, VekImageSize mask) {
+  return {part.width + mask.width - 1, part.height + mask.height - 1};
+}
+
+// Makes the parts smaller until there is memory for them, down to `least`, or else goes row by row.
+MedianPlan fitted(MedianPlan plan, VekImageSize least, VekImageSize mask, MedianMemory memory, auto tileSizeFor) {
+  for (;;) {
+    const VekImageSize tile = tileOf(plan.part, mask);
+    plan.tileSize = tileSizeFor(tile);
+    if (memory.rowSize * tile.height + (plan.isTileLocal() ? 0 : plan.tileSize) <= memory.told) return plan;
+    if (plan.part.width <= least.width && plan.part.height <= least.height) return {};
+    plan.part.width = std::max((int32_t)(plan.part.width * 7ll / 8), least.width);
+    plan.part.height = std::max((int32_t)(plan.part.height * 7ll / 8), least.height);
+  }
+}
+
+// A look at all pixels of a window tells a byte of its median: so few windows are done before a tile is sorted.
+constexpr bool areFew(VekImageSize windows, int elementSize) { return areaOf(windows) <= 8 / elementSize; }
+
+// Whether 16 bits number the pixels of a ranked tile.
+constexpr bool hasShortRanks(VekImageSize mask) { return areaOf(mask) <= 1 << 15; }
+
+// As many windows as are worth a ranked tile: they span a fifth of the mask.
+constexpr VekImageSize usualPart(VekImageSize roi, VekImageSize mask) {
+  return {std::min(roi.width, std::max(mask.width / 5, 1)), std::min(roi.height, std::max(mask.height / 5, 1))};
+}
+
+template <class T, class Place>
+MedianPlan planRanks(MedianMethod method, VekImageSize roi, VekImageSize mask, MedianMemory memory) {
+  using Tile = RankedTile<T, Place>;
+  const auto sizeFor = [](VekImageSize tile) {
+    return areaOf(tile) <= Tile::mostPixels ? Tile::sizeFor(areaOf(tile)) : INT64_MAX / 2;
+  };
+  // As many windows as the mask has pixels, and not too few for what a tile costs.
+  const VekImageSize part = {std::min(roi.width, std::max(mask.width, 32)),
+                             std::min(roi.height, std::max(mask.height, 32))};
+  const MedianPlan plan = fitted({method, part}, {1, 1}, mask, memory, sizeFor);
+  // Both sides shrink alike, which leaves next to nothing of a flat image's height.
+  const VekImageSize usual = usualPart(roi, mask);
+  const MedianPlan other = fitted({method, usual}, usual, mask, memory, sizeFor);
+  return areaOf(plan.part) < areaOf(other.part) ? other : plan;
+}
+
+// Each mask takes the method that was measured to be the fastest for it: counts of columns take time for the mask's
+// width, a histogram that follows the window for its height, ranked tiles for its shorter side.
+template <class T>
+MedianPlan makePlan(VekImageSize roi, VekImageSize mask, MedianMemory memory) {
+  if (hasNetwork(mask)) return {MedianMethod::network};
+  const auto isLong = [](int64_t side, int64_t other) { return 2 * side > 3 * other + 30; };
+  const bool isWide = isLong(mask.width, mask.height), isHigh = isLong(mask.height, mask.width);
+  using Counts = ColumnCounts<uint16_t, uint16_t>;
+  const bool countsColumns = Counts::canCount(mask) && !isWide && (sizeof(T) == 1 || !isHigh);
+  const int32_t windows = countsColumns ? Counts::windowsAtOnce(mask.width) : 0;
+
+  if constexpr (sizeof(T) == 1) {
+    if (!countsColumns) return {};
+    return fitted({MedianMethod::countedColumns, {windows, roi.height}}, {windows, 1}, mask, memory,
+                  [](VekImageSize) { return 0; });
+  } else {
+    if (areFew(roi, sizeof(T))) return {};
+    using Tile = SortedTile<T>;
+    // A tile that is hardly higher than the mask is sorted for few results.
+    const int32_t least = std::min(roi.height, mask.height);
+    int32_t most = std::min(roi.height, Tile::mostRows - mask.height + 1);
+    // Under small masks, a tile whose parts are one register each saves more than a high one.
+    const int32_t few = countsColumns ? Tile::fewPixels / tileOf({windows, 1}, mask).width - mask.height + 1 : 0;
+    if (few >= mask.height) most = std::min(most, few);
+    if (countsColumns && least <= most) {
+      const MedianPlan plan = fitted({MedianMethod::sortedTile, {windows, most}}, {windows, least}, mask, memory,
+                                     [](VekImageSize tile) { return Tile::sizeFor(tile.height); });
+      if (plan.method == MedianMethod::sortedTile) return plan;
+    }
+    return hasShortRanks(mask) ? planRanks<T, uint16_t>(MedianMethod::rankedTile16, roi, mask, memory)
+                               : planRanks<T, uint32_t>(MedianMethod::rankedTile32, roi, mask, memory);
+  }
+}
+
+// --- What callers are told ----------------------------------------------------------------------------------------
+// In double precision, where no product overflows.
+
+// Callers know sizes that leave no room for a tile under large masks, where each pixel would be found alone. They are
+// told more, unless that is more than can be told.
+inline double withRankedTile(double known, VekImageSize roi, VekImageSize mask, int elementSize, double rowSize) {
+  if (areFew(roi, elementSize) || !isReportable(known)) return known;
+  const VekImageSize part = usualPart(roi, mask);
+  const double width = (double)part.width + mask.width - 1, height = (double)part.height + mask.height - 1;
+  const double tile = rankedTileSize(padded(width * height, 32), elementSize, hasShortRanks(mask) ? 2 : 4);
+  const double size = rowSize * height + (tile <= MedianPlan::localSize ? 0 : tile);
+  return isReportable(size) ? std::max(known, size) : known;
+}
+
+// The size that callers know.
+inline double knownBorderSize(VekImageSize roi, VekImageSize mask, VekElementType type, int32_t channels) {
+  const double width = roi.width, height = roi.height, maskWidth = mask.width, maskHeight = mask.height;
+  const double allColumns = width + maskWidth - 1, allRows = height + maskHeight - 1, area = maskWidth * maskHeight;
+  const double right = mask.width / 2, bottom = mask.height / 2;
+  const int elementSize = vek::elementSize(type);
+  const bool small = mask.width >= roi.width || mask.height >= roi.height;
+  const bool isSimple = hasNetwork(mask) || area == 1;
+
+  if (channels > 1) {
+    const double bands = std::max(allColumns * (height + bottom - 1), allRows * (width + right - 1));
+    const double window = isSimple || elementSize == 1 ? 0 : 8 * area, pixelSize = channels * elementSize;
+    const double known = padded((small ? allColumns * allRows : bands) * pixelSize, 32) + window;
+    if (known <= mostKeptSize) return known;
+    // Twice the rows under the mask are enough.
+    return std::max<double>(mostKeptSize, allColumns * std::min(2 * maskHeight, allRows) * pixelSize + window);
+  }
+
+  double window = 0;
+  if (!isSimple && type != vekElement32f) {
+    window = padded((elementSize == 1 ? 4 : 8) * area, 32);
+  } else if (!isSimple) {
+    if (mask.width == 1 || mask.height == 1) window = 4 * area;
+    else if (area < 625) window = 12 * padded(area, 16) + 4 * padded(std::max(maskWidth, maskHeight), 16);
+    else window = 28672 + 8 * padded(area, 16);
+    if (area >= 51 && area < 625) window += 24576 + 4 * area;
+    window = padded(window, 32);
+  }
+  if (small) return window + padded(allColumns * allRows * elementSize, 32);
+  return window + 2 * maskHeight * padded(width * elementSize, 32) + 2 * padded(width * bottom * elementSize, 32) +
+         2 * padded(height * right * elementSize, 32) +
+         padded(std::max(allColumns * (maskHeight + bottom), allRows * (maskWidth + right)) * elementSize, 32);
+}
+
+inline double borderBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type, int32_t channels) {
+  const double known = knownBorderSize(roi, mask, type, channels);
+  const int elementSize = vek::elementSize(type);
+  const bool fitsMask = mask.width < roi.width && mask.height < roi.height;
+  if (fitsMask || elementSize == 1) return known;
+  const double rowSize = ((double)roi.width + mask.width - 1) * channels * elementSize;
+  return withRankedTile(known, roi, mask, elementSize, rowSize);
+}
+
+template <class T>
+double anchoredBufferSize(VekImageSize mask) {
+  const double area = (double)mask.width * mask.height;
+  if (std::is_same_v<T, double>) return 136 * (area + 1);
+  return withRankedTile(4 * area, {INT32_MAX, INT32_MAX}, mask, sizeof(T), 0);  // for images of any size
+}
+
+}  // namespace vek
