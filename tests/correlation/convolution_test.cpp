@@ -182,7 +182,6 @@ TEST(Conv, NeverWraps) {
     }
 }
 
-// Sums of so many equal products drift away in single precision.
 template <class T>
 Picture<T> flat(int width, int height, int channels, T value) {
   Picture<T> picture({width, height, 0, GuardedMemory::endsAtGuard}, channels);
@@ -190,6 +189,7 @@ Picture<T> flat(int width, int height, int channels, T value) {
   return picture;
 }
 
+// Sums of so many equal products drift away in single precision.
 TEST(Conv, SumsVeryLargeKernelsOfFloats) {
   for (const auto& convolution : of32f)
     for (const auto& [width, height] : {std::pair{300, 300}, {1, 30000}})
@@ -202,8 +202,8 @@ TEST(Conv, SumsVeryLargeKernelsOfFloats) {
       }
 }
 
-// Pixels of words keep each level, also where the sum of two products is 2 to the power of 31. Those of one channel are
-// summed in another way, which callers know as off by one.
+// Words keep each level, also where the sum of two products is 2 to the power of 31. One channel has sums of its own,
+// which callers know to be off by one.
 TEST(Conv, SumsVeryLargeKernelsOfWords) {
   const int width = 40000;
   const struct { int16_t pixel, coefficient; int32_t divisor, result; } cases[] = {
