@@ -113,7 +113,7 @@ void thresholdBox(const Work& work) {
 
 // --- The mean with Gaussian weights -----------------------------------------------------------------------------
 
-// Rounding leaves flat images up to 2^-11 above their mean, by their grey.
+// Under masks of up to 255, rounding leaves flat images up to 2^-11 above their mean, by their grey.
 constexpr float leastAbove = 0x1p-9f;
 
 struct AboveWeightedMean {

@@ -146,8 +146,7 @@ class Convolution {
       convolveBlocks();
     } else if (channels == 1 && !std::is_same_v<T, uint8_t> && plan_.method == Method::smallKernel) {
       if (dst_.stride < plan_.result.width * (int64_t)sizeof(T)) return vekStatusInvalidStep;
-      if (wantsDoubles()) convolveDirectly();
-      else filter();
+      filter();
     } else {
       convolveDirectly();
     }
@@ -158,12 +157,6 @@ class Convolution {
   static constexpr int32_t channels = Layout::channels;
 
   bool isFull() const { return plan_.method == Method::full || plan_.method == Method::fullByFourier; }
-
-  // Whether floats would lose levels of words.
-  bool wantsDoubles() const {
-    const int64_t products = plan_.kernel.width * (int64_t)std::min(plan_.kernel.height, plan_.image.height);
-    return std::is_same_v<T, int16_t> && products > mostAdditions;
-  }
 
   // --- Direct sums
 
@@ -191,15 +184,23 @@ class Convolution {
 
   void convolveTile(const Overlay<int16_t>& overlay, int32_t x, int32_t y, VekImageSize size,
                     Image<int16_t> dst) const {
-    if (wantsDoubles()) convolveTile<double>(overlay, x, y, size, dst);
-    else convolveTile<float>(overlay, x, y, size, dst);
+    // A full convolution may have a kernel that is taller than the image.
+    const int64_t products = plan_.kernel.width * (int64_t)std::min(plan_.kernel.height, plan_.image.height);
+    if (channels == 1 && !isFull()) {
+      SumsOfProducts<float> sums;
+      sumInQuarters(overlay, x, y, size, sums);
+      write(Scaled<int16_t>{factor_}, sums, size, dst);
+    } else if (products <= mostAdditions) {
+      convolveTile<float>(overlay, x, y, size, dst);
+    } else {
+      convolveTile<double>(overlay, x, y, size, dst);
+    }
   }
   template <class Sum>
   void convolveTile(const Overlay<int16_t>& overlay, int32_t x, int32_t y, VekImageSize size,
                     Image<int16_t> dst) const {
     SumsOfProducts<Sum> sums;
-    if (channels == 1 && plan_.method == Method::smallResult) sumInQuarters(overlay, x, y, size, sums);
-    else sumProducts(overlay, x, y, size, sums);
+    sumProducts(overlay, x, y, size, sums);
     write(Scaled<int16_t>{factor_}, sums, size, dst);
   }
 

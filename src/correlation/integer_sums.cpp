@@ -109,16 +109,15 @@ template void sumProducts(const Overlay<uint8_t>&, int32_t, int32_t, VekImageSiz
 template void sumProducts(const Overlay<int16_t>&, int32_t, int32_t, VekImageSize, SumsOfProducts<float>&);
 template void sumProducts(const Overlay<int16_t>&, int32_t, int32_t, VekImageSize, SumsOfProducts<double>&);
 
-template <class Sum>
 void sumInQuarters(const Overlay<int16_t>& overlay, int32_t x, int32_t y, VekImageSize count,
-                   SumsOfProducts<Sum>& sums) {
+                   SumsOfProducts<float>& sums) {
   const auto lastWordFirst = (Vector<int8_t>)_mm_set_epi8(1, 0, 3, 2, 5, 4, 7, 6, 9, 8, 11, 10, 13, 12, 15, 14);
   const int32_t width = overlay.kernelSize.width;
   const auto sumAt = [&](int32_t left, int32_t top) {
-    Sum sum = 0;
+    float sum = 0;
     for (int32_t r = 0; r < overlay.kernelSize.height; ++r) {
       const int16_t* const samples = overlay.image.image.row(top + r) + left;
-      Lanes<Sum, 4> quarters = {};
+      auto quarters = broadcast<4>(0.0f);
       int32_t column = 0;
       const auto add = [&]<int n>(std::integral_constant<int, n>) {
         // The kernel is turned.
@@ -126,23 +125,19 @@ void sumInQuarters(const Overlay<int16_t>& overlay, int32_t x, int32_t y, VekIma
         std::memcpy(pixel, (const void*)(samples + column), n * sizeof(int16_t));
         std::memcpy(kernel + 8 - n, (const void*)overlay.coefficients(column + n - 1, r), n * sizeof(int16_t));
         const auto reversed = shuffleBytes(load<8>(kernel), lastWordFirst);
-        quarters += sumOfPairs<int16_t, Sum>(readRegister(pixel), (__m128i)reversed.v);
+        quarters += sumOfPairs<int16_t, float>(readRegister(pixel), (__m128i)reversed.v);
         column += n;
       };
       while (column + 8 <= width) add(std::integral_constant<int, 8>());
       if (width & 4) add(std::integral_constant<int, 4>());
       if (width & 2) add(std::integral_constant<int, 2>());
       if (width & 1) add(std::integral_constant<int, 1>());
-      Sum q[4];
-      store(q, quarters);
-      sum += (q[0] + q[2]) + (q[1] + q[3]);
+      sum += (quarters.v[0] + quarters.v[2]) + (quarters.v[1] + quarters.v[3]);
     }
     return sum;
   };
   for (int32_t i = 0; i < count.height; ++i)
     for (int32_t j = 0; j < count.width; ++j) sums.row[i][j] = sumAt(x + j, y + i);
 }
-template void sumInQuarters(const Overlay<int16_t>&, int32_t, int32_t, VekImageSize, SumsOfProducts<float>&);
-template void sumInQuarters(const Overlay<int16_t>&, int32_t, int32_t, VekImageSize, SumsOfProducts<double>&);
 
 }  // namespace vek

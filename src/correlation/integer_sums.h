@@ -27,8 +27,7 @@ inline constexpr int32_t largestWindow8u = INT32_MAX / (255 * 255);
 
 // The same for images of one channel with windows that lie within them, in another order: each row has four partial
 // sums, which take pairs in turn.
-template <class Sum>
 void sumInQuarters(const Overlay<int16_t>& overlay, int32_t x, int32_t y, VekImageSize count,
-                   SumsOfProducts<Sum>& sums);
+                   SumsOfProducts<float>& sums);
 
 }  // namespace vek

@@ -78,11 +78,11 @@ VEK_INLINE void addInPairs(double (&sums)[Channels], size_t width, auto value) {
 }
 
 // The same, but whole groups of eight pixels first.
-template <int Channels>
+template <int pitch = 0, int Channels>
 VEK_INLINE void addInEights(double (&sums)[Channels], size_t width, auto value) {
-  size_t x = addInLanes<2>(sums, 0, width / 8 * 8, value);
-  x = addInLanes<2>(sums, x, width % 8 / 2 * 2, value);
-  addInLanes<1>(sums, x, width % 2, value);
+  size_t x = addInLanes<2, 2, pitch>(sums, 0, width / 8 * 8, value);
+  x = addInLanes<2, 2, pitch>(sums, x, width % 8 / 2 * 2, value);
+  addInLanes<1, 1, pitch>(sums, x, width % 2, value);
 }
 
 VEK_INLINE void addInQuads(double (&sums)[1], size_t width, auto value) {

@@ -23,11 +23,11 @@ struct IntegerSums : Sums<UnsignedOf<T>, Channels> {
 template <class Layout>
 void sumAccurately(Image<const float> src, VekImageSize roi, double* sum) {
   constexpr bool byColumns = Layout::channels == 1;
-  double sums[byColumns ? 2 : Layout::channels] = {};
+  double sums[byColumns ? 2 : Layout::colours] = {};
   for (ptrdiff_t y = 0; y < roi.height; ++y) {
     const auto value = [row = src.row(y)](size_t i) { return (double)loadOne(row + i); };
     if constexpr (byColumns) addColumns(sums, roi.width, value);
-    else addInEights(sums, roi.width, value);
+    else addInEights<Layout::channels>(sums, roi.width, value);
   }
   if constexpr (byColumns) sum[0] = sums[1] + sums[0];
   else std::copy_n(sums, Layout::colours, sum);

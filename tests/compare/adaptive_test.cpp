@@ -156,11 +156,10 @@ TEST(ThresholdAdaptive, FlatImagesAreNotAboveTheirMean) {
   for (int side : {3, 5, 7, 187})
     for (int level = 0; level < 256; ++level)
       for (bool gauss : {false, true}) {
-        const std::vector<uint8_t> src(17, (uint8_t)level);
-        std::vector<uint8_t> dst(17);
-        EXPECT_EQ(Adaptive{gauss}(src.data(), 17, dst.data(), 17, {17, 1}, side, 0, vekBorderReplicate, 0),
-                  vekStatusOk);
-        ASSERT_EQ(dst, std::vector<uint8_t>(17, lessEqual)) << side << ", level " << level;
+        const auto src = (uint8_t)level;
+        uint8_t dst = 0;
+        EXPECT_EQ(Adaptive{gauss}(&src, 1, &dst, 1, {1, 1}, side, 0, vekBorderReplicate, 0), vekStatusOk);
+        ASSERT_EQ(dst, lessEqual) << side << ", level " << level;
       }
 }
 

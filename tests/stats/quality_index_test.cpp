@@ -59,6 +59,9 @@ TEST(QualityIndex, BrightFloats) {
     std::vector<float> images[2];
     for (int x = 0; x < width; ++x)
       for (int c = 0; c < channels; ++c) images[0].push_back(a(x)), images[1].push_back(b(x));
+    const uint32_t alpha = 0x7f800001;  // raises an exception where it is made a double
+    for (int x = 0; x < width && channels == 4; ++x)
+      for (auto& image : images) std::memcpy(&image[4 * x + 3], &alpha, sizeof(alpha));
     const int32_t stride = channels * width * 4;
     const kit::CallerMemory buffer(25000);
     float index[3];

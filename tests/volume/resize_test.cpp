@@ -317,7 +317,7 @@ TEST(VolumeResize, QueriesTellSizes) {
   EXPECT_EQ(size(one, 5), 7936);
   EXPECT_EQ(size(hundred, 1), 1408);
   EXPECT_EQ(size(hundred, 2), 113280);
-  // From 64 MB on, only rows that are longer still need more.
+  // Above 64 MB, only very long rows need more.
   EXPECT_EQ(size({0, 0, 0, 1969, 2045, 1}, 6), 67104640);
   EXPECT_EQ(size({0, 0, 0, 4096, 4096, 1}, 6), 64 << 20);
   EXPECT_EQ(size({0, 0, 0, 65536, 65536, 1}, 2), 64 << 20);
