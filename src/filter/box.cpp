@@ -205,7 +205,7 @@ void filterBox(Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize 
 
 // --- Work buffer ------------------------------------------------------------------------------------------------
 
-// A row of the image, and all sums.
+// A row of the image with its border, and those of sums under the mask: SlidingRows or CombinedRows.
 double usedSize(VekImageSize roi, VekImageSize mask, VekElementType type, int32_t channels) {
   const SumTypes types = sumTypesFor(type, mask);
   const int ofWindow = types == SumTypes::doubles ? 8 : types == SumTypes::both32Bits ? 4 : 2;
@@ -213,8 +213,8 @@ double usedSize(VekImageSize roi, VekImageSize mask, VekElementType type, int32_
   return ((double)roi.width + mask.width) * channels * elementSize(type) + row * (places * ofWindow + 4) + 64;
 }
 
-// The size that callers are told. In double precision, where no product overflows.
-ToldSize workBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type, int32_t channels) {
+// In double precision, where no product overflows.
+WorkSize workBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type, int32_t channels) {
   const Reach reach = reachOf(mask);
   const double width = roi.width, height = roi.height, maskWidth = mask.width, maskHeight = mask.height;
   const double allColumns = width + maskWidth - 1, allRows = height + maskHeight - 1;
@@ -236,7 +236,7 @@ ToldSize workBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type
     rows = 4 * std::ceil(width / 4) * 4 * maskHeight + 64;
     rowPointers = 0;
   }
-  return keptOrUsed(bands + columnSums + rows + rowPointers, usedSize(roi, mask, type, channels));
+  return {bands + columnSums + rows + rowPointers, usedSize(roi, mask, type, channels)};
 }
 
 // --- Checks -----------------------------------------------------------------------------------------------------
@@ -272,7 +272,7 @@ VekStatus filterBoxBorder(Image<const T> src, Image<T> dst, VekImageSize roi, Ve
   }
   if (inPlace) src.stride = dst.stride;  // callers know that it holds for both
   filterBox<Layout>(src, dst, roi, mask, borderOf<Layout>(kind | inMemory, value),
-                    WorkBuffer(workBuffer, usedSize(roi, mask, elementType<T>, Layout::channels)));
+                    WorkBuffer(workBuffer, workBufferSize(roi, mask, elementType<T>, Layout::channels).taken()));
   return vekStatusOk;
 }
 
@@ -291,7 +291,7 @@ VEK_EXPORT vekiFilterBoxBorderGetBufferSize(VekImageSize roi, VekImageSize maskS
                         .require(isUsualElement(elementType), vekStatusUnsupportedDataType)
                         .channels(channelCount, 1, 3, 4))
     return check;
-  return report(workBufferSize(roi, maskSize, elementType, channelCount), bufferSize);
+  return report(workBufferSize(roi, maskSize, elementType, channelCount).told(), bufferSize);
 }
 
 #define FILTER_BOX_BORDER(type, layout)                                                                          \

@@ -323,8 +323,8 @@ double usedSize(VekImageSize roi, VekImageSize mask, VekElementType type, int32_
          (mask.height + 1.0) * padded(roi.width * pixelSize, 16) + 32;
 }
 
-// The size that callers are told. In double precision, where no product overflows.
-ToldSize workBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type, int32_t channels) {
+// In double precision, where no product overflows.
+WorkSize workBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type, int32_t channels) {
   const double width = roi.width, maskWidth = mask.width, maskHeight = mask.height;
   const double pixelSize = channels * elementSize(type);
   const double allColumns = width + maskWidth - 1, allRows = roi.height + maskHeight - 1;
@@ -337,7 +337,7 @@ ToldSize workBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type
   }
   const double known = padded(bordered * pixelSize, 32) + maskHeight * padded(width * pixelSize, 32) +
                        padded(maskWidth * pixelSize, 32) + 32 + (type == vekElement32f ? 64 : 0);
-  return keptOrUsed(known, usedSize(roi, mask, type, channels));
+  return {known, usedSize(roi, mask, type, channels)};
 }
 
 template <class Op, class Layout, class T>
@@ -355,7 +355,7 @@ VekStatus filterBorder(Layout, Image<const T> src, Image<T> dst, VekImageSize ro
     return vekStatusOk;
   }
   const Border border = borderOf<Layout>(mode, value);
-  const WorkBuffer memory(workBuffer, usedSize(roi, mask, elementType<T>, Layout::channels));
+  const WorkBuffer memory(workBuffer, workBufferSize(roi, mask, elementType<T>, Layout::channels).taken());
   const bool isSquare = mask.width == mask.height && (mask.width == 3 || mask.width == 5);
   if (!isSquare || roi.height < 2 || (size_t)roi.width * Layout::channels * sizeof(T) < 80)
     filterExtremes<RowLayout<Layout>, Op>(Layout::channels, src, dst, roi, mask, border, memory);
@@ -372,7 +372,7 @@ VekStatus getBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type
                         .channels(channels, 1, 3, 4)
                         .require(isUsualElement(type), vekStatusUnsupportedDataType))
     return check;
-  return report(workBufferSize(roi, mask, type, channels), size);
+  return report(workBufferSize(roi, mask, type, channels).told(), size);
 }
 
 // --- 3x3 pixels of doubles ----------------------------------------------------------------------------------------

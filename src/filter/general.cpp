@@ -292,15 +292,10 @@ void filterFloats(const GeneralKernel& kernel, Image<const float> src, Image<flo
 template <class Layout, class T>
 void filterGeneral(const GeneralKernel& kernel, Image<const T> src, Image<T> dst, VekImageSize roi, Border border,
                    void* workBuffer) {
-  constexpr VekElementType type = elementType<T>;
-  void* const from = alignUp<void>(workBuffer, 64);
-  if constexpr (type == vekElement32f) {
-    const WorkBuffer work(from, usedFilterSize(kernel.size, roi, type, Layout::channels));
-    filterFloats<Layout>(kernel, src, dst, roi, border, work);
-  } else {
-    const int64_t told = toldFilterSize(kernel.size, roi, type, kernel.coefficients, Layout::channels).work;
-    filterIntegers(kernel, Layout::channels, src, dst, roi, border, WorkBuffer(from, told - 63));
-  }
+  const WorkSize size = filterWorkSize(kernel.size, roi, elementType<T>, kernel.coefficients, Layout::channels);
+  const auto work = [=](ToldSize size) { return WorkBuffer(alignUp<void>(workBuffer, 64), size.bytes - 63); };
+  if constexpr (std::is_same_v<T, float>) filterFloats<Layout>(kernel, src, dst, roi, border, work(size.taken()));
+  else filterIntegers(kernel, Layout::channels, src, dst, roi, border, work(size.told()));
 }
 
 // --- Checks -----------------------------------------------------------------------------------------------------

@@ -156,20 +156,16 @@ GeneralFilterSize generalFilterSize(VekImageSize kernelSize, VekImageSize roi, V
           63 + scratchSize(kw, kh, roi.width, type, integers, channels) + ToldSize(std::max(rows, columns)).bytes};
 }
 
-double usedFilterSize(VekImageSize kernelSize, VekImageSize roi, VekElementType type, int32_t channels) {
+WorkSize filterWorkSize(VekImageSize kernelSize, VekImageSize roi, VekElementType type, VekElementType coefficients,
+                        int32_t channels) {
+  const double known = (double)generalFilterSize(kernelSize, roi, type, coefficients, channels).work;
   const double kw = kernelSize.width, kh = kernelSize.height, width = roi.width, height = roi.height;
-  // As many columns at a time as the kernel has.
+  // Images of integers take what there is. So much is enough for as many columns at a time as the kernel has.
   if (type != vekElement32f)
-    return (std::min(width, kw) + kw - 1) * channels * (4 * kh + 2 * elementSize(type)) + 79 * kh;
+    return {known, 63 + (std::min(width, kw) + kw - 1) * channels * (4 * kh + 2 * elementSize(type)) + 79 * kh};
   // The rows under the kernel; or all that lies under it beside an edge, and the sums.
   const double rows = kh * (width + kw - 1), edge = width < kw || height < kh ? 0 : (3 * kw - 2) * height;
-  return 4 * channels * std::max(rows, edge);
-}
-
-GeneralFilterSize toldFilterSize(VekImageSize kernelSize, VekImageSize roi, VekElementType type,
-                                 VekElementType coefficients, int32_t channels) {
-  const GeneralFilterSize known = generalFilterSize(kernelSize, roi, type, coefficients, channels);
-  return {known.spec, keptOrUsed((double)known.work, 63 + usedFilterSize(kernelSize, roi, type, channels)).bytes};
+  return {known, 63 + 4 * channels * std::max(rows, edge)};
 }
 
 void prepareKernel(GeneralKernel& kernel, const int16_t* coefficients, VekImageSize size, int32_t divisor,
@@ -236,8 +232,9 @@ VEK_EXPORT vekiFilterBorderGetSize(VekImageSize kernelSize, VekImageSize roi, Ve
                         .require(isChannelCount(channelCount), vekStatusUnsupportedChannel)
                         .pointers(specSize, bufferSize))
     return check;
-  const GeneralFilterSize size = toldFilterSize(kernelSize, roi, elementType, kernelType, channelCount);
-  return report({{size.spec, specSize}, {size.work, bufferSize}});
+  const int64_t size = generalFilterSize(kernelSize, roi, elementType, kernelType, channelCount).spec;
+  const WorkSize work = filterWorkSize(kernelSize, roi, elementType, kernelType, channelCount);
+  return report({{size, specSize}, {work.told(), bufferSize}});
 }
 
 VEK_EXPORT vekiFilterBorderInit_16s(const int16_t* kernel, VekImageSize kernelSize, int32_t divisor,

@@ -39,21 +39,18 @@ struct GeneralFilterSize {
   int64_t spec, work;
 };
 
-// For the sizes that other modules tell their callers. `coefficients` is vekElement16s or vekElement32f.
+// The sizes that callers know, those of other modules among them. `coefficients` is vekElement16s or vekElement32f.
 GeneralFilterSize generalFilterSize(VekImageSize kernelSize, VekImageSize roi, VekElementType type,
                                     VekElementType coefficients, int32_t channels);
-// As the exported query tells them: the same, but large work buffers follow the use.
-GeneralFilterSize toldFilterSize(VekImageSize kernelSize, VekImageSize roi, VekElementType type,
-                                 VekElementType coefficients, int32_t channels);
+// The same work buffer, and what of it is used: the exported query tells no more than that of large ones.
+WorkSize filterWorkSize(VekImageSize kernelSize, VekImageSize roi, VekElementType type, VekElementType coefficients,
+                        int32_t channels);
 
 // `rounding` may have vekRoundAccurateFlag. The first form divides its sums by `divisor`, which must not be 0.
 void prepareKernel(GeneralKernel& kernel, const int16_t* coefficients, VekImageSize size, int32_t divisor,
                    VekElementType type, int32_t channels, VekRounding rounding);
 void prepareKernel(GeneralKernel& kernel, const float* coefficients, VekImageSize size, VekElementType type,
                    int32_t channels, VekRounding rounding);
-
-// What the work buffer has to hold, from a multiple of 64 bytes on. Images of integers take more where it is there.
-double usedFilterSize(VekImageSize kernelSize, VekImageSize roi, VekElementType type, int32_t channels);
 
 // For the layouts C1, C3 and C4 and the pixel types of the exported functions.
 template <class Layout, class T>

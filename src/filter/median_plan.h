@@ -58,8 +58,8 @@ MedianPlan fitted(MedianPlan plan, VekImageSize least, VekImageSize mask, Median
   }
 }
 
-// A look at all pixels of a window tells a byte of its median: so few windows are done before a tile is sorted.
-constexpr bool areFew(VekImageSize windows, int elementSize) { return areaOf(windows) <= 8 / elementSize; }
+// One or two medians are found, each alone, before a tile is sorted.
+constexpr bool areFew(VekImageSize windows) { return areaOf(windows) <= 2; }
 
 // Whether 16 bits number the pixels of a ranked tile.
 constexpr bool hasShortRanks(VekImageSize mask) { return areaOf(mask) <= 1 << 15; }
@@ -101,7 +101,7 @@ MedianPlan makePlan(VekImageSize roi, VekImageSize mask, MedianMemory memory) {
     return fitted({MedianMethod::countedColumns, {windows, roi.height}}, {windows, 1}, mask, memory,
                   [](VekImageSize) { return 0; });
   } else {
-    if (areFew(roi, sizeof(T))) return {};
+    if (areFew(roi)) return {};
     using Tile = SortedTile<T>;
     // A tile that is hardly higher than the mask is sorted for few results.
     const int32_t least = std::min(roi.height, mask.height);
@@ -125,7 +125,7 @@ MedianPlan makePlan(VekImageSize roi, VekImageSize mask, MedianMemory memory) {
 // Callers know sizes that leave no room for a tile under large masks, where each pixel would be found alone. They are
 // told more, unless that is more than can be told.
 inline double withRankedTile(double known, VekImageSize roi, VekImageSize mask, int elementSize, double rowSize) {
-  if (areFew(roi, elementSize) || !isReportable(known)) return known;
+  if (areFew(roi) || !isReportable(known)) return known;
   const VekImageSize part = usualPart(roi, mask);
   const double width = (double)part.width + mask.width - 1, height = (double)part.height + mask.height - 1;
   const double tile = rankedTileSize(padded(width * height, 32), elementSize, hasShortRanks(mask) ? 2 : 4);

@@ -109,10 +109,15 @@ struct ToldSize {
 // Up to here callers keep the sizes that they know, even where these are far more than is used. Larger ones follow the
 // use; what is told for a whole image still serves each of its tiles.
 inline constexpr int64_t mostKeptSize = 64 << 20;
-// What is told where `known` bytes always were, and so many are enough.
-constexpr ToldSize keptOrUsed(double known, double used) {
-  return std::min(known, std::max<double>(mostKeptSize, used));
-}
+
+// A work buffer for which callers know a size, where `used` bytes are enough.
+struct WorkSize {
+  double known, used;
+
+  constexpr ToldSize told() const { return std::min(known, std::max<double>(mostKeptSize, used)); }
+  // What operations may take: small images, too, show whether `used` is enough.
+  constexpr ToldSize taken() const { return std::min(known, used); }
+};
 
 // Hands out the parts of a spec one after another, the first `start` bytes from its beginning. All must lie within the
 // caller's block, wherever that is: the spec begins at the next multiple of `alignment`.

@@ -45,11 +45,10 @@ VekStatus resizedBox(VekVolumeBox box, VekVolumeBox* to, const Scale& scale, Vek
 constexpr int64_t cached = 512 << 10;
 constexpr int32_t leastRows = 8;
 
-// The work buffer, as callers are told.
-int64_t workSize(VekVolumeBox dstVoi, VekInterpolationMethod interpolation) {
+WorkSize workSize(VekVolumeBox dstVoi, VekInterpolationMethod interpolation) {
   const int64_t w = dstVoi.width, h = dstVoi.height, d = dstVoi.depth;
   const int64_t indices = 4 * (padded(w, 16) + padded(h, 16) + padded(d, 16)) + 64;
-  if (interpolation == vekInterpNearest) return indices;
+  if (interpolation == vekInterpNearest) return {(double)indices, (double)indices};
   // Whole planes of floats, two or four, and more than enough for the rows and tables.
   const bool isLinear = interpolation == vekInterpLinear;
   const int64_t pitch = padded(w, 64), tables = indices + 4 * (pitch + padded(h, 64) + padded(d, 64));
@@ -60,7 +59,7 @@ int64_t workSize(VekVolumeBox dstVoi, VekInterpolationMethod interpolation) {
   const double known = (isLinear ? 8.0 : 16.0) * (double)h * (double)pitch + (double)(tables + 4 * rows);
   // Cubic methods take most: strips of four planes, four rows, and tables of 20 bytes a column and 16 a row.
   const int64_t used = cached + (4 * 4 * (leastRows + 1) + 20) * pitch + 16 * h;
-  return keptOrUsed(known, (double)used).bytes;
+  return {known, (double)used};
 }
 
 VekStatus bufferSize(VekVolumeBox srcVoi, VekVolumeBox dstVoi, int32_t channels, VekInterpolationMethod interpolation,
@@ -71,7 +70,7 @@ VekStatus bufferSize(VekVolumeBox srcVoi, VekVolumeBox dstVoi, int32_t channels,
                         .channels(channels, 1)
                         .require(isVolumeMethod(interpolation), vekStatusUnsupportedInterpolation))
     return check;
-  return report(workSize(dstVoi, interpolation), size, vekStatusInvalidSize);
+  return report(workSize(dstVoi, interpolation).told(), size, vekStatusInvalidSize);
 }
 
 // --- Methods --------------------------------------------------------------------------------------------------
@@ -211,7 +210,7 @@ VekStatus resize(Volume<const T> src, VekVolumeSize size, VekVolumeBox srcVoi, V
   const int32_t first = z.within(planeAt(0) - reach / 2), last = z.within(planeAt(z.count - 1) + reach);
   if (!src.has(first, last - first + 1) || !dst.has(z.first, z.count)) return vekStatusNullPointer;
 
-  WorkBuffer work(workBuffer, workSize(dstVoi, interpolation));
+  WorkBuffer work(workBuffer, workSize(dstVoi, interpolation).taken());
   work.take<uint8_t>(0, 16);  // where vectors start
   if (interpolation == vekInterpNearest) {
     resizeNearest(resized, work);
