@@ -145,8 +145,9 @@ TEST(Conv, SumsLargeKernelsDirectly) {
     const int32_t divisor = convolution.type == vekElement32f ? 1 : 1 << 14;
     for (const int32_t mode : {vekShapeFull | vekMethodDirect, vekShapeValid | vekMethodDirect, vekShapeValid | 0})
       expectExact(convolution, image, kernel, divisor, mode);
-    expectExact(convolution, {25, 98, 0, GuardedMemory::endsAtGuard}, {24, 28, 0, GuardedMemory::endsAtGuard}, divisor,
-                vekShapeValid);
+    for (const int width : {24, 25})
+      expectExact(convolution, {width + 1, 98, 0, GuardedMemory::endsAtGuard},
+                  {width, 28, 0, GuardedMemory::endsAtGuard}, divisor, vekShapeValid);
     expectExact(convolution, {1100, 2, 0, GuardedMemory::endsAtGuard}, {9, 2, 0, GuardedMemory::endsAtGuard}, divisor,
                 vekShapeFull | vekMethodDirect);
   });

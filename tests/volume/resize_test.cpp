@@ -288,8 +288,8 @@ TEST(VolumeResize, QueriesTellSizes) {
   const auto query = [&](VekVolumeBox from, double factor, double shift, VekInterpolationMethod method) {
     return vekrGetResizeCuboid(from, &box, factor, factor, factor, shift, shift, shift, method);
   };
-  EXPECT_EQ(query({0, 0, 0, 10, 10, 10}, 2, 0, 1), vekStatusOk);
-  EXPECT_EQ(box.width, 20);
+  EXPECT_EQ(query({1, 2, 3, 10, 20, 30}, 2, 0, 1), vekStatusOk);
+  EXPECT_EQ((std::array{box.x, box.y, box.z, box.width, box.height, box.depth}), (std::array{2, 4, 6, 20, 40, 60}));
   EXPECT_EQ(query({0, 0, 0, 10, 10, 10}, 1, -5, 1), vekStatusOk);
   EXPECT_EQ(box.width, 5);
   EXPECT_EQ(query({5, 5, 5, 6, 6, 6}, 0.5, 0, 1), vekStatusOk);  // from 2.5 to 5.5, both centres of voxels
