@@ -4,10 +4,10 @@
 // Fixed for callers: the sizes they are told.
 #include <algorithm>
 #include <array>
-#include <limits>
 
 #include "frame/combined_rows.h"
 #include "frame/exports.h"
+#include "frame/extremes.h"
 #include "frame/fp_control.h"
 #include "frame/image_rows.h"
 #include "frame/spec.h"
@@ -16,18 +16,6 @@
 namespace vek {
 
 namespace {
-
-struct Largest {
-  template <class T>
-  static constexpr T nothing = std::numeric_limits<T>::lowest();
-  VEK_INLINE auto operator()(const auto& a, const auto& b) const { return max(a, b); }
-};
-
-struct Smallest {
-  template <class T>
-  static constexpr T nothing = std::numeric_limits<T>::max();
-  VEK_INLINE auto operator()(const auto& a, const auto& b) const { return min(a, b); }
-};
 
 // What elements are compared as.
 template <class T>
@@ -417,8 +405,8 @@ using namespace vek;
 #define EXTREMES(name, Op, type, layout)                                                                 \
   VEK_BORDER_FILTER(vekiFilter##name##Border_##type##_##layout##R, Element##type, Element##type, layout, \
                     filterBorder<Op>, (VekImageSize, maskSize))
-#define MAXIMA(type, layout) EXTREMES(Max, Largest, type, layout)
-#define MINIMA(type, layout) EXTREMES(Min, Smallest, type, layout)
+#define MAXIMA(type, layout) EXTREMES(Max, Larger, type, layout)
+#define MINIMA(type, layout) EXTREMES(Min, Smaller, type, layout)
 VEK_LAYOUTS(MAXIMA, 8u)
 VEK_LAYOUTS(MAXIMA, 16u)
 VEK_LAYOUTS(MAXIMA, 16s)
@@ -439,9 +427,9 @@ VEK_EXPORT vekiFilterMinBorderGetBufferSize(VekImageSize roi, VekImageSize maskS
 
 VEK_EXPORT vekiDilate3x3_64f_C1R(const double* src, int32_t srcStride, double* dst, int32_t dstStride,
                                  VekImageSize roi) {
-  return filter3x3<Largest>({src, srcStride}, {dst, dstStride}, roi);
+  return filter3x3<Larger>({src, srcStride}, {dst, dstStride}, roi);
 }
 VEK_EXPORT vekiErode3x3_64f_C1R(const double* src, int32_t srcStride, double* dst, int32_t dstStride,
                                 VekImageSize roi) {
-  return filter3x3<Smallest>({src, srcStride}, {dst, dstStride}, roi);
+  return filter3x3<Smaller>({src, srcStride}, {dst, dstStride}, roi);
 }

@@ -2,8 +2,8 @@
 #include <algorithm>
 
 #include "frame/exports.h"
+#include "frame/extremes.h"
 #include "frame/rows.h"
-#include "stats/extremes.h"
 #include "vek/minmax.h"
 
 namespace vek {

@@ -1,7 +1,7 @@
 // Of two images, the smaller or the larger elements; of three planes, their median.
 #include "frame/exports.h"
+#include "frame/extremes.h"
 #include "frame/rows.h"
-#include "stats/extremes.h"
 #include "vek/minmax.h"
 
 namespace vek {

@@ -1,8 +1,8 @@
 // The extremes of an image, also with their places.
 #include "frame/exports.h"
+#include "frame/extremes.h"
 #include "frame/fp_control.h"
 #include "frame/rows.h"
-#include "stats/extremes.h"
 #include "stats/statistics.h"
 #include "stats/sums.h"
 
@@ -87,7 +87,7 @@ VekStatus extremes(Layout, Image<const T> src, VekImageSize roi, R*... result) {
     constexpr int channels = Layout::channels;
     const auto found = findExtremes<amongNans, Layout, T, Keep...>(src, roi);
     for (int c = 0; c < Layout::colours; ++c)
-      ((result[c] = Keep()(found.Extreme<Keep, T, channels, amongNans>::values[c], weakestNumber<Keep, T>)), ...);
+      ((result[c] = Keep()(found.Extreme<Keep, T, channels, amongNans>::values[c], Keep::template nothing<T>)), ...);
   });
   return vekStatusOk;
 }

@@ -3,7 +3,7 @@
 #include <functional>
 
 #include "frame/exports.h"
-#include "stats/extremes.h"
+#include "frame/extremes.h"
 #include "stats/row_norms.h"
 #include "stats/statistics.h"
 

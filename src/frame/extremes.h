@@ -1,5 +1,6 @@
 // The smaller and the larger of two, as lanes or alone. Where no float is less or more, the second one is kept: to pass
-// over those that are no numbers, what was found so far comes second.
+// over those that are no numbers, what was found so far comes second. `nothing` is the number that gives way to any
+// other.
 #pragma once
 
 #include <limits>
@@ -9,24 +10,25 @@
 namespace vek {
 
 struct Smaller {
+  template <class T>
+  static constexpr T nothing = std::numeric_limits<T>::max();
   template <class T, int N>
   VEK_INLINE Lanes<T, N> operator()(const Lanes<T, N>& a, const Lanes<T, N>& b) const { return min(a, b); }
   template <class T>
   VEK_INLINE T operator()(T a, T b) const { return a < b ? a : b; }
 };
 struct Larger {
+  template <class T>
+  static constexpr T nothing = std::numeric_limits<T>::lowest();
   template <class T, int N>
   VEK_INLINE Lanes<T, N> operator()(const Lanes<T, N>& a, const Lanes<T, N>& b) const { return max(a, b); }
   template <class T>
   VEK_INLINE T operator()(T a, T b) const { return a > b ? a : b; }
 };
 
-// The number that gives way to any other, and what gives way to this: for floats, infinity.
+// What gives way to this, too: for floats, infinity.
 template <class Keep, class T>
-constexpr T weakestNumber =
-    std::is_same_v<Keep, Smaller> ? std::numeric_limits<T>::max() : std::numeric_limits<T>::lowest();
-template <class Keep, class T>
-constexpr T weakest = !std::is_floating_point_v<T> ? weakestNumber<Keep, T> :
+constexpr T weakest = !std::is_floating_point_v<T> ? Keep::template nothing<T> :
                       std::is_same_v<Keep, Smaller> ? std::numeric_limits<T>::infinity()
                                                     : -std::numeric_limits<T>::infinity();
 
