@@ -189,19 +189,12 @@ class Convolution {
     if (channels == 1 && !isFull()) {
       SumsOfProducts<float> sums;
       sumInQuarters(overlay, x, y, size, sums);
-      write(Scaled<int16_t>{factor_}, sums, size, dst);
+      write(sums, size, dst);
     } else if (products <= mostAdditions) {
       convolveTile<float>(overlay, x, y, size, dst);
     } else {
       convolveTile<double>(overlay, x, y, size, dst);
     }
-  }
-  template <class Sum>
-  void convolveTile(const Overlay<int16_t>& overlay, int32_t x, int32_t y, VekImageSize size,
-                    Image<int16_t> dst) const {
-    SumsOfProducts<Sum> sums;
-    sumProducts(overlay, x, y, size, sums);
-    write(Scaled<int16_t>{factor_}, sums, size, dst);
   }
 
   void convolveTile(const Overlay<uint8_t>& overlay, int32_t x, int32_t y, VekImageSize size,
@@ -209,18 +202,22 @@ class Convolution {
     if (areaOf(plan_.kernel) <= largestWindow8u) convolveTile<int32_t>(overlay, x, y, size, dst);
     else convolveTile<double>(overlay, x, y, size, dst);
   }
+
   template <class Sum>
-  void convolveTile(const Overlay<uint8_t>& overlay, int32_t x, int32_t y, VekImageSize size,
-                    Image<uint8_t> dst) const {
+  void convolveTile(const Overlay<T>& overlay, int32_t x, int32_t y, VekImageSize size, Image<T> dst) const {
     SumsOfProducts<Sum> sums;
     sumProducts(overlay, x, y, size, sums);
-    if (isFull() && plan_.image.width < 4) write(ScaledHalvesUp{factor_}, sums, size, dst);
-    else write(Scaled<uint8_t>{factor_}, sums, size, dst);
+    write(sums, size, dst);
   }
 
-  template <class Op, class Sum>
-  void write(Op op, const SumsOfProducts<Sum>& sums, VekImageSize size, Image<T> dst) const {
-    for (int32_t i = 0; i < size.height; ++i) writeRow(op, sums.row[i], size.width, dst.row(i));
+  template <class Sum>
+  void write(const SumsOfProducts<Sum>& sums, VekImageSize size, Image<T> dst) const {
+    const auto writeBy = [&](auto op) {
+      for (int32_t i = 0; i < size.height; ++i) writeRow(op, sums.row[i], size.width, dst.row(i));
+    };
+    if constexpr (sizeof(T) == 1)
+      if (isFull() && plan_.image.width < 4) return writeBy(ScaledHalvesUp{factor_});
+    writeBy(Scaled<T>{factor_});
   }
   template <class Op, class Sum>
   void writeRow(Op op, const Sum* sums, int32_t pixels, T* dst) const {
