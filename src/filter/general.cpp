@@ -292,7 +292,8 @@ void filterFloats(const GeneralKernel& kernel, Image<const float> src, Image<flo
 template <class Layout, class T>
 void filterGeneral(const GeneralKernel& kernel, Image<const T> src, Image<T> dst, VekImageSize roi, Border border,
                    void* workBuffer) {
-  const WorkSize size = filterWorkSize(kernel.size, roi, elementType<T>, kernel.coefficients, Layout::channels);
+  const WorkSize size =
+      generalFilterSize(kernel.size, roi, elementType<T>, kernel.coefficients, Layout::channels).workSize();
   const auto work = [=](ToldSize size) { return WorkBuffer(alignUp<void>(workBuffer, 64), size.bytes - 63); };
   if constexpr (std::is_same_v<T, float>) filterFloats<Layout>(kernel, src, dst, roi, border, work(size.taken()));
   else filterIntegers(kernel, Layout::channels, src, dst, roi, border, work(size.told()));

@@ -49,6 +49,17 @@ int64_t specSize(VekImageSize kernel, bool integers, int32_t channels) {
   return integers || channels == 2 ? size : size + padded(16 * n, 64);
 }
 
+// What the work buffer has to hold.
+double usedSize(VekImageSize kernel, VekImageSize roi, VekElementType type, int32_t channels) {
+  const double kw = kernel.width, kh = kernel.height, width = roi.width, height = roi.height;
+  // Images of integers take what there is. So much is enough for as many columns at a time as the kernel has.
+  if (type != vekElement32f)
+    return 63 + (std::min(width, kw) + kw - 1) * channels * (4 * kh + 2 * elementSize(type)) + 79 * kh;
+  // The rows under the kernel; or all that lies under it beside an edge, and the sums.
+  const double rows = kh * (width + kw - 1), edge = width < kw || height < kh ? 0 : (3 * kw - 2) * height;
+  return 63 + 4 * channels * std::max(rows, edge);
+}
+
 // --- Sums of integers -------------------------------------------------------------------------------------------
 
 void setDivisor(GeneralKernel& kernel, int32_t divisor) {
@@ -147,25 +158,14 @@ GeneralFilterSize generalFilterSize(VekImageSize kernelSize, VekImageSize roi, V
   const bool integers =
       coefficients == vekElement16s && (type == vekElement32f || staysInteger(type, channels, kernelSize.width));
   const int64_t pixelSize = channels * elementSize(type);
-  if (kw * kh > INT32_MAX) return {INT64_MAX, INT64_MAX};
+  if (kw * kh > INT32_MAX) return {INT64_MAX, INT64_MAX, 0};
 
   // In double precision, where no product overflows.
   const double rows = (2.0 * kh - 2) * padded((roi.width + kw - 1) * pixelSize, 64);
   const double columns = (double)padded((3 * kw - 2) * pixelSize, 64) * roi.height;
   return {specSize(kernelSize, integers, channels),
-          63 + scratchSize(kw, kh, roi.width, type, integers, channels) + ToldSize(std::max(rows, columns)).bytes};
-}
-
-WorkSize filterWorkSize(VekImageSize kernelSize, VekImageSize roi, VekElementType type, VekElementType coefficients,
-                        int32_t channels) {
-  const double known = (double)generalFilterSize(kernelSize, roi, type, coefficients, channels).work;
-  const double kw = kernelSize.width, kh = kernelSize.height, width = roi.width, height = roi.height;
-  // Images of integers take what there is. So much is enough for as many columns at a time as the kernel has.
-  if (type != vekElement32f)
-    return {known, 63 + (std::min(width, kw) + kw - 1) * channels * (4 * kh + 2 * elementSize(type)) + 79 * kh};
-  // The rows under the kernel; or all that lies under it beside an edge, and the sums.
-  const double rows = kh * (width + kw - 1), edge = width < kw || height < kh ? 0 : (3 * kw - 2) * height;
-  return {known, 63 + 4 * channels * std::max(rows, edge)};
+          63 + scratchSize(kw, kh, roi.width, type, integers, channels) + ToldSize(std::max(rows, columns)).bytes,
+          usedSize(kernelSize, roi, type, channels)};
 }
 
 void prepareKernel(GeneralKernel& kernel, const int16_t* coefficients, VekImageSize size, int32_t divisor,
@@ -232,9 +232,8 @@ VEK_EXPORT vekiFilterBorderGetSize(VekImageSize kernelSize, VekImageSize roi, Ve
                         .require(isChannelCount(channelCount), vekStatusUnsupportedChannel)
                         .pointers(specSize, bufferSize))
     return check;
-  const int64_t size = generalFilterSize(kernelSize, roi, elementType, kernelType, channelCount).spec;
-  const WorkSize work = filterWorkSize(kernelSize, roi, elementType, kernelType, channelCount);
-  return report({{size, specSize}, {work.told(), bufferSize}});
+  const GeneralFilterSize size = generalFilterSize(kernelSize, roi, elementType, kernelType, channelCount);
+  return report({{size.spec, specSize}, {size.workSize().told(), bufferSize}});
 }
 
 VEK_EXPORT vekiFilterBorderInit_16s(const int16_t* kernel, VekImageSize kernelSize, int32_t divisor,

@@ -35,16 +35,17 @@ struct GeneralKernel {
   Table<int32_t> pairs;         // 16 bytes for the coefficients of two neighbours in a column
 };
 
+// The sizes that callers know, those of other modules among them, and what is used of the work buffer.
 struct GeneralFilterSize {
   int64_t spec, work;
+  double used;
+
+  WorkSize workSize() const { return {(double)work, used}; }
 };
 
-// The sizes that callers know, those of other modules among them. `coefficients` is vekElement16s or vekElement32f.
+// `coefficients` is vekElement16s or vekElement32f.
 GeneralFilterSize generalFilterSize(VekImageSize kernelSize, VekImageSize roi, VekElementType type,
                                     VekElementType coefficients, int32_t channels);
-// The same work buffer, and what of it is used: the exported query tells no more than that of large ones.
-WorkSize filterWorkSize(VekImageSize kernelSize, VekImageSize roi, VekElementType type, VekElementType coefficients,
-                        int32_t channels);
 
 // `rounding` may have vekRoundAccurateFlag. The first form divides its sums by `divisor`, which must not be 0.
 void prepareKernel(GeneralKernel& kernel, const int16_t* coefficients, VekImageSize size, int32_t divisor,
