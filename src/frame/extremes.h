@@ -4,6 +4,7 @@
 #pragma once
 
 #include <limits>
+#include <type_traits>
 
 #include "frame/lanes.h"
 
@@ -12,18 +13,20 @@ namespace vek {
 struct Smaller {
   template <class T>
   static constexpr T nothing = std::numeric_limits<T>::max();
-  template <class T, int N>
-  VEK_INLINE Lanes<T, N> operator()(const Lanes<T, N>& a, const Lanes<T, N>& b) const { return min(a, b); }
-  template <class T>
-  VEK_INLINE T operator()(T a, T b) const { return a < b ? a : b; }
+  template <class V>
+  VEK_INLINE V operator()(const V& a, const V& b) const {
+    if constexpr (std::is_arithmetic_v<V>) return a < b ? a : b;
+    else return min(a, b);
+  }
 };
 struct Larger {
   template <class T>
   static constexpr T nothing = std::numeric_limits<T>::lowest();
-  template <class T, int N>
-  VEK_INLINE Lanes<T, N> operator()(const Lanes<T, N>& a, const Lanes<T, N>& b) const { return max(a, b); }
-  template <class T>
-  VEK_INLINE T operator()(T a, T b) const { return a > b ? a : b; }
+  template <class V>
+  VEK_INLINE V operator()(const V& a, const V& b) const {
+    if constexpr (std::is_arithmetic_v<V>) return a > b ? a : b;
+    else return max(a, b);
+  }
 };
 
 // What gives way to this, too: for floats, infinity.
