@@ -10,11 +10,10 @@
 namespace vek {
 namespace {
 
-// Limited to T's range; a NaN is 0.
-template <class T, int N>
-VEK_INLINE Lanes<float, N> inRange(const Lanes<float, N>& value) {
-  const auto number = select(value == value, value, broadcast<N>(0.0f));
-  return max(min(number, (float)std::numeric_limits<T>::max()), (float)std::numeric_limits<T>::min());
+// 0 for a NaN.
+template <int N>
+VEK_INLINE Lanes<float, N> numberOf(const Lanes<float, N>& value) {
+  return select(value == value, value, broadcast<N>(0.0f));
 }
 
 // A value as a pixel, halves away from zero.
@@ -23,7 +22,7 @@ VEK_INLINE Lanes<T, N> quantise(const Lanes<float, N>& value) {
   if constexpr (std::is_same_v<T, float>) {
     return value;
   } else {
-    const auto x = inRange<T>(value);
+    const auto x = min(numberOf(value), (float)std::numeric_limits<T>::max());
     return saturateTo<T>(truncateToInt(x + (signOf(x) | 0.5f)));
   }
 }
@@ -31,18 +30,18 @@ VEK_INLINE Lanes<T, N> quantise(const Lanes<float, N>& value) {
 template <class T, int N>
 VEK_INLINE Lanes<T, N> round(const Lanes<float, N>& value) {
   if constexpr (std::is_same_v<T, float>) return value;
-  else return saturateTo<T>(inRange<T>(value));
+  else return saturateTo<T>(max(numberOf(value), (float)std::numeric_limits<T>::min()));
 }
 
-// pixelsAt(columns) gives the values of four pixels.
+// pixelsAt(columns) gives the values of 16 pixels.
 template <class Layout, class T>
 void drawRow(T* row, int width, auto pixelsAt) {
-  constexpr int block = 256;
-  const auto lane = load<4>(std::array{0, 1, 2, 3}.data());
+  constexpr int block = 256, atOnce = 16;
+  const auto lane = load<atOnce>(std::array{0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15}.data());
   for (int x = 0; x < width; x += block) {
     const int n = std::min(block, width - x);
     T values[block];
-    for (int i = 0; i < n; i += 4) store(values + i, pixelsAt(lane + (x + i)));
+    for (int i = 0; i < n; i += atOnce) store(values + i, pixelsAt(lane + (x + i)));
     writePixels<Layout>(row + x * Layout::channels, values, n);
   }
 }
