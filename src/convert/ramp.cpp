@@ -3,7 +3,6 @@
 #include <limits>
 
 #include "convert/test_image.h"
-#include "copy/copy.h"
 #include "frame/exports.h"
 #include "vek/testimage.h"
 
