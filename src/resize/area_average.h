@@ -32,31 +32,29 @@ VEK_INLINE auto sumInPieces(int32_t count, F sum) {
 template <int Channels>
 class RowSums {
  public:
-  // Where only the width changes, the table rules alone.
-  RowSums(const Coverage& x, bool hasConstants) : x_(x), periods_(hasConstants ? periodSums<Channels>(x) : nullptr) {
+  // Where only the width changes, the table rules, but for halves and quarters of pixels, which are exact.
+  RowSums(const Coverage& x, bool onlyWidth)
+      : x_(x), periods_(onlyWidth && 4 % x.dstPeriod != 0 ? nullptr : periodSums<Channels>(x)) {
     if (periods_ && x.dstPeriod > 2)
       order_ = x.pairs == 4 ? PairOrder::twoPairs : Channels > 1 ? PairOrder::firstLast : PairOrder::ascending;
     else if (!periods_ && Channels == 1)
       order_ = x.pairs >= 8 ? PairOrder::blocks
-               : x.pairs == 4 && hasConstants ? PairOrder::twoPairs : PairOrder::ascending;
+               : x.pairs == 4 && !onlyWidth ? PairOrder::twoPairs : PairOrder::ascending;
   }
 
   void operator()(float* row, int32_t x, int32_t width) const {
     const int32_t first = x_.first(x), end = x + width;
-    int32_t i = x;
-    const auto single = [&](int32_t to) {
-      for (; i < to; ++i) putPixel(row + (i - x) * Channels, pixel(row, i, first));
-    };
-    if (periods_) {
-      const int32_t period = x_.dstPeriod, from = (x + period - 1) / period * period, to = end / period * period;
-      if (from < to) {
-        single(from);
-        periods_(row + (from / period * x_.srcPeriod - first) * Channels, (to - from) / period,
-                 row + (from - x) * Channels);
-        i = to;
-      }
+    int32_t period = x / x_.dstPeriod, phase = x % x_.dstPeriod;
+    for (int32_t i = x; i < end; phase = 0) {
+      const float* const pixels = row + ((ptrdiff_t)period * x_.srcPeriod - first) * Channels;
+      float* const sums = row + (ptrdiff_t)(i - x) * Channels;
+      const int32_t whole = periods_ && phase == 0 ? (end - i) / x_.dstPeriod : 0;
+      const int32_t count = whole > 0 ? whole * x_.dstPeriod : std::min(end - i, x_.dstPeriod - phase);
+      if (whole > 0) periods_(pixels, whole, sums);
+      else sumPart(pixels, phase, count, sums);
+      period += std::max(whole, 1);
+      i += count;
     }
-    single(end);
   }
 
  private:
@@ -71,28 +69,49 @@ class RowSums {
     else storeExactly<Channels>(to, pixel);
   }
 
-  Pixel pixel(const float* row, int32_t position, int32_t first) const {
-    const int32_t entry = position % x_.dstPeriod * x_.pairs;
+  // So many positions of a period, from `phase` on.
+  void sumPart(const float* period, int32_t phase, int32_t count, float* sums) const {
+    const int32_t entry = phase * x_.pairs;
     const int32_t* const index = x_.index + entry;
-    const float *const weights = x_.weights + entry,
-                *const period = row + (position / x_.dstPeriod * x_.srcPeriod - first) * Channels;
+    const float* const weights = x_.weights + entry;
+    if (order_ != PairOrder::ascending || x_.pairs > tapsInSingle) {
+      for (int32_t i = 0; i < count; ++i) putPixel(sums + i * Channels, pixel(period, entry + i * x_.pairs));
+    } else if (x_.pairs == 2) {
+      sumAscending<2>(period, index, weights, count, sums);
+    } else if (x_.pairs == 3) {
+      sumAscending<3>(period, index, weights, count, sums);
+    } else {
+      sumAscending<0>(period, index, weights, count, sums);
+    }
+  }
+
+  // `Pairs` is their number where the compiler knows it.
+  template <int Pairs>
+  void sumAscending(const float* period, const int32_t* index, const float* weights, int32_t count, float* sums) const {
+    const int32_t pairs = Pairs ? Pairs : x_.pairs;
+    for (; count > 0; --count, index += pairs, weights += pairs, sums += Channels) {
+      Pixel sum = loadPixel(period + index[0] * Channels) * weights[0];
+      for (int32_t k = 1; k < pairs; ++k) sum = sum + loadPixel(period + index[k] * Channels) * weights[k];
+      putPixel(sums, sum);
+    }
+  }
+
+  // One position in any order.
+  Pixel pixel(const float* period, int32_t entry) const {
+    const int32_t* const index = x_.index + entry;
+    const float* const weights = x_.weights + entry;
     const auto product = [=](int k) { return loadPixel(period + index[k] * Channels) * weights[k]; };
     if (order_ == PairOrder::firstLast && x_.pairs == 3) return (product(1) + product(2)) + product(0);
     if (order_ == PairOrder::twoPairs) return (product(0) + product(1)) + (product(2) + product(3));
     const PairOrder order = order_;
-    const auto sum = [=](int32_t k, int32_t end) __attribute__((always_inline)) {
+    return sumInPieces(x_.pairs, [=](int32_t k, int32_t end) {
       if constexpr (Channels == 1)
         if (order == PairOrder::blocks) return sumBlocks(period, index + k, weights + k, end - k, -(entry + k) & 3);
       Pixel sum = product(k);
       while (++k < end) sum = sum + product(k);
       return sum;
-    };
-    return x_.pairs <= tapsInSingle ? sum(0, x_.pairs) : sumManyPairs(x_.pairs, sum);
+    });
   }
-
-  // Apart, where it costs the others no registers.
-  template <class F>
-  [[gnu::noinline]] static Pixel sumManyPairs(int32_t pairs, F sum) { return sumInPieces(pairs, sum); }
 
   // Eight of n products at a time, after the `lead` that come before a multiple of four in the table.
   static float sumBlocks(const float* period, const int32_t* index, const float* weights, int32_t n, int lead) {
@@ -187,7 +206,7 @@ void averageAreas(Image<const T> src, Image<T> dst, const Coverage& x, const Cov
   float* const row = work.take<float>(covered + 4, 16);
   std::fill_n(row + covered, 4, 0.0f);  // loads of whole registers go so far
   const float scale = ((float)x.dstPeriod / (float)x.srcPeriod) * ((float)y.dstPeriod / (float)y.srcPeriod);
-  const RowSums<Channels> sumColumns(x, y.isScaled());
+  const RowSums<Channels> sumColumns(x, !y.isScaled());
   for (int32_t i = 0; i < size.height; ++i) {
     const int32_t position = offset.y + i, entry = position % y.dstPeriod * y.pairs;
     const Image<const T> period = src.from(first, position / y.dstPeriod * y.srcPeriod, Channels);
