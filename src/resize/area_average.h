@@ -32,9 +32,11 @@ VEK_INLINE auto sumInPieces(int32_t count, F sum) {
 template <int Channels>
 class RowSums {
  public:
-  // Where only the width changes, the table rules, but for halves and quarters of pixels, which are exact.
-  RowSums(const Coverage& x, bool onlyWidth)
-      : x_(x), periods_(onlyWidth && 4 % x.dstPeriod != 0 ? nullptr : periodSums<Channels>(x)) {
+  // Where only the width changes, the table rules, but for halves and quarters of pixels, which are exact. Pixels that
+  // may be infinite are not multiplied by 0 in passing.
+  RowSums(const Coverage& x, bool onlyWidth, bool areFinite)
+      : x_(x), areFinite_(areFinite),
+        periods_(onlyWidth && 4 % x.dstPeriod != 0 ? nullptr : periodSums<Channels>(x)) {
     if (periods_ && x.dstPeriod > 2)
       order_ = x.pairs == 4 ? PairOrder::twoPairs : Channels > 1 ? PairOrder::firstLast : PairOrder::ascending;
     else if (!periods_ && Channels == 1)
@@ -71,46 +73,73 @@ class RowSums {
 
   // So many positions of a period, from `phase` on.
   void sumPart(const float* period, int32_t phase, int32_t count, float* sums) const {
-    const int32_t entry = phase * x_.pairs;
-    const int32_t* const index = x_.index + entry;
-    const float* const weights = x_.weights + entry;
-    if (order_ != PairOrder::ascending || x_.pairs > tapsInSingle) {
-      for (int32_t i = 0; i < count; ++i) putPixel(sums + i * Channels, pixel(period, entry + i * x_.pairs));
-    } else if (x_.pairs == 2) {
-      sumAscending<2>(period, index, weights, count, sums);
-    } else if (x_.pairs == 3) {
-      sumAscending<3>(period, index, weights, count, sums);
-    } else {
-      sumAscending<0>(period, index, weights, count, sums);
-    }
+    using enum PairOrder;
+    const int32_t pairs = x_.pairs;
+    const auto sum = pairs == 2 ? &RowSums::sumPositions<2, ascending>
+                     : order_ == twoPairs ? &RowSums::sumPositions<4, twoPairs>
+                     : order_ == blocks || pairs > tapsInSingle ? &RowSums::sumPositions<0, blocks>
+                     : pairs != 3 ? &RowSums::sumPositions<0, ascending>
+                     : order_ == firstLast ? &RowSums::sumPositions<3, firstLast>
+                                           : &RowSums::sumPositions<3, ascending>;
+    (this->*sum)(period, phase * pairs, count, sums);
   }
 
   // `Pairs` is their number where the compiler knows it.
-  template <int Pairs>
-  void sumAscending(const float* period, const int32_t* index, const float* weights, int32_t count, float* sums) const {
+  template <int Pairs, PairOrder order>
+  void sumPositions(const float* period, int32_t entry, int32_t count, float* sums) const {
     const int32_t pairs = Pairs ? Pairs : x_.pairs;
-    for (; count > 0; --count, index += pairs, weights += pairs, sums += Channels) {
-      Pixel sum = loadPixel(period + index[0] * Channels) * weights[0];
-      for (int32_t k = 1; k < pairs; ++k) sum = sum + loadPixel(period + index[k] * Channels) * weights[k];
-      putPixel(sums, sum);
-    }
+    const int32_t* index = x_.index + entry;
+    const float* weights = x_.weights + entry;
+    if (Channels == 1 && order != PairOrder::blocks && (Pairs == 2 || areFinite_))
+      for (; count > 4; count -= 4, index += 4 * pairs, weights += 4 * pairs, sums += 4)
+        store(sums, sumFour<Pairs, order>(period, index, weights, pairs));
+    for (; count > 0; --count, index += pairs, weights += pairs, sums += Channels)
+      putPixel(sums, sumOne<Pairs, order>(period, index, weights, pairs));
   }
 
-  // One position in any order.
-  Pixel pixel(const float* period, int32_t entry) const {
-    const int32_t* const index = x_.index + entry;
-    const float* const weights = x_.weights + entry;
-    const auto product = [=](int k) { return loadPixel(period + index[k] * Channels) * weights[k]; };
-    if (order_ == PairOrder::firstLast && x_.pairs == 3) return (product(1) + product(2)) + product(0);
-    if (order_ == PairOrder::twoPairs) return (product(0) + product(1)) + (product(2) + product(3));
-    const PairOrder order = order_;
-    return sumInPieces(x_.pairs, [=](int32_t k, int32_t end) {
-      if constexpr (Channels == 1)
-        if (order == PairOrder::blocks) return sumBlocks(period, index + k, weights + k, end - k, -(entry + k) & 3);
+  // Four neighbouring positions of one channel. Loads go on into what the next one has.
+  template <int Pairs, PairOrder order>
+  VEK_INLINE static Lanes<float, 4> sumFour(const float* period, const int32_t* index, const float* weights,
+                                            int32_t pairs) {
+    using V = Lanes<float, 4>;
+    if constexpr (Pairs == 2) {
+      const auto products = [=](int k) __attribute__((always_inline)) {
+        return V{loadPairs(period + index[k], period + index[k + 2])} * load<4>(weights + k);
+      };
+      return {sumPairs(products(0).v, products(4).v)};
+    }
+    V sum{};
+    for (int32_t k = 0; k < pairs; k += 4) {
+      V p[4];
+      VEK_UNROLL for (int i = 0; i < 4; ++i)
+        p[i] = load<4>(period + index[i * pairs] + k) * load<4>(weights + i * pairs + k);
+      transpose(p);
+      if constexpr (order == PairOrder::twoPairs) return (p[0] + p[1]) + (p[2] + p[3]);
+      sum += p[0];
+      if (k + 1 < pairs) sum += p[1];
+      if (k + 2 < pairs) sum += p[2];
+      if (k + 3 < pairs) sum += p[3];
+    }
+    return sum;
+  }
+
+  template <int Pairs, PairOrder order>
+  VEK_INLINE Pixel sumOne(const float* period, const int32_t* index, const float* weights, int32_t pairs) const {
+    const auto product = [=](int k) __attribute__((always_inline)) {
+      return loadPixel(period + index[k] * Channels) * weights[k];
+    };
+    if constexpr (order == PairOrder::firstLast) return (product(1) + product(2)) + product(0);
+    if constexpr (order == PairOrder::twoPairs) return (product(0) + product(1)) + (product(2) + product(3));
+    const auto sum = [=, this](int32_t k, int32_t end) __attribute__((always_inline)) {
+      if constexpr (Channels == 1 && order == PairOrder::blocks)
+        if (order_ == order)
+          return sumBlocks(period, index + k, weights + k, end - k, (int)(x_.index - (index + k)) & 3);
       Pixel sum = product(k);
       while (++k < end) sum = sum + product(k);
       return sum;
-    });
+    };
+    if constexpr (order == PairOrder::blocks) return sumInPieces(pairs, sum);
+    else return sum(0, pairs);
   }
 
   // Eight of n products at a time, after the `lead` that come before a multiple of four in the table.
@@ -141,6 +170,7 @@ class RowSums {
   }
 
   const Coverage& x_;
+  const bool areFinite_;
   const SumPeriods periods_;
   PairOrder order_ = PairOrder::ascending;
 };
@@ -206,7 +236,7 @@ void averageAreas(Image<const T> src, Image<T> dst, const Coverage& x, const Cov
   float* const row = work.take<float>(covered + 4, 16);
   std::fill_n(row + covered, 4, 0.0f);  // loads of whole registers go so far
   const float scale = ((float)x.dstPeriod / (float)x.srcPeriod) * ((float)y.dstPeriod / (float)y.srcPeriod);
-  const RowSums<Channels> sumColumns(x, !y.isScaled());
+  const RowSums<Channels> sumColumns(x, !y.isScaled(), !std::is_same_v<T, float>);
   for (int32_t i = 0; i < size.height; ++i) {
     const int32_t position = offset.y + i, entry = position % y.dstPeriod * y.pairs;
     const Image<const T> period = src.from(first, position / y.dstPeriod * y.srcPeriod, Channels);
