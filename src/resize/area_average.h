@@ -28,32 +28,35 @@ VEK_INLINE auto sumInPieces(int32_t count, F sum) {
   return toFloat(total);
 }
 
-// A row's sums: `row` holds the covered source pixels from the first that position x covers, and takes the sums.
+// The sums of a row for `width` positions from `begin` on.
 template <int Channels>
 class RowSums {
  public:
   // Where only the width changes, the table rules, but for halves and quarters of pixels, which are exact. Pixels that
   // may be infinite are not multiplied by 0 in passing.
-  RowSums(const Coverage& x, bool onlyWidth, bool areFinite)
-      : x_(x), areFinite_(areFinite),
+  RowSums(const Coverage& x, int32_t begin, int32_t width, bool onlyWidth, bool areFinite)
+      : x_(x), begin_(begin), width_(width), areFinite_(areFinite),
         periods_(onlyWidth && 4 % x.dstPeriod != 0 ? nullptr : periodSums<Channels>(x)) {
     if (periods_ && x.dstPeriod > 2)
       order_ = x.pairs == 4 ? PairOrder::twoPairs : Channels > 1 ? PairOrder::firstLast : PairOrder::ascending;
     else if (!periods_ && Channels == 1)
       order_ = x.pairs >= 8 ? PairOrder::blocks
                : x.pairs == 4 && !onlyWidth ? PairOrder::twoPairs : PairOrder::ascending;
+    sum_ = inOrder(order_);
+    if (!periods_ && x.isScaled()) joinPeriods();
   }
 
-  void operator()(float* row, int32_t x, int32_t width) const {
-    const int32_t first = x_.first(x), end = x + width;
-    int32_t period = x / x_.dstPeriod, phase = x % x_.dstPeriod;
-    for (int32_t i = x; i < end; phase = 0) {
+  // `row` holds the covered source pixels, and takes the sums.
+  void operator()(float* row) const {
+    const int32_t first = x_.first(begin_), end = begin_ + width_;
+    int32_t period = begin_ / x_.dstPeriod, phase = begin_ % x_.dstPeriod;
+    for (int32_t i = begin_; i < end; phase = 0) {
       const float* const pixels = row + ((ptrdiff_t)period * x_.srcPeriod - first) * Channels;
-      float* const sums = row + (ptrdiff_t)(i - x) * Channels;
+      float* const sums = row + (ptrdiff_t)(i - begin_) * Channels;
       const int32_t whole = periods_ && phase == 0 ? (end - i) / x_.dstPeriod : 0;
       const int32_t count = whole > 0 ? whole * x_.dstPeriod : std::min(end - i, x_.dstPeriod - phase);
       if (whole > 0) periods_(pixels, whole, sums);
-      else sumPart(pixels, phase, count, sums);
+      else (this->*sum_)(pixels, phase, count, sums);
       period += std::max(whole, 1);
       i += count;
     }
@@ -71,23 +74,33 @@ class RowSums {
     else storeExactly<Channels>(to, pixel);
   }
 
-  // So many positions of a period, from `phase` on.
-  void sumPart(const float* period, int32_t phase, int32_t count, float* sums) const {
-    using enum PairOrder;
-    const int32_t pairs = x_.pairs;
-    const auto sum = pairs == 2 ? &RowSums::sumPositions<2, ascending>
-                     : order_ == twoPairs ? &RowSums::sumPositions<4, twoPairs>
-                     : order_ == blocks || pairs > tapsInSingle ? &RowSums::sumPositions<0, blocks>
-                     : pairs != 3 ? &RowSums::sumPositions<0, ascending>
-                     : order_ == firstLast ? &RowSums::sumPositions<3, firstLast>
-                                           : &RowSums::sumPositions<3, ascending>;
-    (this->*sum)(period, phase * pairs, count, sums);
+  // Several short periods become a longer one.
+  void joinPeriods() {
+    const int32_t entries = entries_, count = std::min(room / entries, width_ / x_.dstPeriod);
+    if (count < 2) return;
+    for (int32_t i = 0; i < count; ++i)
+      for (int32_t k = 0; k < entries; ++k) {
+        index_[i * entries + k] = x_.index[k] + i * x_.srcPeriod;
+        weights_[i * entries + k] = x_.weights[k];
+      }
+    x_ = {count * x_.srcPeriod, count * x_.dstPeriod, x_.pairs, index_, weights_};
   }
 
-  // `Pairs` is their number where the compiler knows it.
+  using SumPositions = void (RowSums::*)(const float* period, int32_t phase, int32_t count, float* sums) const;
+
+  SumPositions inOrder(PairOrder order) const {
+    using enum PairOrder;
+    if (x_.pairs == 2) return &RowSums::sumPositions<2, ascending>;
+    if (order == blocks || x_.pairs > tapsInSingle) return &RowSums::sumPositions<0, blocks>;
+    if (order == twoPairs) return &RowSums::sumPositions<4, twoPairs>;
+    if (x_.pairs != 3) return &RowSums::sumPositions<0, ascending>;
+    return order == firstLast ? &RowSums::sumPositions<3, firstLast> : &RowSums::sumPositions<3, ascending>;
+  }
+
+  // So many positions of a period, from `phase` on. `Pairs` is their number where the compiler knows it.
   template <int Pairs, PairOrder order>
-  void sumPositions(const float* period, int32_t entry, int32_t count, float* sums) const {
-    const int32_t pairs = Pairs ? Pairs : x_.pairs;
+  void sumPositions(const float* period, int32_t phase, int32_t count, float* sums) const {
+    const int32_t pairs = Pairs ? Pairs : x_.pairs, entry = phase * pairs;
     const int32_t* index = x_.index + entry;
     const float* weights = x_.weights + entry;
     if (Channels == 1 && order != PairOrder::blocks && (Pairs == 2 || areFinite_))
@@ -133,7 +146,7 @@ class RowSums {
     const auto sum = [=, this](int32_t k, int32_t end) __attribute__((always_inline)) {
       if constexpr (Channels == 1 && order == PairOrder::blocks)
         if (order_ == order)
-          return sumBlocks(period, index + k, weights + k, end - k, (int)(x_.index - (index + k)) & 3);
+          return sumBlocks(period, index + k, weights + k, end - k, -((index - x_.index) % entries_ + k) & 3);
       Pixel sum = product(k);
       while (++k < end) sum = sum + product(k);
       return sum;
@@ -169,10 +182,17 @@ class RowSums {
     return sum;
   }
 
-  const Coverage& x_;
+  static constexpr int32_t room = 256;
+
+  Coverage x_;
+  const int32_t begin_, width_;
+  const int32_t entries_ = x_.dstPeriod * x_.pairs;  // of the table as it was given
   const bool areFinite_;
   const SumPeriods periods_;
   PairOrder order_ = PairOrder::ascending;
+  SumPositions sum_;
+  int32_t index_[room];
+  float weights_[room];
 };
 
 template <bool inPieces, class T>
@@ -236,12 +256,12 @@ void averageAreas(Image<const T> src, Image<T> dst, const Coverage& x, const Cov
   float* const row = work.take<float>(covered + 4, 16);
   std::fill_n(row + covered, 4, 0.0f);  // loads of whole registers go so far
   const float scale = ((float)x.dstPeriod / (float)x.srcPeriod) * ((float)y.dstPeriod / (float)y.srcPeriod);
-  const RowSums<Channels> sumColumns(x, !y.isScaled(), !std::is_same_v<T, float>);
+  const RowSums<Channels> sumColumns(x, offset.x, size.width, !y.isScaled(), !std::is_same_v<T, float>);
   for (int32_t i = 0; i < size.height; ++i) {
     const int32_t position = offset.y + i, entry = position % y.dstPeriod * y.pairs;
     const Image<const T> period = src.from(first, position / y.dstPeriod * y.srcPeriod, Channels);
     addRows(period, y.index + entry, y.weights + entry, y.pairs, covered, row);
-    if (x.isScaled()) sumColumns(row, offset.x, size.width);
+    if (x.isScaled()) sumColumns(row);
     storeRow<T, float>(dst.row(i), length, [=](size_t i) { return loadAligned<4>(row + i) * scale; });
   }
 }
