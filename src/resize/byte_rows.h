@@ -35,25 +35,25 @@ bool planBytes(const DstColumns& columns, void* memory) {
   const int32_t* const index = columns.index;
   const int32_t lastLoad = BytePlan::lastLoad<Channels>(columns);
   if (columns.count < size || lastLoad < index[0] * Channels) return false;
-  BytePlan* const plan = static_cast<BytePlan*>(memory);
-  plan->loads = 1;
-  for (size_t i = 0; i + 1 < columns.count; ++i) {
-    const auto reach = [&] {  // of the columns that one load serves
-      return (index[std::min(i + size / plan->loads, columns.count) - 1] - index[i] + 2) * Channels;
-    };
-    if (index[i] > index[i + 1]) return false;
-    while (reach() > (int32_t)registerSize) plan->loads *= 2;
+  int each = size;  // columns for one load
+  const auto groupAt = [&](size_t next) { return index + std::min(next, columns.count - size); };
+  for (size_t next = 0; next < columns.count; next += size) {
+    const int32_t* const group = groupAt(next);
+    for (int k = 0; k < size; k += each)
+      while ((group[k + each - 1] - group[k] + 2) * Channels > (int32_t)registerSize) each /= 2;
   }
+  BytePlan* const plan = static_cast<BytePlan*>(memory);
+  plan->loads = size / each;
   BytePlan::Group* to = plan->groups();
   for (size_t next = 0; next < columns.count; next += size) {
-    const size_t i = std::min(next, columns.count - size);
+    const int32_t* const group = groupAt(next);
     uint8_t order[16] = {};
     int16_t weights[8] = {};
     for (int k = 0; k < size * Channels; ++k) {
-      const size_t column = i + k / Channels, first = i + k / Channels / (size / plan->loads) * (size / plan->loads);
-      order[2 * k] = (uint8_t)(index[column] * Channels + k % Channels - std::min(index[first] * Channels, lastLoad));
+      const int column = k / Channels, start = std::min(group[column & -each] * Channels, lastLoad);
+      order[2 * k] = (uint8_t)(group[column] * Channels + k % Channels - start);
       order[2 * k + 1] = (uint8_t)(order[2 * k] + Channels);
-      weights[k] = given[column];
+      weights[k] = given[group - index + column];
     }
     *to++ = {readRegister(order), readRegister(weights)};
   }
