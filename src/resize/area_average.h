@@ -32,17 +32,17 @@ VEK_INLINE auto sumInPieces(int32_t count, F sum) {
 template <int Channels>
 class RowSums {
  public:
-  // Where only the width changes, the table rules, but for halves and quarters of pixels, which are exact. Pixels that
-  // may be infinite are not multiplied by 0 in passing.
+  // Where only the width changes, the table rules, but for halves and quarters of pixels, which are exact.
   RowSums(const Coverage& x, int32_t begin, int32_t width, bool onlyWidth, bool areFinite)
       : x_(x), begin_(begin), width_(width), areFinite_(areFinite),
         periods_(onlyWidth && 4 % x.dstPeriod != 0 ? nullptr : periodSums<Channels>(x)) {
+    PairOrder order = PairOrder::ascending;
     if (periods_ && x.dstPeriod > 2)
-      order_ = x.pairs == 4 ? PairOrder::twoPairs : Channels > 1 ? PairOrder::firstLast : PairOrder::ascending;
+      order = x.pairs == 4 ? PairOrder::twoPairs : Channels > 1 ? PairOrder::firstLast : PairOrder::ascending;
     else if (!periods_ && Channels == 1)
-      order_ = x.pairs >= 8 ? PairOrder::blocks
-               : x.pairs == 4 && !onlyWidth ? PairOrder::twoPairs : PairOrder::ascending;
-    sum_ = inOrder(order_);
+      order = x.pairs >= 8 ? PairOrder::blocks
+              : x.pairs == 4 && !onlyWidth ? PairOrder::twoPairs : PairOrder::ascending;
+    sum_ = inOrder(order);
     if (!periods_ && x.isScaled()) joinPeriods();
   }
 
@@ -76,7 +76,7 @@ class RowSums {
 
   // Several short periods become a longer one.
   void joinPeriods() {
-    const int32_t entries = entries_, count = std::min(room / entries, width_ / x_.dstPeriod);
+    const int32_t entries = entries_, count = std::min(mostJoined / entries, width_ / x_.dstPeriod);
     if (count < 2) return;
     for (int32_t i = 0; i < count; ++i)
       for (int32_t k = 0; k < entries; ++k) {
@@ -91,7 +91,7 @@ class RowSums {
   SumPositions inOrder(PairOrder order) const {
     using enum PairOrder;
     if (x_.pairs == 2) return &RowSums::sumPositions<2, ascending>;
-    if (order == blocks || x_.pairs > tapsInSingle) return &RowSums::sumPositions<0, blocks>;
+    if (order == blocks || x_.pairs > tapsInSingle) return &RowSums::sumPositions<0, blocks>;  // or in pieces
     if (order == twoPairs) return &RowSums::sumPositions<4, twoPairs>;
     if (x_.pairs != 3) return &RowSums::sumPositions<0, ascending>;
     return order == firstLast ? &RowSums::sumPositions<3, firstLast> : &RowSums::sumPositions<3, ascending>;
@@ -103,6 +103,7 @@ class RowSums {
     const int32_t pairs = Pairs ? Pairs : x_.pairs, entry = phase * pairs;
     const int32_t* index = x_.index + entry;
     const float* weights = x_.weights + entry;
+    // Of more than two pairs, four at a time may multiply pixels by 0 that a position doesn't cover.
     if (Channels == 1 && order != PairOrder::blocks && (Pairs == 2 || areFinite_))
       for (; count > 4; count -= 4, index += 4 * pairs, weights += 4 * pairs, sums += 4)
         store(sums, sumFour<Pairs, order>(period, index, weights, pairs));
@@ -110,7 +111,7 @@ class RowSums {
       putPixel(sums, sumOne<Pairs, order>(period, index, weights, pairs));
   }
 
-  // Four neighbouring positions of one channel. Loads go on into what the next one has.
+  // Four neighbouring positions of one channel, with another behind them: loads go on into its pairs.
   template <int Pairs, PairOrder order>
   VEK_INLINE static Lanes<float, 4> sumFour(const float* period, const int32_t* index, const float* weights,
                                             int32_t pairs) {
@@ -145,8 +146,7 @@ class RowSums {
     if constexpr (order == PairOrder::twoPairs) return (product(0) + product(1)) + (product(2) + product(3));
     const auto sum = [=, this](int32_t k, int32_t end) __attribute__((always_inline)) {
       if constexpr (Channels == 1 && order == PairOrder::blocks)
-        if (order_ == order)
-          return sumBlocks(period, index + k, weights + k, end - k, -((index - x_.index) % entries_ + k) & 3);
+        return sumBlocks(period, index + k, weights + k, end - k, -((index - x_.index) % entries_ + k) & 3);
       Pixel sum = product(k);
       while (++k < end) sum = sum + product(k);
       return sum;
@@ -182,17 +182,16 @@ class RowSums {
     return sum;
   }
 
-  static constexpr int32_t room = 256;
+  static constexpr int32_t mostJoined = 256;  // pairs
 
   Coverage x_;
   const int32_t begin_, width_;
   const int32_t entries_ = x_.dstPeriod * x_.pairs;  // of the table as it was given
   const bool areFinite_;
   const SumPeriods periods_;
-  PairOrder order_ = PairOrder::ascending;
   SumPositions sum_;
-  int32_t index_[room];
-  float weights_[room];
+  int32_t index_[mostJoined];
+  float weights_[mostJoined];
 };
 
 template <bool inPieces, class T>

@@ -9,8 +9,8 @@ namespace vek {
 // Filtered rows keep six bits behind the point. In the bands, where one of the two directions does nothing, they are
 // whole.
 
-// For the columns that fill a vector: how to bring the two taps of each channel side by side, and the weights. The taps
-// come from as many loads as the columns lie apart, each from the first tap of its columns on, or at the end of the row.
+// For the columns that fill a vector: how to bring the two taps of each channel side by side, and the weights. The more
+// the image shrinks, the more loads it takes, each from the first tap of its columns on, or at the end of the row.
 struct BytePlan {
   struct Group { __m128i order, weights; };
 
@@ -23,9 +23,7 @@ struct BytePlan {
     return (columns.index[columns.count - 1] + 2) * Channels - (int32_t)registerSize;
   }
 
-  alignas(16) int32_t loads;  // 1, 2, 4 or 8 for each group
-  Group* groups() { return reinterpret_cast<Group*>(this + 1); }
-  const Group* groups() const { return reinterpret_cast<const Group*>(this + 1); }
+  alignas(16) int32_t loads;  // 1, 2, 4 or 8 for each group; the groups follow
 };
 
 template <int Channels>
@@ -44,7 +42,7 @@ bool planBytes(const DstColumns& columns, void* memory) {
   }
   BytePlan* const plan = static_cast<BytePlan*>(memory);
   plan->loads = size / each;
-  BytePlan::Group* to = plan->groups();
+  auto* to = reinterpret_cast<BytePlan::Group*>(plan + 1);
   for (size_t next = 0; next < columns.count; next += size) {
     const int32_t* const group = groupAt(next);
     uint8_t order[16] = {};
@@ -66,7 +64,7 @@ void filterPlannedBytes(const uint8_t* src, const DstColumns& columns, int16_t* 
   const int32_t* const index = columns.index;
   const int32_t lastLoad = BytePlan::lastLoad<Channels>(columns);
   const size_t n = columns.count;
-  const BytePlan::Group* group = static_cast<const BytePlan*>(columns.plan)->groups();
+  const auto* group = reinterpret_cast<const BytePlan::Group*>(static_cast<const BytePlan*>(columns.plan) + 1);
   const auto make = [&](size_t i, auto place) __attribute__((always_inline)) {
     const auto part = [&](int k) __attribute__((always_inline)) {
       return _mm_shuffle_epi8(readRegister(src + place(index[i + k * each] * Channels)), group->order);
