@@ -208,8 +208,8 @@ class Matching {
     if (std::is_same_v<T, uint8_t> && (isSmall() || areaOf(plan_.tpl) <= 256)) return matchBytes();
     const Span rows = blocks_.fill(blocks_.kernel(), tpl_, 0, 0, plan_.tpl);
     if (needsDigits()) takeMean();
-    if (std::is_same_v<T, float> && isSmall()) return matchFloats();
-    if (isForFilter()) matchByFilter();
+    if (std::is_same_v<T, float> && isSmall()) matchFloats();
+    else if (isForFilter()) matchByFilter();
     else matchBlocks(rows);
     if (!plan_.isPlainCorrelation()) compareWaiting();
     else if (hasGaps_) markGaps();
@@ -332,6 +332,11 @@ class Matching {
     }
   }
 
+  void matchFloats() {
+    if constexpr (std::is_same_v<T, float>)
+      sumProducts<MatchingOrder>({image_, blocks_.kernel(), plan_.tpl, false, false}, 0, 0, plan_.result, dst_);
+  }
+
   // A window with a gap has no sum of products.
   void markGaps() {
     if constexpr (std::is_same_v<T, float>)
@@ -393,21 +398,6 @@ class Matching {
                       return sums.row[y % Sums::rows];
                     });
                   });
-    }
-  }
-
-  // The template stays in its block.
-  void matchFloats() {
-    if constexpr (std::is_same_v<T, float>) {
-      const Overlay<T> overlay = {image_, blocks_.kernel(), plan_.tpl, false, false};
-      float sums[64];
-      const VekImageSize strip = {columnsFor(freeMemory(1), 64), plan_.result.height};
-      forEachTile(plan_.result, strip, [&](int32_t x, int32_t, VekImageSize part) {
-        compare(x, 0, part, freeMemory(1), [&](int32_t y) {
-          sumProducts<MatchingOrder>(overlay, x, y, part.width, sums);
-          return sums;
-        });
-      });
     }
   }
 
