@@ -152,10 +152,10 @@ struct AddProducts {
 // For one channel: what lies under some rows of windows is copied, with as many columns as they reach, so that these
 // rows are a single one with a few sums too many. It is long where the image is narrow, and windows beyond the edges go
 // with the others: where there is no pixel, the copy has the 0 whose product with a weight is -0.
-template <class Order>
+template <class Order, class T>
 class JoinedWindows {
  public:
-  static bool canSum(const Overlay<float>& overlay) {
+  static bool canSum(const Overlay<T, float>& overlay) {
     const VekImageSize kernel = overlay.kernelSize;
     if (overlay.image.channels > 1 || kernel.width > mostWidth || areaOf(kernel) > mostAdditions) return false;
     bool isFinite = true;
@@ -164,7 +164,7 @@ class JoinedWindows {
     return isFinite;
   }
 
-  JoinedWindows(const Overlay<float>& overlay, VekImageSize count)
+  JoinedWindows(const Overlay<T, float>& overlay, VekImageSize count)
       : overlay_(overlay), width_(std::min(count.width, mostWidth)),
         pitch_(width_ + overlay.kernelSize.width - 1),
         kernelRows_(std::min(overlay.kernelSize.height, (most / pitch_ + 1) / 2)) {}
@@ -240,7 +240,7 @@ class JoinedWindows {
     }(std::make_index_sequence<n>());
   }
 
-  const Overlay<float>& overlay_;
+  const Overlay<T, float>& overlay_;
   int32_t width_, pitch_, kernelRows_;
   int32_t copied_ = -1;        // the first of the kernel's rows for which there is a copy
   float samples_[2][most];     // for positive and for negative weights
@@ -249,26 +249,29 @@ class JoinedWindows {
 
 }  // namespace
 
-template <class Order>
-void sumProducts(const Overlay<float>& overlay, int32_t x, int32_t y, VekImageSize count, Image<float> dst) {
+template <class Order, class T>
+void sumProducts(const Overlay<T, float>& overlay, int32_t x, int32_t y, VekImageSize count, Image<float> dst) {
   if constexpr (!Order::fromBottom)
-    if (JoinedWindows<Order>::canSum(overlay)) {
-      JoinedWindows<Order> windows(overlay, count);
+    if (JoinedWindows<Order, T>::canSum(overlay)) {
+      JoinedWindows<Order, T> windows(overlay, count);
       return forEachTile(count, windows.tile(), [&](int32_t left, int32_t top, VekImageSize size) {
         windows.sum(x + left, y + top, size, dst.from(left, top));
       });
     }
-  const int32_t channels = overlay.image.channels;
-  forEachTile(count, {mostFloatSums / channels, 1}, [&](int32_t left, int32_t top, VekImageSize size) {
-    RowOfSums<Order>(overlay, x + left, y + top, size.width, dst.from(left, top, channels).data).run();
-  });
+  if constexpr (std::is_same_v<T, float>) {
+    const int32_t channels = overlay.image.channels;
+    forEachTile(count, {mostFloatSums / channels, 1}, [&](int32_t left, int32_t top, VekImageSize size) {
+      RowOfSums<Order>(overlay, x + left, y + top, size.width, dst.from(left, top, channels).data).run();
+    });
+  }
 }
-#define INSTANCE(Order) \
-  template void sumProducts<Order>(const Overlay<float>&, int32_t, int32_t, VekImageSize, Image<float>);
-INSTANCE(FullOrder)
-INSTANCE(ValidOrderC3)
-INSTANCE(FullOrderC4)
-INSTANCE(ValidOrderC4)
-INSTANCE(MatchingOrder)
+#define INSTANCE(Order, T) \
+  template void sumProducts<Order>(const Overlay<T, float>&, int32_t, int32_t, VekImageSize, Image<float>);
+INSTANCE(FullOrder, float)
+INSTANCE(ValidOrderC3, float)
+INSTANCE(FullOrderC4, float)
+INSTANCE(ValidOrderC4, float)
+INSTANCE(MatchingOrder, float)
+INSTANCE(MatchingOrder, uint16_t)
 
 }  // namespace vek

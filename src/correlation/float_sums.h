@@ -59,7 +59,8 @@ struct MatchingOrder : GroupsOf<4> {
 };
 
 // dst = the sums for `count` windows whose first one has its top left pixel at (x, y), which may lie outside the image.
-template <class Order>
-void sumProducts(const Overlay<float>& overlay, int32_t x, int32_t y, VekImageSize count, Image<float> dst);
+// Images of words have one channel, and small kernels, all finite.
+template <class Order, class T>
+void sumProducts(const Overlay<T, float>& overlay, int32_t x, int32_t y, VekImageSize count, Image<float> dst);
 
 }  // namespace vek

@@ -208,8 +208,8 @@ class Matching {
     if (std::is_same_v<T, uint8_t> && (isSmall() || areaOf(plan_.tpl) <= 256)) return matchBytes();
     const Span rows = blocks_.fill(blocks_.kernel(), tpl_, 0, 0, plan_.tpl);
     if (needsDigits()) takeMean();
-    if (std::is_same_v<T, float> && isSmall()) matchFloats();
-    else if (isForFilter()) matchByFilter();
+    if (isSmall() || (isDirect() && !isForFilter())) matchDirectly();
+    else if (isDirect()) matchByFilter();
     else matchBlocks(rows);
     if (!plan_.isPlainCorrelation()) compareWaiting();
     else if (hasGaps_) markGaps();
@@ -224,7 +224,7 @@ class Matching {
   // Whether results are small beside the products of a template with its mean. A normalised correlation is not, but
   // transforms round all of a block as coarsely as its largest products.
   bool needsDigits() const {
-    return plan_.measure == Measure::distance || wantsCoefficients() || (!plan_.isPlain() && !isForFilter());
+    return plan_.measure == Measure::distance || wantsCoefficients() || (!plan_.isPlain() && !isDirect());
   }
 
   // How many windows of a row can be compared at a time, if their sums have this memory.
@@ -306,8 +306,9 @@ class Matching {
                   RowSource<float>{products});
   }
 
-  // Small templates are faster by the general filter, where the image has all pixels that it needs. Its kernel takes
-  // the place of the template's block.
+  // Small templates are faster without transforms. These take longer in narrow blocks.
+  bool isDirect() const { return isForFilter() || areaOf(plan_.tpl) <= (plan_.tpl.width < 3 ? 200 : 64); }
+  // Where the image has all pixels that it needs, and its kernel fits in the template's block, the general filter does.
   bool isForFilter() const {
     if (isInteger || shapeOf(plan_.mode) != vekShapeValid || areaOf(plan_.tpl) > 100) return false;
     return generalFilterSize(plan_.tpl, plan_.result, vekElement32f, vekElement32f, 1).spec <= 4 * plan_.blocks.area();
@@ -332,9 +333,14 @@ class Matching {
     }
   }
 
-  void matchFloats() {
-    if constexpr (std::is_same_v<T, float>)
-      sumProducts<MatchingOrder>({image_, blocks_.kernel(), plan_.tpl, false, false}, 0, 0, plan_.result, dst_);
+  void matchDirectly() {
+    if constexpr (sizeof(T) > 1) {
+      if constexpr (!isInteger)
+        for (int32_t y = 0; plan_.isPlainCorrelation() && y < plan_.image.height; ++y)
+          hasGaps_ |= haveGaps(image_.image.row(y), plan_.image.width, leastGap);
+      const Overlay<T, float> overlay = {image_, blocks_.kernel(), plan_.tpl, false, false};
+      sumProducts<MatchingOrder>(overlay, -plan_.anchor.width, -plan_.anchor.height, plan_.result, dst_);
+    }
   }
 
   // A window with a gap has no sum of products.
