@@ -308,7 +308,8 @@ void mapRowFrom(Op&& op, D* dst, size_t n, const S (&sources)[count], More... mo
 template <int Channels>
 inline constexpr int phasesOf = Channels == 3 ? 3 : 1;
 
-// Operations on rows of whole pixels that may see some of these again say so: they only get whole blocks.
+// Operations on rows of whole pixels that may see some of these again say so: they only get whole blocks, which overlap
+// at the end. Those of one or four channels take at least two registers at a time.
 template <class Op>
 concept MayRepeat = Op::mayRepeat;
 
@@ -338,13 +339,19 @@ template <int N, int Channels, int Colours = Channels, class Op, class... S>
   if constexpr (MayRepeat<Op>) {
     if (n >= phases * N) {
       if (i < n) i = n - phases * N, whole();
-    } else {
+    } else if (phases > 1 || n < N / 2) {
       const auto runOn = [&](const auto&... padded) __attribute__((always_inline)) {
         group(std::make_integer_sequence<int, phases>(), [&](auto phase) {
           run(phase, N, coloursOf<Layout>(S(padded)).template block<N>(phase() * N, phase())...);
         });
       };
       runOn(source.template first<phases * N, Channels>(n)...);
+    } else if constexpr (phases == 1) {
+      const auto both = []<class T>(const Lanes<T, N / 2>& lo, const Lanes<T, N / 2>& hi)
+                            __attribute__((always_inline)) { return Lanes<T, N>{lo, hi}; };
+      run(std::integral_constant<int, 0>(), N,
+          both(coloursOf<Layout>(source).template at<N / 2>(0),
+               coloursOf<Layout>(source).template at<N / 2>(n - N / 2))...);
     }
   } else {
     group(std::make_integer_sequence<int, phases>(), [&](auto phase) {

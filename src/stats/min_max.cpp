@@ -75,7 +75,7 @@ JoinedRows rowsFrom(Image<const T> src, VekImageSize roi, bool mayJoin) {
 // Some rows at a time: isDone(y) is asked after those from row y on, if they have changed anything.
 template <class Layout, class Op, class T>
 void scanInBands(Op& op, Image<const T> src, VekImageSize roi, auto isDone) {
-  constexpr int64_t elements = Layout::channels == 1 ? 8192 : 512;  // places are sought channel by channel
+  constexpr int64_t elements = Layout::channels == 1 ? 2048 : 1024 / sizeof(T);  // places are sought by channel
   const auto most = (int32_t)std::max<int64_t>(elements / ((int64_t)roi.width * Layout::channels), 1);
   Op seen = op;
   for (int32_t y = 0, height; y < roi.height; y += height) {
