@@ -2,8 +2,9 @@
 // and the pixels under it, which come directly or by way of Fourier transforms, and the sums of these pixels and their
 // squares. The template is called `tpl`, as in the public header.
 //
-// Fixed for callers: the sizes they are told, and last bits: the thresholds between the methods, the order of float
-// additions (float_sums.h), and the rounding and the smallest divisors where there are few windows (isSmall).
+// Fixed for callers: the sizes they are told, and last bits: which templates of floats go without transforms (isSmall,
+// isForFilter), the order of float additions (float_sums.h), and the rounding and the smallest divisors where there are
+// few windows (isSmall).
 #include <cmath>
 
 #include "convert/convert.h"
@@ -208,8 +209,9 @@ class Matching {
     if (std::is_same_v<T, uint8_t> && (isSmall() || areaOf(plan_.tpl) <= 256)) return matchBytes();
     const Span rows = blocks_.fill(blocks_.kernel(), tpl_, 0, 0, plan_.tpl);
     if (needsDigits()) takeMean();
-    if (isSmall() || (isDirect() && !isForFilter())) matchDirectly();
-    else if (isDirect()) matchByFilter();
+    if (isSmall()) matchDirectly();
+    else if (isForFilter()) matchByFilter();
+    else if (isDirect()) matchDirectly();
     else matchBlocks(rows);
     if (!plan_.isPlainCorrelation()) compareWaiting();
     else if (hasGaps_) markGaps();
@@ -306,7 +308,7 @@ class Matching {
                   RowSource<float>{products});
   }
 
-  // Small templates are faster without transforms. These take longer in narrow blocks.
+  // Small templates are faster without transforms, which take longest in narrow blocks.
   bool isDirect() const { return isForFilter() || areaOf(plan_.tpl) <= (plan_.tpl.width < 3 ? 200 : 64); }
   // Where the image has all pixels that it needs, and its kernel fits in the template's block, the general filter does.
   bool isForFilter() const {
