@@ -77,18 +77,23 @@ struct EvenLevels {
 
 // --- Histograms ---------------------------------------------------------------------------------------------------
 
+// Level k of a channel, limited to the values of T and their end, as the place of its counter.
+template <class T>
+int32_t placeOf(const int32_t* levels, int32_t k) {
+  constexpr int32_t lowest = std::numeric_limits<T>::lowest(), end = std::numeric_limits<T>::max() + 1;
+  return std::clamp(loadOne(levels + k), lowest, end) - lowest;
+}
+
 // The sums of the counters between the levels of each channel. The counters of a channel are those of all values of T,
 // and may be at any address.
 template <class Layout, class T>
 void sumCounters(const uint32_t* counters, const HistogramSpec& spec, const VekHistogramSpec* block,
                  uint32_t* const* hist) {
-  constexpr int32_t lowest = std::numeric_limits<T>::lowest(), end = std::numeric_limits<T>::max() + 1;
-  for (int c = 0; c < Layout::channels; ++c, counters += end - lowest) {
+  for (int c = 0; c < Layout::channels; ++c, counters += 1 << 8 * sizeof(T)) {
     const int32_t* const levels = spec.levelsOf<int32_t>(block, c);
-    const auto level = [=](int32_t k) { return std::clamp(loadOne(levels + k), lowest, end) - lowest; };
     for (int32_t k = 0; k + 1 < spec.levelCount[c]; ++k) {
       uint32_t sum = 0;
-      for (int32_t i = level(k), to = level(k + 1); i < to; ++i) sum += loadOne(counters + i);
+      for (int32_t i = placeOf<T>(levels, k), to = placeOf<T>(levels, k + 1); i < to; ++i) sum += loadOne(counters + i);
       hist[c][k] = sum;
     }
   }
@@ -106,10 +111,14 @@ template <class Layout, class T>
   requires(sizeof(T) == 2)
 void count(Image<const T> src, VekImageSize roi, uint32_t* const* hist, const HistogramSpec& spec,
            const VekHistogramSpec* block, uint8_t* workBuffer) {
-  constexpr size_t values = Layout::channels * 65536;
   WorkBuffer memory(workBuffer, toldBufferSize(elementType<T>, Layout::channels));
-  uint32_t* const counters = memory.take<uint32_t>(values, 1);
-  std::memset((void*)counters, 0, values * sizeof(uint32_t));
+  uint32_t* const counters = memory.take<uint32_t>(Layout::channels * 65536, 1);
+  // Only those between the levels: what lies beyond is counted, too, but never asked for.
+  for (int c = 0; c < Layout::channels; ++c) {
+    const int32_t* const levels = spec.levelsOf<int32_t>(block, c);
+    const int32_t first = placeOf<T>(levels, 0), end = placeOf<T>(levels, spec.levelCount[c] - 1);
+    std::memset((void*)(counters + c * 65536 + first), 0, (end - first) * sizeof(uint32_t));
+  }
   for (ptrdiff_t y = 0; y < roi.height; ++y) {
     const T* p = src.row(y);
     for (int32_t x = 0; x < roi.width; ++x, p += Layout::channels)
