@@ -308,8 +308,12 @@ class Matching {
                   RowSource<float>{products});
   }
 
-  // Small templates are faster without transforms, which take longest in narrow blocks.
-  bool isDirect() const { return isForFilter() || areaOf(plan_.tpl) <= (plan_.tpl.width < 3 ? 200 : 64); }
+  // Small templates are faster without transforms, which take longest in narrow blocks. One with a gap fits nowhere:
+  // transforms spread it.
+  bool isDirect() const {
+    const bool hasGap = std::isnan(squares_);
+    return isForFilter() || (!hasGap && areaOf(plan_.tpl) <= (plan_.tpl.width < 3 ? 200 : 64));
+  }
   // Where the image has all pixels that it needs, and its kernel fits in the template's block, the general filter does.
   bool isForFilter() const {
     if (isInteger || shapeOf(plan_.mode) != vekShapeValid || areaOf(plan_.tpl) > 100) return false;
