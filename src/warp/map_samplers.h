@@ -53,7 +53,7 @@ constexpr MapSampler<MapCoordinate<T>> mappedLagrange() {
 template <class T, int channels>
 constexpr MapSampler<MapCoordinate<T>> mappedCatmullRom() {
   using P = MapCoordinate<T>;
-  constexpr SamplePoints<P>* edge = sampleMappedEdge<T, channels, CatmullRomEdge, P>;
+  constexpr SamplePoints<P>* edge = sampleCatmullRomEdge<T, channels, P>;
   if constexpr (sizeof(T) == 8) return {sampleMappedCubic64f<channels, CatmullRom>, edge, 2, tapLift};
   else return {sampleMappedCubic<T, channels, CatmullRom>, edge, 2, tapLift};
 }
@@ -61,7 +61,7 @@ constexpr MapSampler<MapCoordinate<T>> mappedCatmullRom() {
 template <class T, int channels>
 constexpr MapSampler<MapCoordinate<T>> mappedLanczos() {
   using P = MapCoordinate<T>;
-  constexpr SamplePoints<P>* edge = sampleMappedEdge<T, channels, LanczosEdge, P>;
+  constexpr SamplePoints<P>* edge = sampleLanczosEdge<T, channels, P>;
   if constexpr (sizeof(T) == 8) return {.sample = edge, .lift = tapLift};
   else return {sampleMappedLanczos<T, channels>, edge, 3, tapLift};
 }
