@@ -224,9 +224,14 @@ class BlockSampler {
     if (sample_) return sample_(src_, points.x, points.y, count, dst);
     PointBlock<float> floats;
     const Bounds b = mapping_->region;
+    const bool staysOnPixels = shift_ != 0 && mapping_->elementSize == 4;  // floats would show a huge neighbour
     const auto convert = [&](const double* from, int32_t low, int32_t high, float* to) {
       for (int i = 0; i < count; i += 4) {
         auto p = toFloat(load<4>(from + i) + shift_);
+        if (staysOnPixels) {
+          const auto pixel = toWhole<_MM_FROUND_TO_NEAREST_INT>(p);
+          p = select(magnitude(p - pixel) <= (float)(2 * shift_), pixel, p);
+        }
         if (isInside_) p = min(max(p, (float)low), (float)high);
         store(to + i, p);
       }
@@ -297,12 +302,11 @@ template <class Points>
     uint8_t* to;
   };
   const int pixelSize = warp.pixelSize();
-  const auto start = [&](int32_t y) {
+  const auto start = [&](Row& row, int32_t y) {
     const Span columns = cover.of(y);
-    const Row row = {points.start(columns.first, std::max(columns.size(), 0)),
-                     warp.dst.row(y) + (ptrdiff_t)columns.first * pixelSize};
+    row.run = points.start(columns.first, std::max(columns.size(), 0));
+    row.to = warp.dst.row(y) + (ptrdiff_t)columns.first * pixelSize;
     points.advance();
-    return row;
   };
   makeInBands<Row>(cover.rows, start, [&](Row& row) {
     PointBlock<> block;
