@@ -224,13 +224,14 @@ class BlockSampler {
     if (sample_) return sample_(src_, points.x, points.y, count, dst);
     PointBlock<float> floats;
     const Bounds b = mapping_->region;
-    const bool staysOnPixels = shift_ != 0 && mapping_->elementSize == 4;  // floats would show a huge neighbour
+    const bool isFloat = mapping_->elementSize == 4;  // which may have a huge neighbour, and show a little of it
+    const auto little = (float)std::max(2 * shift_, hair);
     const auto convert = [&](const double* from, int32_t low, int32_t high, float* to) {
       for (int i = 0; i < count; i += 4) {
         auto p = toFloat(load<4>(from + i) + shift_);
-        if (staysOnPixels) {
+        if (isFloat) {
           const auto pixel = toWhole<_MM_FROUND_TO_NEAREST_INT>(p);
-          p = select(magnitude(p - pixel) <= (float)(2 * shift_), pixel, p);
+          p = select(magnitude(p - pixel) <= little, pixel, p);
         }
         if (isInside_) p = min(max(p, (float)low), (float)high);
         store(to + i, p);

@@ -156,8 +156,8 @@ VekStatus initAffine(const WarpRequest& r, const double coeffs[2][3], VekTransfo
   warpSpec(memory) = {};
   WarpSpec spec = makeSpec(r, vekWarpKindAffine);
   // The tables are those whose sizes were told for the transform as it came.
-  spec.toSrc = settled(map.toSrc);
-  if ((r.interpolation == vekInterpCubic && r.cubicB != 0) || !findShift(spec, settled(map.given), direction)) {
+  spec.toSrc = settled(map.toSrc, r.dst);
+  if ((r.interpolation == vekInterpCubic && r.cubicB != 0) || !findShift(spec, settled(map.given, r.dst), direction)) {
     TablePlan plan(memory);
     planTables(spec, map.toDst, plan);
     if (spec.status < vekStatusOk) return spec.status;
@@ -210,7 +210,7 @@ Transform planPerspective(WarpSpec& spec, VekImageRect roi, const Transform& giv
     if (spec.interpolation != vekInterpCubic || spec.mode() == vekBorderReplicate) spec.border = vekBorderUnchanged;
   }
   const Transform toSrc = direction == vekMapDstToSrc ? given : adjugate(given);
-  spec.toSrc = settled(toSrc);
+  spec.toSrc = settled(toSrc, spec.dst);
   const Transform toDst = direction == vekMapSrcToDst ? given : adjugate(given);
   if (spec.mode() == vekBorderReplicate && !hasPoints(toSrc, spec.dst)) spec.status = vekStatusSingularTransform;
   else planTables(spec, toDst, plan);

@@ -75,8 +75,10 @@ struct Model {
       const W gx = 1 - fx, gy = 1 - fy;
       return nearest((a * gx + b * fx) * gy + (d * gx + e * fx) * fy);
     }
-    const W high = a + (b - a) * fx, low = d + (e - d) * fx;
-    return nearest(high + (low - high) * fy);
+    const auto between = [](W from, W to, W part) {
+      return std::is_floating_point_v<T> && part == 1 ? to : from + (to - from) * part;
+    };
+    return nearest(between(between(a, b, fx), between(d, e, fx), fy));
   }
 
   static W inPairs(const W (&a)[4]) { return (a[0] + a[1]) + (a[2] + a[3]); }
@@ -265,6 +267,32 @@ TEST(Remap, FollowsTheModel) {
     expectRemaps<float>(size, roi);
     expectRemaps<double>(size, roi);
   }
+}
+
+// On whole places a method shows the pixel that lies there, whatever stands beside it. (Lagrange has a little of what
+// stands beside the image's last pixels.)
+template <class T>
+void expectKept() {
+  const kit::Shape shape = {13, 11, 0, GuardedMemory::endsAtGuard};
+  auto src = Picture<T>::random(shape, 1, 1);
+  src.forEach([](int x, int y, int, T& value) { if ((x * 5 + y * 3) % 7 < 2) value = (T)-3.4e38; });
+  Picture<Coordinate<T>> x(shape, 1), y(shape, 1);
+  x.forEach([](int column, int, int, Coordinate<T>& value) { value = (Coordinate<T>)(12 - column); });
+  y.forEach([](int, int row, int, Coordinate<T>& value) { value = (Coordinate<T>)row; });
+  for (const VekInterpolationMethod method : {vekInterpNearest, vekInterpLinear, vekInterpCubic, vekInterpLanczos})
+    for (const int32_t flag : {0, (int32_t)vekInterpSmoothEdgeFlag}) {
+      Picture<T> dst(shape, 1), expected = dst;
+      expected.forEach([&](int column, int row, int, T& value) { value = src(12 - column, row); });
+      ASSERT_EQ(operation<T>(C1)(src.data(), shape.size(), src.stride(), {0, 0, 13, 11}, x.data(), x.stride(),
+                                 y.data(), y.stride(), dst.data(), dst.stride(), shape.size(), method | flag),
+                vekStatusOk);
+      EXPECT_EQ(dst, expected) << "method " << method << (flag ? ", smooth edge, " : ", ") << sizeof(T) << " bytes";
+    }
+}
+
+TEST(Remap, KeepsPixelsBesideMarks) {
+  expectKept<float>();
+  expectKept<double>();
 }
 
 // Large pictures are made in parts.
