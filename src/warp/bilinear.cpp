@@ -240,7 +240,7 @@ class BlockSampler {
     convert(points.x, b.x0, b.x1, floats.x);
     convert(points.y, b.y0, b.y1, floats.y);
     const MapSampler<float>& sampler = mapping_->sampler;
-    if (isInside_ && !sampler.sampleEdge) sampler.sample(mapping_->src, floats.x, floats.y, count, dst);
+    if (isInside_ && !sampler.sampleEdge && !sampler.sampleLast) sampler.sample(mapping_->src, floats.x, floats.y, count, dst);
     else (*mapping_)(floats.x, floats.y, count, dst);
   }
 

@@ -231,13 +231,16 @@ VEK_INLINE void cubicPixel64f(const Lanes<double, 4>& wx, const Lanes<double, 4>
   store(x, wx);
   store(y, wy);
   for (int c = 0; c < channels; ++c) {
-    const auto column = [&](int k) {
+    double t[4];
+    for (int k = 0; k < 4; ++k) {
       const auto product = [&](int row) {
-        return loadOne(reinterpret_cast<const double*>(tap(k, row)) + c) * y[row];
+        double value;
+        std::memcpy(&value, reinterpret_cast<const double*>(tap(k, row)) + c, sizeof(value));
+        return value * y[row];
       };
-      return sumDown64f<channels>(product(0), product(1), product(2), product(3)) * x[k];
-    };
-    result[c] = sumAlong64f<channels>(column(0), column(1), column(2), column(3));
+      t[k] = sumDown64f<channels>(product(0), product(1), product(2), product(3)) * x[k];
+    }
+    result[c] = sumAlong64f<channels>(t[0], t[1], t[2], t[3]);
   }
   std::memcpy(to, result, sizeof(result));
 }

@@ -129,10 +129,11 @@ VEK_INLINE EdgePlace borderedPlace(const double* p, int32_t low, int32_t high) {
 
 // --- Samplers -------------------------------------------------------------------------------------------------
 
-// Where a float is huge, a + (b - a) * 1 is not b: points that lie on the pixel after get it here once more, or what is
-// between two such pixels.
-template <int channels, class F>
-[[gnu::noinline]] void takePixelsAfter(const Cells<channels * sizeof(F), F>& cells, int count, void* dst) {
+// Where a float is huge, a + (b - a) * 1 is not b: points on the last column or row, a whole pixel behind the one before,
+// get their pixels here once more.
+template <int channels, class F, class P>
+[[gnu::noinline]] void sampleLastPixels(const SampledImage& src, const P* x, const P* y, int count, void* dst) {
+  const Cells<channels * sizeof(F), F> cells(src, x, y, count, readPoints);
   const auto between = [](F a, F b, F fraction) {
     return fraction == 0 ? a : fraction == 1 ? b : partWay(a, b, fraction);
   };
@@ -150,14 +151,11 @@ template <int channels, class F>
   }
 }
 
-// Whether there are such points.
-template <int pixelSize, class F>
-VEK_INLINE bool havePixelsAfter(const Cells<pixelSize, F>& cells, int count) {
-  // From the last four back: there may be NaNs behind the last point, and max() has no memory for them.
-  Lanes<F, 4> greatest = {};
-  for (int i = (count - 1) & ~3; i >= 0; i -= 4)
-    greatest = max(max(greatest, load<4>(cells.fx + i)), load<4>(cells.fy + i));
-  return laneBits(greatest >= 1) != 0;
+// Whether points on a line may lie there.
+inline bool reachLastPixels(const SampledImage& src, const double* x, const double* y, int count) {
+  constexpr double rounding = 1e-7;  // of fractions to floats
+  return std::max(x[0], x[count - 1]) > src.bounds.x1 - rounding ||
+         std::max(y[0], y[count - 1]) > src.bounds.y1 - rounding;
 }
 
 // Where four points have their pixels in a row.
@@ -194,14 +192,14 @@ VEK_INLINE void linearPixels(const Cells<channels * sizeof(T), float>& cells, in
     linearFour<T, channels, Order>({cells.top, cells.offset + i}, {cells.bottom, cells.offset + i},
                                    load<4>(cells.fx + i), load<4>(cells.fy + i), select, to);
   });
-  if constexpr (std::is_same_v<T, float> && !requires { Order::isWeighted; })
-    if (havePixelsAfter(cells, count)) takePixelsAfter<channels>(cells, count, dst);
 }
 
 template <class T, int channels, class Order = ColumnsFirst>
 void sampleLinearInner(const SampledImage& src, const double* x, const double* y, int count, void* dst) {
   const Cells<channels * sizeof(T), float> cells(src, x, y, count, readPointsOf<T>);
   linearPixels<T, channels, Order>(cells, count, dst, [](auto&, auto) {});
+  if constexpr (std::is_same_v<T, float> && !requires { Order::isWeighted; })
+    if (reachLastPixels(src, x, y, count)) sampleLastPixels<channels, T>(src, x, y, count, dst);
 }
 
 // Pixels beyond the bounds are the outermost within. They are read like inner ones, and where both are the same one it
@@ -279,18 +277,20 @@ template <int channels, class Order = ColumnsFirst>
 void sampleLinear64f(const SampledImage& src, const double* x, const double* y, int count, void* dst) {
   constexpr int pixelSize = channels * sizeof(double);
   const Cells<pixelSize, double> cells(src, x, y, count, readPoints);
-  uint8_t* to = static_cast<uint8_t*>(dst);
-  for (int i = 0; i < count; ++i, to += pixelSize) {
+  double* to = static_cast<double*>(dst);
+  for (int i = 0; i < count; ++i, to += channels) {
     const double fx = cells.fx[i], fy = cells.fy[i];
-    const auto tap = [&](const uint8_t* row, int element) {
-      return loadOne(reinterpret_cast<const double*>(row + cells.offset[i]) + element);
+    const ptrdiff_t offset = cells.offset[i];
+    const auto tap = [=](const uint8_t* row, int element) {
+      return loadOne(reinterpret_cast<const double*>(row + offset) + element);
     };
+    double result[channels];
     for (int c = 0; c < channels; ++c)
-      storeOne(reinterpret_cast<double*>(to) + c,
-               Order::of(tap(cells.top, c), tap(cells.top, channels + c), tap(cells.bottom, c),
-                         tap(cells.bottom, channels + c), fx, fy));
+      result[c] = Order::of(tap(cells.top, c), tap(cells.top, channels + c), tap(cells.bottom, c),
+                            tap(cells.bottom, channels + c), fx, fy);
+    for (int c = 0; c < channels; ++c) storeOne(to + c, result[c]);
   }
-  if (havePixelsAfter(cells, count)) takePixelsAfter<channels>(cells, count, dst);
+  if (reachLastPixels(src, x, y, count)) sampleLastPixels<channels, double>(src, x, y, count, dst);
 }
 
 // Each row of the grid lies between two of the source, which are brought together first.
