@@ -224,27 +224,32 @@ class BlockSampler {
     if (sample_) return sample_(src_, points.x, points.y, count, dst);
     PointBlock<float> floats;
     const Bounds b = mapping_->region;
-    const bool isFloat = mapping_->elementSize == 4;  // which may have a huge neighbour, and show a little of it
-    const auto little = (float)std::max(2 * shift_, hair);
     const auto convert = [&](const double* from, int32_t low, int32_t high, float* to) {
       for (int i = 0; i < count; i += 4) {
         auto p = toFloat(load<4>(from + i) + shift_);
-        if (isFloat) {
-          const auto pixel = toWhole<_MM_FROUND_TO_NEAREST_INT>(p);
-          p = select(magnitude(p - pixel) <= little, pixel, p);
-        }
         if (isInside_) p = min(max(p, (float)low), (float)high);
         store(to + i, p);
       }
     };
     convert(points.x, b.x0, b.x1, floats.x);
     convert(points.y, b.y0, b.y1, floats.y);
+    // Floats would show what is huge beside the pixel that a shifted point lay on.
+    if (shift_ != 0 && mapping_->elementSize == 4)
+      for (float* const p : {floats.x, floats.y}) backToPixels(p, count);
     const MapSampler<float>& sampler = mapping_->sampler;
-    if (isInside_ && !sampler.sampleEdge && !sampler.sampleLast) sampler.sample(mapping_->src, floats.x, floats.y, count, dst);
+    const bool isPlain = !sampler.sampleEdge && !sampler.sampleLast;
+    if (isInside_ && isPlain) sampler.sample(mapping_->src, floats.x, floats.y, count, dst);
     else (*mapping_)(floats.x, floats.y, count, dst);
   }
 
  private:
+  void backToPixels(float* p, int count) const {
+    for (int i = 0; i < count; i += 4) {
+      const auto at = load<4>(p + i), pixel = toWhole<_MM_FROUND_TO_NEAREST_INT>(at);
+      store(p + i, select(magnitude(at - pixel) <= (float)(2 * shift_), pixel, at));
+    }
+  }
+
   SamplePoints<>* sample_ = nullptr;
   SampledImage src_ = {};
   const PointMapping<float>* mapping_ = nullptr;

@@ -170,7 +170,8 @@ int InverseRows::Run::next(PointBlock<>& block) {
 }
 
 MappedRows::MappedRows(const BilinearMap& map, int32_t row, Steps steps, double offset)
-    : inRow_(map.isAffine() ? settled(map.affine(), {}) : map.affine()), bend_{map.c[0][0], map.c[1][0]}, point_(inRow_, row), steps_(steps), offset_(offset) {
+    : inRow_(map.isAffine() ? settled(map.affine(), {}) : map.affine()), bend_{map.c[0][0], map.c[1][0]},
+      point_(inRow_, row), steps_(steps), offset_(offset) {
   inRow_.c[0][0] += row * bend_[0];
   inRow_.c[1][0] += row * bend_[1];
 }

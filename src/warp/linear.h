@@ -129,8 +129,8 @@ VEK_INLINE EdgePlace borderedPlace(const double* p, int32_t low, int32_t high) {
 
 // --- Samplers -------------------------------------------------------------------------------------------------
 
-// Where a float is huge, a + (b - a) * 1 is not b: points on the last column or row, a whole pixel behind the one before,
-// get their pixels here once more.
+// Where a float is huge, a + (b - a) * 1 is not b: points on the last column or row, a whole pixel behind the one
+// before, get their pixels here once more.
 template <int channels, class F, class P>
 [[gnu::noinline]] void sampleLastPixels(const SampledImage& src, const P* x, const P* y, int count, void* dst) {
   const Cells<channels * sizeof(F), F> cells(src, x, y, count, readPoints);
@@ -153,9 +153,10 @@ template <int channels, class F, class P>
 
 // Whether points on a line may lie there.
 inline bool reachLastPixels(const SampledImage& src, const double* x, const double* y, int count) {
-  constexpr double rounding = 1e-7;  // of fractions to floats
-  return std::max(x[0], x[count - 1]) > src.bounds.x1 - rounding ||
-         std::max(y[0], y[count - 1]) > src.bounds.y1 - rounding;
+  const auto reach = [=](const double* p, int32_t last) {
+    return std::max(loadOne(p), loadOne(p + count - 1)) > last - 1e-7;  // which is 1 behind as a float
+  };
+  return reach(x, src.bounds.x1) || reach(y, src.bounds.y1);
 }
 
 // Where four points have their pixels in a row.

@@ -35,10 +35,11 @@ constexpr MapSampler<MapCoordinate<T>> mappedLinear() {
   if constexpr (sizeof(T) == 8 || std::is_same_v<T, int16_t>) {
     return mappedDifferences<T, channels>();
   } else {
-    auto sampler = mappedDifferences<T, channels>();
-    sampler.staysInRegion = true;
+    MapSampler<MapCoordinate<T>> sampler = {};
     if constexpr (sizeof(T) == 1) sampler.sample = sampleMappedLinear8u<channels, 33, float>;
-    else if constexpr (channels == 1) sampler = {.sample = sampleMappedLinear<T, 1, RowsWeighted>, .staysInRegion = true};
+    else if constexpr (channels == 1) sampler.sample = sampleMappedLinear<T, 1, RowsWeighted>;
+    else sampler = mappedDifferences<T, channels>();
+    sampler.staysInRegion = true;
     return sampler;
   }
 }

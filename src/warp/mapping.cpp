@@ -151,7 +151,9 @@ template <class P>
   makeRuns(hasTaps, sampler.sample);
   makeRuns(inside & ~hasTaps, sampler.sampleEdge);
   if (sampler.sampleLast) {
-    const auto isLast = [&](const auto& x, const auto& y) { return (x == (P)region.x1) | (y == (P)region.y1); };
+    const Bounds b = src.bounds;
+    const P column = b.x0 < b.x1 ? (P)b.x1 : -1, row = b.y0 < b.y1 ? (P)b.y1 : -1;  // one alone is the first
+    const auto isLast = [=](const auto& x, const auto& y) { return (x == column) | (y == row); };
     makeRuns(inside & pointsWhere(points, count, isLast), sampler.sampleLast);
   }
   forEachRun(beside, [&](int first, int n) {

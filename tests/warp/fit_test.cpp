@@ -132,6 +132,8 @@ void expectKept(const Family<T>& family, Method method, T mark) {
             const double x = isMirrored ? right - from[i][0] : from[i][0], y = from[i][1];
             quad[i][0] = x * cos - y * sin + shiftX;
             quad[i][1] = x * sin + y * cos + shiftY;
+            if (family.isBilinear && sizeof(T) > 1)
+              for (double& c : quad[i]) c = std::round(c);
           }
           auto src = Picture<T>::random({width, height, 0, GuardedMemory::endsAtGuard}, 1, 1);
           src.forEach([&](int, int, int, T& value) { if (generator() % 3 == 0) value = mark; });
@@ -159,7 +161,8 @@ template <class T>
 void expectEvenlyEnlarged() {
   for (const auto& family : families<T>)
     for (int side = 2; side < 40 && !family.isBilinear; ++side) {
-      Picture<T> src({side, 3, 0, GuardedMemory::endsAtGuard}, 1), dst({6 * side - 5, 3, 0, GuardedMemory::endsAtGuard}, 1);
+      constexpr auto edge = GuardedMemory::endsAtGuard;
+      Picture<T> src({side, 3, 0, edge}, 1), dst({6 * side - 5, 3, 0, edge}, 1);
       src.forEach([](int x, int, int, T& value) { value = (T)x; });
       auto expected = dst;
       Corners quad;
