@@ -220,7 +220,8 @@ class BlockSampler {
   BlockSampler(const PointMapping<float>& mapping, bool isInside, double shift = 0)
       : mapping_(&mapping), isInside_(isInside), shift_(shift) {}
 
-  void operator()(const PointBlock<>& points, int count, uint8_t* dst) const {
+  // A call of its own costs the quicker methods a tenth.
+  VEK_INLINE void operator()(const PointBlock<>& points, int count, uint8_t* dst) const {
     if (sample_) return sample_(src_, points.x, points.y, count, dst);
     PointBlock<float> floats;
     const Bounds b = mapping_->region;
@@ -243,7 +244,7 @@ class BlockSampler {
   }
 
  private:
-  void backToPixels(float* p, int count) const {
+  [[gnu::noinline]] void backToPixels(float* p, int count) const {
     for (int i = 0; i < count; i += 4) {
       const auto at = load<4>(p + i), pixel = toWhole<_MM_FROUND_TO_NEAREST_INT>(at);
       store(p + i, select(magnitude(at - pixel) <= (float)(2 * shift_), pixel, at));
@@ -310,7 +311,7 @@ template <class Points>
   const int pixelSize = warp.pixelSize();
   const auto start = [&](Row& row, int32_t y) {
     const Span columns = cover.of(y);
-    row.run = points.start(columns.first, std::max(columns.size(), 0));
+    points.start(row.run, columns.first, std::max(columns.size(), 0));
     row.to = warp.dst.row(y) + (ptrdiff_t)columns.first * pixelSize;
     points.advance();
   };

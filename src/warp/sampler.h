@@ -26,7 +26,7 @@ inline constexpr int pointBlock = 64;  // how many points there are at most
 // Room for so many, of doubles or floats. Samplers may begin at any of them, and read up to three behind the last.
 template <class P = double>
 struct PointBlock {
-  P x[pointBlock + 4], y[pointBlock + 4];
+  alignas(16) P x[pointBlock + 4], y[pointBlock + 4];
 };
 
 // Makes pixels side by side for neighbouring points. These may lie at any address.
