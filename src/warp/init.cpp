@@ -155,13 +155,15 @@ VekStatus initAffine(const WarpRequest& r, const double coeffs[2][3], VekTransfo
   if (Check check = checkPixels(r, initBuffer)) return check;
   warpSpec(memory) = {};
   WarpSpec spec = makeSpec(r, vekWarpKindAffine);
-  // The tables are those whose sizes were told for the transform as it came.
   spec.toSrc = settled(map.toSrc, r.dst);
-  if ((r.interpolation == vekInterpCubic && r.cubicB != 0) || !findShift(spec, settled(map.given, r.dst), direction)) {
+  // Callers were told sizes for the transform as it came, and are still to be told one.
+  const bool mayCopy = r.interpolation != vekInterpCubic || r.cubicB == 0;
+  if (!mayCopy || !findShift(spec, map.given, direction)) {
     TablePlan plan(memory);
     planTables(spec, map.toDst, plan);
     if (spec.status < vekStatusOk) return spec.status;
     planScaling(spec, map.toDst, plan);
+    if (mayCopy) findShift(spec, settled(map.given, r.dst), direction);
   }
   return finishSpec(spec, quadOf(map.toDst, boxOf(spec.roi)), memory);
 }

@@ -174,6 +174,7 @@ void PointMapping<P>::blendEdge(P x, P y, uint8_t* to) const {
   const P edgeShare = (1 - dx) * (1 - dy);
   const bool isCorner = dx > 0 && dy > 0;
   const P share = isCorner ? 1 - edgeShare : dx + dy;
+  if (share == 1) return;  // also beside huge floats
   blend(edge, to, share, isCorner ? edgeShare : 1 - share);
 }
 

@@ -306,7 +306,7 @@ VekStatus warpPart(TileWalk&& walk, const WarpSpec& spec) {
     return warpPart(TileWalk(spec, op, tile.src, from(part), part), spec);
   };
   VekStatus status = vekStatusOk;
-  const VekImageRect scaled = spec.scaling ? scaledPart(spec, whole) : VekImageRect{};
+  const VekImageRect scaled = spec.scaling && !spec.isShift ? scaledPart(spec, whole) : VekImageRect{};
   if (scaled.width > 0) {
     // The bands beside the part have its outermost columns too, if there are any.
     const int32_t right = scaled.x + scaled.width - 1, bottom = scaled.y + scaled.height;

@@ -195,6 +195,7 @@ struct Model {
     if (!isSmooth || !(x0 - 1 <= x && x <= x1 + 1 && y0 - 1 <= y && y <= y1 + 1)) return false;
     const W dx = std::max({x0 - x, x - x1, (W)0}), dy = std::max({y0 - y, y - y1, (W)0});
     const W w = dx > 0 && dy > 0 ? 1 - (1 - dx) * (1 - dy) : dx + dy;
+    if (w == 1) return true;
     const W e = src((int)(std::clamp<W>(x, x0, x1) + (W)0.5), (int)(std::clamp<W>(y, y0, y1) + (W)0.5), c);
     value = nearest(e + (value - e) * w);
     return true;
@@ -273,18 +274,21 @@ TEST(Remap, FollowsTheModel) {
 // stands beside the image's last pixels.)
 template <class T>
 void expectKept() {
-  const kit::Shape shape = {13, 11, 0, GuardedMemory::endsAtGuard};
+  const kit::Shape shape = {13, 11, 0, GuardedMemory::endsAtGuard}, wider = {15, 11, 0, GuardedMemory::endsAtGuard};
   auto src = Picture<T>::random(shape, 1, 1);
   src.forEach([](int x, int y, int, T& value) { if ((x * 5 + y * 3) % 7 < 2) value = (T)-3.4e38; });
-  Picture<Coordinate<T>> x(shape, 1), y(shape, 1);
-  x.forEach([](int column, int, int, Coordinate<T>& value) { value = (Coordinate<T>)(12 - column); });
+  // The first and the last column of the map lie beside the source.
+  Picture<Coordinate<T>> x(wider, 1), y(wider, 1);
+  x.forEach([](int column, int, int, Coordinate<T>& value) { value = (Coordinate<T>)(13 - column); });
   y.forEach([](int, int row, int, Coordinate<T>& value) { value = (Coordinate<T>)row; });
   for (const VekInterpolationMethod method : {vekInterpNearest, vekInterpLinear, vekInterpCubic, vekInterpLanczos})
     for (const int32_t flag : {0, (int32_t)vekInterpSmoothEdgeFlag}) {
-      Picture<T> dst(shape, 1), expected = dst;
-      expected.forEach([&](int column, int row, int, T& value) { value = src(12 - column, row); });
+      auto dst = Picture<T>::random(wider, 1, 2), expected = dst;
+      expected.forEach([&](int column, int row, int, T& value) {
+        if (column > 0 && column < 14) value = src(13 - column, row);
+      });
       ASSERT_EQ(operation<T>(C1)(src.data(), shape.size(), src.stride(), {0, 0, 13, 11}, x.data(), x.stride(),
-                                 y.data(), y.stride(), dst.data(), dst.stride(), shape.size(), method | flag),
+                                 y.data(), y.stride(), dst.data(), dst.stride(), wider.size(), method | flag),
                 vekStatusOk);
       EXPECT_EQ(dst, expected) << "method " << method << (flag ? ", smooth edge, " : ", ") << sizeof(T) << " bytes";
     }
