@@ -151,7 +151,7 @@ template <int channels, class F, class P>
   }
 }
 
-// Whether points on a line may lie there.
+// Whether points on a line may lie there. (Remaps find theirs one by one.)
 inline bool reachLastPixels(const SampledImage& src, const double* x, const double* y, int count) {
   const auto reach = [=](const double* p, int32_t last) {
     return std::max(loadOne(p), loadOne(p + count - 1)) > last - 1e-7;  // which is 1 behind as a float
