@@ -208,18 +208,17 @@ class JoinedWindows {
   }
 
   void copy(int32_t x, int32_t y, int32_t rows) {
-    const Span inside = overlay_.image.columnsFrom(x, pitch_);
-    for (int32_t i = 0; i < rows; ++i) {
-      float *const positive = samples_[0] + i * pitch_, *const negative = samples_[1] + i * pitch_;
-      if (overlay_.image.rowsFrom((int64_t)y + i, 1).isEmpty()) {
-        std::fill_n(positive, pitch_, 0.0f);
-        std::fill_n(negative, pitch_, 0.0f);
-        continue;
-      }
-      overlay_.image.read(x, y + i, pitch_, negative);
-      std::fill_n(positive, inside.first, -0.0f);
-      std::copy(negative + inside.first, negative + inside.end, positive + inside.first);
-      std::fill(positive + inside.end, positive + pitch_, -0.0f);
+    const Span inside = overlay_.image.columnsFrom(x, pitch_), existing = overlay_.image.rowsFrom(y, rows);
+    if (inside.size() < pitch_ || existing.size() < rows) {
+      std::fill_n(samples_[0], rows * pitch_, -0.0f);
+      std::fill_n(samples_[1], rows * pitch_, 0.0f);
+    }
+    for (int32_t i = existing.first; i < existing.end; ++i) {
+      const T* const from = overlay_.image.image.row(y + i) + (x + inside.first);
+      const size_t at = i * pitch_ + inside.first, n = inside.size();
+      if (n >= 16) mapRow<C1, 16>(ToFloat(), samples_[0] + at, n, RowSource<T>{from});
+      else for (size_t j = 0; j < n; ++j) samples_[0][at + j] = (float)loadOne(from + j);
+      std::memcpy(samples_[1] + at, samples_[0] + at, n * sizeof(float));
     }
   }
 

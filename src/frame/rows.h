@@ -25,8 +25,8 @@ namespace vek {
 //                   any multiple of N
 //   held<N>()       the same for a loop over blocks: constants are in registers, as far as these reach
 //   from(i)         the row from element i on
-//   first<N>(n)     a copy of the first n < N elements that can be read as N; those beyond repeat the first, or the first
-//                   pixel of so many channels
+//   first<N>(n)     a copy of the first n < N elements that can be read as N; those beyond repeat the first, or the
+//                   first pixel of so many channels
 // and an image, or what stands for one,
 //   row(y)          row y
 //   startsAt(p)     whether p is its first pixel

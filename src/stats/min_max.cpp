@@ -11,8 +11,8 @@ namespace vek {
 
 namespace {
 
-// Which of 0 and -0 is kept depends on the order, and callers of the plain extremes know it. Where a place is sought, the
-// pixel there decides. To pass over floats that are no numbers takes time: only `amongNans`.
+// Which of 0 and -0 is kept depends on the order, and callers of the plain extremes know it. Where a place is sought,
+// the pixel there decides. To pass over floats that are no numbers takes time: only `amongNans`.
 template <class Keep, class T, int Channels, bool amongNans, bool isSought>
 class Extreme {
  public:
