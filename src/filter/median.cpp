@@ -7,9 +7,9 @@
 #include <algorithm>
 
 #include "filter/median_counts.h"
+#include "filter/median_merges.h"
 #include "filter/median_plan.h"
 #include "filter/median_rows.h"
-#include "filter/median_steps.h"
 #include "filter/ranked_tile.h"
 #include "filter/sorted_tile.h"
 #include "frame/exports.h"
@@ -79,7 +79,7 @@ class Medians {
   // `memory` has room for the tile.
   [[gnu::noinline]] void find(WorkBuffer memory) {
     if (plan_.method == MedianMethod::network) findByNetwork();
-    else if (plan_.method == MedianMethod::steps) findInStrips();
+    else if (plan_.method == MedianMethod::merges) findInStrips();
     else if (plan_.method == MedianMethod::rowByRow) findRowByRow();
     else if constexpr (sizeof(T) == 1) findInColumns();
     else if (plan_.isTileLocal()) findInLocalTiles();
@@ -98,15 +98,14 @@ class Medians {
   }
 
   [[gnu::noinline]] void findInStrips() {
-    const int group = MedianStrip<T>::groupFor(mask_, plan_.part.height);
-    MedianStrip<T> strip(mask_, group, channels);
-    const int32_t width = roi_.width * channels, most = strip.capacity() / channels * channels;
+    MedianStrip<T> strip(mask_, channels);
+    const int32_t width = roi_.width * channels;
     for (int32_t y = 0; y < roi_.height; y += plan_.part.height) {
-      const int32_t end = std::min(y + plan_.part.height, roi_.height), top = std::min(y, end - group);
-      source_.row(end + mask_.height - 2);  // the last one: all are there before anything is written
-      for (int32_t x = 0; x < width; x += most)
-        strip.template find<Layout>([&](int32_t i) { return source_.row(top + i) + x; }, dst_.from(x, top),
-                                    std::min(most, width - x), end - top);
+      const int32_t height = std::min(plan_.part.height, roi_.height - y);
+      source_.row(y + height + mask_.height - 2);  // the last one: all are there before anything is written
+      for (int32_t x = 0; x < width; x += strip.capacity())
+        strip.template find<Layout>([&](int32_t i) { return source_.row(y + i) + x; }, dst_.from(x, y),
+                                    std::min(strip.capacity(), width - x), height);
     }
   }
 

@@ -6,8 +6,8 @@
 #include <algorithm>
 
 #include "filter/median_counts.h"
+#include "filter/median_merges.h"
 #include "filter/median_rows.h"
-#include "filter/median_steps.h"
 #include "filter/ranked_tile.h"
 #include "filter/sorted_tile.h"
 #include "frame/image.h"
@@ -19,7 +19,7 @@ enum class MedianMethod {
   strips,          // 3x3 integers: minima and maxima, which two rows of medians share
   squares,         // 3x3 and 5x5 pixels: minima and maxima of columns that are sorted once
   network,         // few pixels: minima and maxima
-  steps,           // small masks: minima and maxima, which windows above and beside each other share
+  merges,          // small masks: minima and maxima, which windows above and beside each other share
   countedColumns,  // bytes: each column of the windows knows how many it has of each value
   sortedTile,      // wider elements: the same of their ranks in a tile
   rankedTile16,    // a bit for each pixel of a sorted tile, whose numbers take 16 bits
@@ -92,9 +92,9 @@ MedianPlan planRanks(MedianMethod method, VekImageSize roi, VekImageSize mask, M
 template <class T>
 MedianPlan makePlan(VekImageSize roi, VekImageSize mask, MedianMemory memory) {
   if (hasNetwork(mask)) return {MedianMethod::network};
-  if (MedianStrip<T>::fits(mask)) {
+  if (MedianStrip<T>::canFind(mask)) {
     const int64_t rows = memory.rowSize > 0 ? std::min<int64_t>(memory.told / memory.rowSize, INT32_MAX) : INT32_MAX;
-    return {MedianMethod::steps, {roi.width, std::min(roi.height, (int32_t)rows - mask.height + 1)}};
+    return {MedianMethod::merges, {roi.width, std::min(roi.height, (int32_t)rows - mask.height + 1)}};
   }
   const auto isLong = [](int64_t side, int64_t other) { return 2 * side > 3 * other + 30; };
   const bool isWide = isLong(mask.width, mask.height), isHigh = isLong(mask.height, mask.width);
