@@ -239,7 +239,7 @@ void filterStrips(Image<const T> src, Image<T> dst, VekImageSize roi, const Bord
 
 template <class Layout, class T>
 MedianPlan planWithBorder(VekImageSize roi, VekImageSize mask, MedianMemory memory, bool inPlace) {
-  if (inPlace || !hasNetwork(mask) || mask.width != mask.height) return makePlan<T>(roi, mask, memory);
+  if (inPlace || !takesNetwork<T>(mask) || mask.width != mask.height) return makePlan<T>(roi, mask, memory);
   // Floats show in which order minima and maxima are taken, by the signs of zeros.
   const bool areIntegers3x3 = std::is_integral_v<T> && mask.width == 3;
   const bool hasStrips = areIntegers3x3 && (size_t)roi.width * Layout::channels >= MedianStrip3x3<Layout, T>::least;
@@ -259,7 +259,7 @@ template <class Layout, class T>
     if constexpr (std::is_integral_v<T>) filterStrips<Layout>(src, dst, roi, border, memory);
   } else if (plan.method == MedianMethod::squares) {
     if (mask.width == 3) filterSquares<Layout, 3>(src, dst, roi, border, memory);
-    else filterSquares<Layout, 5>(src, dst, roi, border, memory);
+    else if constexpr (std::is_floating_point_v<T>) filterSquares<Layout, 5>(src, dst, roi, border, memory);
   } else if (copiesRows) {
     const Rows rows(src, roi, mask, border, memory, tileOf(plan.part, mask).height);
     Medians<Layout, T, Rows>(plan, rows, dst, roi, mask).find(memory);

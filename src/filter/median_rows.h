@@ -198,7 +198,8 @@ void networkMedians(VekImageSize mask, const T* const* rows, T* dst, size_t n) {
     const int32_t width = (int32_t)(n / c), reach = mask.width / 2;
     const Span there = {-reach, width + reach};
     if (mask.width == 3) squareMedians<Layout, 3>(rows, there, dst, width, Border::inMemory());
-    else squareMedians<Layout, 5>(rows, there, dst, width, Border::inMemory());
+    else if constexpr (std::is_floating_point_v<T>)
+      squareMedians<Layout, 5>(rows, there, dst, width, Border::inMemory());
   }
 }
 
