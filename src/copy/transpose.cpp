@@ -225,6 +225,14 @@ void transposeGroupByTiles(Image<const void> src, Image<void> dst, VekImageSize 
   });
 }
 
+// Whether so many rows push each other out of the first cache, where lines 4096 bytes apart share some 8 places.
+bool compete(ptrdiff_t stride, int32_t rows) {
+  uint8_t lines[64] = {};
+  for (int32_t i = 0; i < rows; ++i)
+    if (++lines[i * stride / 64 % 64 & 63] > 8) return true;
+  return false;
+}
+
 // The images must not overlap.
 template <int Size>
 void transpose(Image<const void> src, Image<void> dst, VekImageSize size) {
@@ -236,9 +244,7 @@ void transpose(Image<const void> src, Image<void> dst, VekImageSize size) {
     return;
   }
   const int32_t width = std::min(size.width, groupWidth<Size>) / Block::columns * Block::columns;
-  // In the first cache, lines 4096 bytes apart compete for some 8 places.
-  const ptrdiff_t powerOfTwo = dst.stride & -dst.stride;
-  const bool byTiles = powerOfTwo >= 2 * 8 * 4096 / width && size.height >= tileHeight<Size>;
+  const bool byTiles = size.height >= tileHeight<Size> && compete(dst.stride, width);
   const auto group = byTiles ? transposeGroupByTiles<Size> : transposeGroup<Size>;
   forPieces(size.width, width, [=](int32_t x) {
     group(src.from(x, 0, Size), dst.from(0, x), {width, size.height});
