@@ -243,8 +243,15 @@ void transpose(Image<const void> src, Image<void> dst, VekImageSize size) {
         std::memcpy(dst.from(y, x, Size).data, src.from(x, y, Size).data, Size);
     return;
   }
-  const int32_t width = std::min(size.width, groupWidth<Size>) / Block::columns * Block::columns;
-  const bool byTiles = size.height >= tileHeight<Size> && compete(dst.stride, width);
+  const auto whole = [&](int32_t columns) { return std::min(size.width, columns) / Block::columns * Block::columns; };
+  int32_t width = whole(groupWidth<Size>);
+  bool byTiles = false;
+  if (size.height >= tileHeight<Size> && compete(dst.stride, width)) {
+    // Half as many columns are still a cache line.
+    const int32_t half = whole(groupWidth<Size> / 2);
+    byTiles = groupWidth<Size> * Size < 128 || compete(dst.stride, half);
+    if (!byTiles) width = half;
+  }
   const auto group = byTiles ? transposeGroupByTiles<Size> : transposeGroup<Size>;
   forPieces(size.width, width, [=](int32_t x) {
     group(src.from(x, 0, Size), dst.from(0, x), {width, size.height});
