@@ -172,10 +172,10 @@ struct Block<12> {
 
 template <>
 struct Block<16> {
-  static constexpr int rows = 1, columns = 1;
+  static constexpr int rows = 4, columns = 1;
 
-  VEK_INLINE static void transpose(const uint8_t* from, ptrdiff_t, uint8_t* to, ptrdiff_t) {
-    writeRegister(to, readRegister(from));
+  VEK_INLINE static void transpose(const uint8_t* from, ptrdiff_t stride, uint8_t* to, ptrdiff_t) {
+    VEK_UNROLL for (int i = 0; i < 4; ++i) writeRegister(to + 16 * i, readRegister(from + i * stride));
   }
 };
 
@@ -229,7 +229,7 @@ void transposeGroupByTiles(Image<const void> src, Image<void> dst, VekImageSize 
 bool compete(ptrdiff_t stride, int32_t rows) {
   uint8_t lines[64] = {};
   for (int32_t i = 0; i < rows; ++i)
-    if (++lines[i * stride / 64 % 64 & 63] > 8) return true;
+    if (++lines[i * stride >> 6 & 63] > 8) return true;
   return false;
 }
 
@@ -243,16 +243,15 @@ void transpose(Image<const void> src, Image<void> dst, VekImageSize size) {
         std::memcpy(dst.from(y, x, Size).data, src.from(x, y, Size).data, Size);
     return;
   }
-  const auto whole = [&](int32_t columns) { return std::min(size.width, columns) / Block::columns * Block::columns; };
-  int32_t width = whole(groupWidth<Size>);
-  bool byTiles = false;
+  const auto blocks = [&](int32_t columns) { return std::min(size.width, columns) / Block::columns * Block::columns; };
+  int32_t width = blocks(groupWidth<Size>);
+  auto group = transposeGroup<Size>;
   if (size.height >= tileHeight<Size> && compete(dst.stride, width)) {
-    // Half as many columns are still a cache line.
-    const int32_t half = whole(groupWidth<Size> / 2);
-    byTiles = groupWidth<Size> * Size < 128 || compete(dst.stride, half);
-    if (!byTiles) width = half;
+    // Half a group is still a whole cache line, but for single bytes.
+    const int32_t half = blocks(groupWidth<Size> / 2);
+    if (Size > 1 && !compete(dst.stride, half)) width = half;
+    else group = transposeGroupByTiles<Size>;
   }
-  const auto group = byTiles ? transposeGroupByTiles<Size> : transposeGroup<Size>;
   forPieces(size.width, width, [=](int32_t x) {
     group(src.from(x, 0, Size), dst.from(0, x), {width, size.height});
   });
