@@ -135,7 +135,9 @@ struct Merges {
       const Row row = Window::sorted([&](int j) __attribute__((always_inline)) {
         return load<N>(pixel + j * channels);
       });
-      eachRank([&](int rank, int j) __attribute__((always_inline)) { store(lists + rank * pitch + i, row.list.at[j]); });
+      eachRank([&](int rank, int j) __attribute__((always_inline)) {
+        store(lists + rank * pitch + i, row.list.at[j]);
+      });
     }
   }
 
@@ -159,11 +161,10 @@ struct Merges {
   }
 };
 
-template <class Key, int... i>
-constexpr auto makeTable(std::integer_sequence<int, i...>) {
-  constexpr int sides = mostMergedSide / 2 + 1;
-  return std::array{MedianMerges<Key>{Merges<Key, i % sides * 2 + 1, i / sides * 2 + 1>::sort,
-                                      Merges<Key, i % sides * 2 + 1, i / sides * 2 + 1>::find}...};
+template <class Key, int width, int height>
+constexpr MedianMerges<Key> mergesOf() {
+  if constexpr (width * height > mostMergedPixels<Key>) return {};
+  else return {Merges<Key, width, height>::sort, Merges<Key, width, height>::find};
 }
 
 }  // namespace
@@ -171,7 +172,9 @@ constexpr auto makeTable(std::integer_sequence<int, i...>) {
 template <class Key>
 const MedianMerges<Key>& mergesUnder(VekImageSize mask) {
   constexpr int sides = mostMergedSide / 2 + 1;
-  static constexpr auto table = makeTable<Key>(std::make_integer_sequence<int, sides * sides>());
+  static constexpr auto table = []<int... i>(std::integer_sequence<int, i...>) {
+    return std::array{mergesOf<Key, i % sides * 2 + 1, i / sides * 2 + 1>()...};
+  }(std::make_integer_sequence<int, sides * sides>());
   return table[mask.height / 2 * sides + mask.width / 2];
 }
 template const MedianMerges<uint8_t>& mergesUnder(VekImageSize);

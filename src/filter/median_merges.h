@@ -13,6 +13,9 @@
 namespace vek {
 
 inline constexpr int mostMergedSide = 9;
+// Of doubles, two at a time, more are no faster than by a sorted tile.
+template <class T>
+inline constexpr int mostMergedPixels = sizeof(T) == 8 ? 49 : mostMergedSide * mostMergedSide;
 
 // Windows above each other that are found at once.
 constexpr int windowsTogether(int maskHeight) { return maskHeight >= 4 ? 4 : maskHeight >= 2 ? 2 : 1; }
@@ -37,7 +40,7 @@ class MedianStrip {
 
  public:
   static constexpr bool canFind(VekImageSize mask) {
-    return mask.width <= mostMergedSide && mask.height <= mostMergedSide;
+    return mask.width <= mostMergedSide && mask.height <= mostMergedSide && areaOf(mask) <= mostMergedPixels<T>;
   }
 
   MedianStrip(VekImageSize mask, int channels)

@@ -10,6 +10,7 @@
 #include "filter/median_rows.h"
 #include "filter/ranked_tile.h"
 #include "filter/sorted_tile.h"
+#include "frame/assert.h"
 #include "frame/image.h"
 #include "frame/spec.h"
 
@@ -87,7 +88,8 @@ MedianPlan planRanks(MedianMethod method, VekImageSize roi, VekImageSize mask, M
   return areaOf(plan.part) < areaOf(other.part) ? other : plan;
 }
 
-// Merges are faster under 5x5 pixels, but floats show in which order minima and maxima are taken, by the signs of zeros.
+// Merges are faster under 5x5 pixels. But floats show in which order minima and maxima are taken, by the signs of
+// zeros.
 template <class T>
 constexpr bool takesNetwork(VekImageSize mask) {
   return hasNetwork(mask) && (std::is_floating_point_v<T> || areaOf(mask) < 25);
@@ -104,6 +106,7 @@ MedianPlan makePlan(VekImageSize roi, VekImageSize mask, MedianMemory memory) {
       const int64_t most = memory.told / memory.rowSize - mask.height + 1, together = windowsTogether(mask.height);
       rows = std::min(rows, most < together ? most : most / together * together);
     }
+    VEK_ASSERT(rows > 0);
     return {MedianMethod::merges, {roi.width, (int32_t)rows}};
   }
   const auto isLong = [](int64_t side, int64_t other) { return 2 * side > 3 * other + 30; };
