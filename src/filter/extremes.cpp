@@ -1,6 +1,6 @@
-// Minimum and maximum filters. Under large masks each row of the image becomes a row of its windows' extremes, and these
-// are combined over the mask's height; under others the rows are combined first. Floats are compared by their sort keys,
-// so that all orders of comparing give the same.
+// Minimum and maximum filters. Under large masks each row of the image becomes a row of its windows' extremes, and
+// these are combined over the mask's height; under others the rows are combined first. Floats are compared by their
+// sort keys, so that all orders of comparing give the same.
 //
 // Fixed for callers: the sizes they are told.
 #include <algorithm>

@@ -1,6 +1,7 @@
 #include "filter/general_sums.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "frame/accurate_sums.h"
 #include "frame/fp_control.h"
@@ -129,6 +130,43 @@ template <int Channels, int Columns, bool arePaired = false>
   });
 }
 
+// The same for some rows of a kernel of one column.
+template <int Rows>
+[[gnu::noinline, gnu::flatten]] void addFromTop(const Lanes<float, 4>* weights, const float* const* samples,
+                                                const float* sums, float* to, size_t n) {
+  const float* row[Rows];
+  Vector<float> held[Rows];
+  VEK_UNROLL for (int r = 0; r < Rows; ++r) row[r] = samples[r], held[r] = weights[r].v;
+  withEarlier(sums, [=](auto earlier) {
+    const auto add = [=]<int N>(std::integral_constant<int, N>, size_t i) {
+      const auto product = [=](int r) { return Lanes<float, N>{load<N>(row[r] + i).v * held[r]}; };
+      auto sum = product(0);
+      earlier.addTo(sum, i);
+      VEK_UNROLL for (int r = 1; r < Rows; ++r) sum += product(r);
+      store(to + i, sum);
+    };
+    size_t i = 0;
+#pragma GCC unroll 2
+    for (; i + 4 <= n; i += 4) add(std::integral_constant<int, 4>(), i);
+    for (; i < n; ++i) add(std::integral_constant<int, 1>(), i);
+  });
+}
+
+// All of such a kernel, whose order is the same for all images. `memory` is aligned, and has room for the sums.
+void sumFromTop(const Lanes<float, 4>* weights, int32_t height, const KernelRows& rows, size_t n, float* memory,
+                float* dst) {
+  constexpr int32_t most = 5;
+  constexpr decltype(&addFromTop<1>) add[] = {nullptr, addFromTop<1>, addFromTop<2>, addFromTop<3>, addFromTop<4>,
+                                              addFromTop<5>};
+  const float *samples[most], *earlier = nullptr, *next = reinterpret_cast<const float*>(rows.first);
+  for (int32_t r = 0, count; r < height; r += count, earlier = memory) {
+    const int32_t left = height - r;
+    count = left <= most ? left : left < 2 * most ? (left + 1) / 2 : most;
+    for (int32_t j = 0; j < count; ++j, next = rows.below(next, 1)) samples[j] = next;
+    add[count](weights + r, samples, earlier, left == count ? dst : memory, n);
+  }
+}
+
 template <int Channels>
 void sumFromLeft(const KernelWindows& windows, int32_t firstPaired, int32_t endPaired, size_t n, float* sums) {
   constexpr decltype(&addFromLeft<Channels, 1>) add[] = {
@@ -155,6 +193,8 @@ void sumFromLeft(const KernelWindows& windows, int32_t firstPaired, int32_t endP
 
 void FloatSums::sum(const KernelWindows& windows, size_t n, float* sums) {
   const VekImageSize size = windows.kernel.size;
+  if (size.width == 1 && size.height <= mostAdditions)
+    return sumFromTop(weightsOf(windows.kernel), size.height, windows.rows, padded(n, 4), sums, sums);
   const bool isSecond = windows.place % 2 != 0, isAlone = !isSecond && windows.place == windows.places - 1;
   const bool hasPairs = size.width % 4 == 1 && !isAlone;
   const int32_t firstPaired = isSecond ? 0 : 1, endPaired = hasPairs ? size.height - isSecond : 0;
@@ -305,19 +345,40 @@ void WordSums::sum(const KernelWindows& windows, size_t n, int32_t* sums) {
   sumIntegersFor<int32_t>(windows.kernel.size.width)(windows, n, sums);
 }
 
+namespace {
+
+template <int N>
+VEK_INLINE void addTo(double* sums, const Lanes<int32_t, N>& x) {
+  if constexpr (N == 4) store(sums, load<4>(sums) + toDouble(x));
+  else addTo(sums, x.lo), addTo(sums + N / 2, x.hi);
+}
+
+// Adds the products of some neighbours in a row, whose sums fit 32 bits.
+[[gnu::noinline]] void addExact(const __m128i* pairs, int32_t columns, const int32_t* samples, ptrdiff_t channels,
+                                size_t n, double* sums) {
+  for (size_t i = 0; i < n; i += 16) {
+    auto sum = broadcast<16>(0);
+    const int32_t* sample = samples + i;
+    for (int32_t c = 0; c < columns; ++c, sample += channels) addPairs(sum, sample, pairs[c]);
+    addTo(sums + i, sum);
+  }
+}
+
+}  // namespace
+
 void DoubleSums::sum(const KernelWindows& windows, size_t n, double* sums) {
   const GeneralKernel& kernel = windows.kernel;
-  for (size_t i = 0; i < n; i += 4) {
-    const auto* pairs = reinterpret_cast<const __m128i*>(kernel.pairs.in(kernel));
-    const int32_t* row = windows.from<int32_t>(i);
-    auto sum = broadcast<4>(0.0);
-    for (int32_t r = 0; r < kernel.size.height; ++r) {
-      for (int32_t c = 0; c < kernel.size.width; ++c)
-        sum += toDouble(multiplyPairs(load<4>(row + (ptrdiff_t)c * windows.channels), *pairs++));
-      row = windows.rows.below(row, 1);
+  const int32_t width = kernel.size.width;
+  const auto* pairs = reinterpret_cast<const __m128i*>(kernel.pairs.in(kernel));
+  const int32_t* row = windows.from<int32_t>(0);
+  std::fill_n(sums, padded(n, 16), 0.0);
+  for (int32_t r = 0; r < kernel.size.height; ++r, pairs += width, row = windows.rows.below(row, 1))
+    for (int32_t c = 0, end; c < width; c = end) {
+      const auto magnitude = [=](int32_t c) { return std::abs(_mm_cvtsi128_si32(pairs[c]) >> 16); };
+      int32_t sum = magnitude(c);
+      for (end = c + 1; end < width && sum + magnitude(end) <= UINT16_MAX; ++end) sum += magnitude(end);
+      addExact(pairs + c, end - c, row + (ptrdiff_t)c * windows.channels, windows.channels, n, sums);
     }
-    store(sums + i, sum);
-  }
 }
 
 // --- Images of floats -------------------------------------------------------------------------------------------
@@ -432,8 +493,14 @@ template <int Channels, int Columns>
   for (; i < n; ++i) add(std::integral_constant<int, 1>(), i);
 }
 
+void sumColumn(const KernelPart& kernel, const KernelRows& rows, size_t n, float* dst) {
+  alignas(16) float memory[mostSums];
+  sumFromTop(kernel.weights, kernel.size.height, rows, n, memory, dst);
+}
+
 template <int Channels>
 void sumPiece(const KernelPart& kernel, const KernelRows& rows, size_t n, float* dst) {
+  if (kernel.size.width == 1) return sumColumn(kernel, rows, n, dst);
   constexpr decltype(&addColumns<Channels, 1>) add[] = {
       nullptr, addColumns<Channels, 1>, addColumns<Channels, 2>, addColumns<Channels, 3>, addColumns<Channels, 4>,
       addColumns<Channels, 5>, addColumns<Channels, 6>, addColumns<Channels, 7>};
@@ -497,6 +564,7 @@ template <int Columns>
 // Row after row of the kernel for all windows: here it pays more to keep coefficients in registers than sums.
 template <>
 void sumPiece<1>(const KernelPart& kernel, const KernelRows& rows, size_t n, float* dst) {
+  if (kernel.size.width == 1) return sumColumn(kernel, rows, n, dst);
   constexpr decltype(&addRow<1>) add[] = {addRow<8>, addRow<1>, addRow<2>, addRow<3>,
                                           addRow<4>, addRow<5>, addRow<6>, addRow<7>};
   const int32_t width = kernel.size.width, height = kernel.size.height, blocks = width / 8 * 8;
