@@ -267,7 +267,9 @@ void filterFloats(const GeneralKernel& kernel, Image<const float> src, Image<flo
                   Border border, WorkBuffer work) {
   const Reach reach = reachOf(kernel.size);
   if (border.isInMemory()) return filterInMemory<Layout>(kernel, src, dst, roi);
-  if (roi.width < kernel.size.width || roi.height < kernel.size.height)
+  // Narrow images are mostly edges, and soon copied. For kernels of one row there is no memory for this.
+  const bool isNarrow = kernel.size.height > 1 && roi.width < kernel.size.width * areaOf(kernel.size) / 2;
+  if (isNarrow || roi.width < kernel.size.width || roi.height < kernel.size.height)
     return filterCopies<Layout>(kernel, src, dst, roi, border, work);
   const auto filter = [&](auto by, Span x, Span y) {
     if (x.size() == 0 || y.size() == 0) return;
