@@ -155,6 +155,7 @@ __m128i readHalves(const uint8_t* pixel, size_t size) {
 void repeatPixel(const void* pixel, size_t pixelSize, void* dst, size_t count) {
   auto* const to = static_cast<uint8_t*>(dst);
   const size_t size = count * pixelSize;
+  if (size <= 16 && count == 1) return copyShort(static_cast<const uint8_t*>(pixel), to, size);
   if (pixelSize > 16) {
     copyBytes(pixel, to, pixelSize);
     for (size_t done = pixelSize; done < size; done *= 2) copyBytes(to, to + done, std::min(done, size - done));
