@@ -399,6 +399,26 @@ struct KernelPart {
 // Columns are added in groups of eight, and then the n that remain. Each layout has an order of its own; the products
 // in `own` are added up before they join the running sum.
 
+// Row after row of the kernel for all windows, where it pays more to keep coefficients in registers than sums:
+// add(columns, weights, samples, earlier sums, memory for sums, to) for each group of columns.
+template <int Channels>
+VEK_INLINE void sumByRows(const KernelPart& kernel, const KernelRows& rows, float* dst, auto add) {
+  const int32_t width = kernel.size.width, height = kernel.size.height, blocks = width / 8 * 8;
+  alignas(16) float memory[mostSums];
+  const float* sums = nullptr;
+  const auto addGroups = [&](int32_t first, int32_t end, int32_t columns) {
+    const auto* weights = kernel.weights;
+    const auto* samples = reinterpret_cast<const float*>(rows.first);
+    for (int32_t r = 1; r <= height; ++r, weights += width, samples = rows.below(samples, 1))
+      for (int32_t c = first; c < end; c += columns, sums = memory) {
+        const bool isLast = r == height && c + columns == width;
+        add(columns, weights + c, samples + c * Channels, sums, memory, isLast ? dst : memory);
+      }
+  };
+  addGroups(0, blocks, 8);
+  addGroups(blocks, width, width - blocks);
+}
+
 // --- Colours
 
 // One row of a group of the kernel's columns: what it adds to the running sums of some windows.
@@ -498,9 +518,82 @@ void sumColumn(const KernelPart& kernel, const KernelRows& rows, size_t n, float
   sumFromTop(kernel.weights, kernel.size.height, rows, n, memory, dst);
 }
 
+// The same row after row. Groups of more than five columns come in two parts.
+enum class Part { whole, firstFour, rest };
+
+// The sum of some columns' products and of earlier ones, in the order of each layout.
+template <int Columns, Part part>
+VEK_INLINE auto sumOfPart(C3, auto product, auto addEarlierTo) {
+  auto sum = product(0);
+  addEarlierTo(sum);
+  if constexpr (part == Part::rest) {
+    sum += product(1);
+    if constexpr (Columns == 3) sum += product(2);
+    if constexpr (Columns == 4) sum += product(2) + product(3);
+  } else {
+    if constexpr (Columns == 2) sum += product(1);
+    if constexpr (Columns == 5) sum += product(4);
+    if constexpr (Columns >= 4) sum += product(3);
+    if constexpr (Columns >= 3) sum += product(1) + product(2);
+  }
+  return sum;
+}
+template <int Columns, Part part>
+VEK_INLINE auto sumOfPart(C4, auto product, auto addEarlierTo) {
+  if constexpr (part == Part::rest) {
+    auto sum = product(Columns - 1);
+    if constexpr (Columns == 2) sum += product(0);
+    addEarlierTo(sum);
+    if constexpr (Columns == 4) sum += product(2);
+    if constexpr (Columns > 2) sum += product(0) + product(1);
+    return sum;
+  } else if constexpr (part == Part::firstFour || Columns == 5) {
+    auto sum = product(0) + product(1);
+    sum += product(2) + product(3);
+    addEarlierTo(sum);
+    if constexpr (Columns == 5) sum += product(4);
+    return sum;
+  } else {
+    auto sum = product(0);
+    addEarlierTo(sum);
+    if constexpr (Columns >= 2) sum += product(1);
+    if constexpr (Columns == 3) sum += product(2);
+    if constexpr (Columns == 4) sum += product(2) + product(3);
+    return sum;
+  }
+}
+
+template <class Layout, int Columns, Part part>
+[[gnu::noinline, gnu::flatten]] void addPart(const Lanes<float, 4>* weights, const float* samples, const float* sums,
+                                             float* to, size_t n) {
+  withEarlier(sums, [=](auto earlier) {
+    forEachWindow<Layout::channels, Columns>(weights, samples, n, [=](size_t i, auto product) {
+      store(to + i, sumOfPart<Columns, part>(Layout(), product, [=](auto& sum) { earlier.addTo(sum, i); }));
+    });
+  });
+}
+
+template <int Channels>
+void sumPieceByRows(const KernelPart& kernel, const KernelRows& rows, size_t n, float* dst) {
+  using Layout = std::conditional_t<Channels == 3, C3, C4>;
+  constexpr decltype(&addPart<Layout, 1, Part::whole>) whole[] = {
+      nullptr, addPart<Layout, 1, Part::whole>, addPart<Layout, 2, Part::whole>, addPart<Layout, 3, Part::whole>,
+      addPart<Layout, 4, Part::whole>, addPart<Layout, 5, Part::whole>};
+  constexpr decltype(&addPart<Layout, 1, Part::whole>) rest[] = {
+      addPart<Layout, 2, Part::rest>, addPart<Layout, 3, Part::rest>, addPart<Layout, 4, Part::rest>};
+  sumByRows<Channels>(kernel, rows, dst, [&](int32_t columns, const auto* weights, const float* samples,
+                                             const float* earlier, float* memory, float* to) {
+    if (columns <= 5) return whole[columns](weights, samples, earlier, to, n);
+    addPart<Layout, 4, Part::firstFour>(weights, samples, earlier, memory, n);
+    rest[columns - 6](weights + 4, samples + 4 * Channels, memory, to, n);
+  });
+}
+
 template <int Channels>
 void sumPiece(const KernelPart& kernel, const KernelRows& rows, size_t n, float* dst) {
   if (kernel.size.width == 1) return sumColumn(kernel, rows, n, dst);
+  // There a window's sum is soon complete, and not worth a register.
+  if (kernel.size.width == 4 || kernel.size.height == 1) return sumPieceByRows<Channels>(kernel, rows, n, dst);
   constexpr decltype(&addColumns<Channels, 1>) add[] = {
       nullptr, addColumns<Channels, 1>, addColumns<Channels, 2>, addColumns<Channels, 3>, addColumns<Channels, 4>,
       addColumns<Channels, 5>, addColumns<Channels, 6>, addColumns<Channels, 7>};
@@ -561,26 +654,16 @@ template <int Columns>
   });
 }
 
-// Row after row of the kernel for all windows: here it pays more to keep coefficients in registers than sums.
+// Here it always pays more to keep coefficients in registers than sums.
 template <>
 void sumPiece<1>(const KernelPart& kernel, const KernelRows& rows, size_t n, float* dst) {
   if (kernel.size.width == 1) return sumColumn(kernel, rows, n, dst);
   constexpr decltype(&addRow<1>) add[] = {addRow<8>, addRow<1>, addRow<2>, addRow<3>,
                                           addRow<4>, addRow<5>, addRow<6>, addRow<7>};
-  const int32_t width = kernel.size.width, height = kernel.size.height, blocks = width / 8 * 8;
-  alignas(16) float memory[mostSums];
-  const float* sums = nullptr;
-  const auto addGroups = [&](int32_t first, int32_t end, int32_t columns) {
-    const auto* weights = kernel.weights;
-    const auto* samples = reinterpret_cast<const float*>(rows.first);
-    for (int32_t r = 1; r <= height; ++r, weights += width, samples = rows.below(samples, 1))
-      for (int32_t c = first; c < end; c += columns, sums = memory) {
-        const bool isLast = r == height && c + columns == width;
-        add[columns % 8](weights + c, samples + c, sums, isLast ? dst : memory, n);
-      }
-  };
-  addGroups(0, blocks, 8);
-  addGroups(blocks, width, width - blocks);
+  sumByRows<1>(kernel, rows, dst, [&](int32_t columns, const auto* weights, const float* samples, const float* earlier,
+                                      float*, float* to) {
+    add[columns % 8](weights, samples, earlier, to, n);
+  });
 }
 
 // Kernels of any size, part by part.
