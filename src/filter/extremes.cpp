@@ -168,7 +168,7 @@ template <class Row, bool asTheyAre, class T>
   return !asTheyAre || !anySet(signs & std::numeric_limits<KeyOf<T>>::min());
 }
 
-constexpr int32_t rowsTogether = 4, mostHeight = 16;
+constexpr int32_t rowsTogether = 4, mostHeight = 16;  // of the mask; higher ones are faster the other way
 constexpr size_t stripSize = 2048;  // bytes of a row, with what lies beside the strip
 
 template <class T>

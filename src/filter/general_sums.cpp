@@ -490,8 +490,8 @@ VEK_INLINE void addGroup(Lanes<float, N>& sum, const Group<4>& group) {
 
 // Adds the kernel's columns from `first` to `end`, in groups of so many, to n sums; the first ones make these.
 template <int Channels, int Columns>
-[[gnu::flatten]] void addColumns(KernelPart kernel, const KernelRows& rows, int32_t first, int32_t end,
-                                 size_t n, float* dst) {
+[[gnu::noinline, gnu::flatten]] void addColumns(KernelPart kernel, const KernelRows& rows, int32_t first,
+                                                int32_t end, size_t n, float* dst) {
   const Group<Channels> group = {kernel.weights + first,
                                  reinterpret_cast<const float*>(rows.first) + first * Channels};
   // A group with a sum of its own has registers for fewer windows.

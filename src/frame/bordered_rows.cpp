@@ -12,7 +12,7 @@ BorderedBytes::BorderedBytes(Image<const void> image, VekImageSize size, size_t 
       kept_(kept > 0 ? kept : reach.top + 1 + reach.bottom), firstColumn_(columns.first - reach.left),
       endColumn_(std::min(columns.end, size.width) + reach.right),
       left_(reach.left * pixelSize), rowSize_((endColumn_ - firstColumn_) * pixelSize),
-      memory_(memory.take<uint8_t>(kept_ * rowSize_)), newest_(-reach.top - 1), newestPlace_(-1), firstRow_(-reach.top) {}
+      memory_(memory.take<uint8_t>(kept_ * rowSize_)), newest_(-reach.top - 1), newestPlace_(-1) {}
 
 uint8_t* BorderedBytes::place(int32_t y) const {
   const int32_t i = newestPlace_ - (newest_ - y);
@@ -20,7 +20,7 @@ uint8_t* BorderedBytes::place(int32_t y) const {
 }
 
 void BorderedBytes::make(int32_t y) {
-  if (kept_ == 1 && y > firstRow_ && repeats(y)) return;
+  if (kept_ == 1 && newestPlace_ == 0 && repeats(y)) return;
   if (++newestPlace_ == kept_) newestPlace_ = 0;
   uint8_t* const to = place(y);
   const int32_t source = border_.row(y, size_.height);

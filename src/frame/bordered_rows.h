@@ -40,7 +40,7 @@ class BorderedBytes {
   int32_t kept_, firstColumn_, endColumn_;  // with those beyond the edges
   size_t left_, rowSize_;
   uint8_t* memory_;
-  int32_t newest_, newestPlace_, firstRow_;
+  int32_t newest_, newestPlace_;
 };
 
 template <class T>
