@@ -71,6 +71,7 @@ float sinc(float x) { return x == 0 ? 1 : (float)(c_math::sin((double)x) / x); }
 
 float lanczosKernel(float distance, int lobes) {
   if (!(distance < (float)lobes)) return 0;
+  if (distance == std::floor(distance)) return distance == 0;  // which the rounded pi would miss
   const float part = lobes == 2 ? 0.5f * distance : distance / 3.0f;
   return sinc((float)(distance * pi)) * sinc((float)(part * pi));
 }
