@@ -1,34 +1,38 @@
 // Resize with filters that widen where the image shrinks.
 #include "frame/exports.h"
-#include "resize/many_taps.h"
 #include "resize/tile.h"
+#include "sampling/strip_filters.h"
 
 namespace vek {
 
 namespace {
 
 template <class T, class Layout>
+StripMethod methodFor(int tapsX, int tapsY) {
+  constexpr int C = Layout::channels;
+  StripMethod method = stripsOf<T, C>;
+  method.x = {tapsX, tapsX * (int)sizeof(float)};
+  method.y = {tapsY, tapsY * (int)sizeof(float)};
+  method.inner = {tapsX == 2   ? filterFourRows<BetweenTwo<2>, innerZone, C>
+                  : tapsX == 4 ? filterFourRows<SumOfFour, innerZone, C>
+                  : tapsX == 6 ? filterFourRows<SumOfSix, innerZone, C> : filterFourRows<SumOfMany, innerZone, C>,
+                  tapsY == 2   ? combineTwoTaps<2, T>
+                  : tapsY == 4 ? combineFewTaps<4, innerZone, T>
+                  : tapsY == 6 ? combineFewTaps<6, innerZone, T> : combineAnyTaps<innerZone, T>,
+                  combineAnyTaps<innerZone, T, float>};
+  method.columnsFirst = std::is_same_v<T, float> && std::max(tapsX, tapsY) <= tapsInSingle;
+  if (std::is_same_v<T, float>) method.bands = method.inner;
+  else method.bands = {filterFourRows<SumOfMany, bandZone, C>, combineAnyTaps<bandZone, T>,
+                       combineAnyTaps<bandZone, T, float>};
+  return method;
+}
+
+template <class T, class Layout>
 VekStatus antialiasing(const ResizeTile& tile, VekBorderMode mode) {
   if (Check check = checkTile(tile, {antialiasingSpec}, sizeof(T))) return check;
   if (Check check = checkBorderMode(mode)) return check;
-  constexpr int C = Layout::channels;
   const ResizeSpec& spec = resizeSpec(tile.spec);
-  const int tapsX = 2 * spec.halfWidthX, tapsY = 2 * spec.halfWidthY;
-  TileMethod method = floatRows<4, T, Layout>;
-  method.x = {tapsX, tapsX * (int)sizeof(float)};
-  method.y = {tapsY, tapsY * (int)sizeof(float)};
-  method.inner = {tapsX == 2   ? filterTwoTaps<C>
-                  : tapsX == 4 ? filterRow<4, innerZone, C, float>
-                  : tapsX == 6 ? filterRow<6, innerZone, C, float>
-                  : tapsX == 8 ? filterManyTaps<innerZone, C, 8>
-                  : tapsX == 12 ? filterManyTaps<innerZone, C, 12> : filterManyTaps<innerZone, C>,
-                  tapsY == 2   ? combineTwoRows<T>
-                  : tapsY == 4 ? combineRows<4, innerZone, T, float>
-                  : tapsY == 6 ? combineRows<6, innerZone, T, float>
-                               : combineManyRows<innerZone, T>,
-                  filterPiece<innerZone, C>};
-  method.bands = {filterManyTaps<bandZone, C>, combineManyRows<bandZone, T>, filterPiece<bandZone, C>};
-  return resizeTile(tile, mode, method);
+  return resizeTile(tile, mode, methodFor<T, Layout>(2 * spec.halfWidthX, 2 * spec.halfWidthY));
 }
 
 }  // namespace

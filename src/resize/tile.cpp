@@ -34,17 +34,48 @@ AxisTables tilePart(const ResizeSpec& spec, const ResizeAxis& axis, int32_t offs
           lowFromMemory ? INT_MIN : 0, highFromMemory ? INT_MAX : axis.srcLength - 1};
 }
 
+namespace {
+
+// The tables of a tile's columns and rows.
+struct TileAxes {
+  AxisTables x, y;
+
+  TileAxes(const ResizeTile& tile, VekBorderMode mode, int weightSizeX, int weightSizeY) {
+    const Border border(mode);
+    const ResizeSpec& spec = resizeSpec(tile.spec);
+    const VekImageSize size = tile.sizeIn(spec.dstSize());
+    x = tilePart(spec, spec.x, tile.offset.x, size.width, weightSizeX, border.isInMemory(vekBorderLeftFromMemory),
+                 border.isInMemory(vekBorderRightFromMemory));
+    y = tilePart(spec, spec.y, tile.offset.y, size.height, weightSizeY, border.isInMemory(vekBorderTopFromMemory),
+                 border.isInMemory(vekBorderBottomFromMemory));
+  }
+};
+
+}  // namespace
+
+bool copies(const ResizeSpec& spec, const ResizeAxis& axis, int weightSize) {
+  const float* const weights = reinterpret_cast<const float*>(axis.weights.in(spec));
+  const int count = weightSize / (int)sizeof(float);
+  const int own = count / 2 - 1;  // none where a single weight is the fraction between two taps
+  for (int k = 0; k < count; ++k) if (weights[k] != (k == own)) return false;
+  return axis.srcLength == axis.dstLength;
+}
+
 VekStatus resizeTile(const ResizeTile& tile, VekBorderMode mode, const TileMethod& method) {
-  const Border border(mode);
-  const ResizeSpec& spec = resizeSpec(tile.spec);
-  const VekImageSize size = tile.sizeIn(spec.dstSize());
-  const Image<const uint8_t> src = sourceOf(tile, method.elementSize * method.channels);
-  scaleTile(method, src, tile.dst,
-            tilePart(spec, spec.x, tile.offset.x, size.width, method.x.weightSize,
-                     border.isInMemory(vekBorderLeftFromMemory), border.isInMemory(vekBorderRightFromMemory)),
-            tilePart(spec, spec.y, tile.offset.y, size.height, method.y.weightSize,
-                     border.isInMemory(vekBorderTopFromMemory), border.isInMemory(vekBorderBottomFromMemory)),
+  const TileAxes axes(tile, mode, method.x.weightSize, method.y.weightSize);
+  scaleTile(method, sourceOf(tile, method.elementSize * method.channels), tile.dst, axes.x, axes.y,
             workBufferOf(tile, method.channels));
+  return clippedStatus(resizeSpec(tile.spec).dstSize(), tile.size);
+}
+
+VekStatus resizeTile(const ResizeTile& tile, VekBorderMode mode, StripMethod method) {
+  const ResizeSpec& spec = resizeSpec(tile.spec);
+  const TileAxes axes(tile, mode, method.x.weightSize, method.y.weightSize);
+  method.copiesX = copies(spec, spec.x, method.x.weightSize);
+  method.copiesY = copies(spec, spec.y, method.y.weightSize);
+  method.columnsFirst &= method.copiesX || spec.y.srcLength > spec.y.dstLength;
+  scaleStrips(method, sourceOf(tile, method.elementSize * method.channels), tile.dst, axes.x, axes.y,
+              workBufferOf(tile, method.channels));
   return clippedStatus(spec.dstSize(), tile.size);
 }
 

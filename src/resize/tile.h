@@ -5,6 +5,7 @@
 #include "frame/image.h"
 #include "resize/spec.h"
 #include "sampling/region.h"
+#include "sampling/strips.h"
 #include "sampling/tile.h"
 
 namespace vek {
@@ -40,7 +41,12 @@ inline WorkBuffer workBufferOf(const ResizeTile& tile, int channels) {
 AxisTables tilePart(const ResizeSpec& spec, const ResizeAxis& axis, int32_t offset, int32_t count, int weightSize,
                     bool lowFromMemory, bool highFromMemory);
 
+// Whether the positions are the source's pixels, and the filter, as most do, leaves these as they are. Its weights are
+// floats.
+bool copies(const ResizeSpec& spec, const ResizeAxis& axis, int weightSize);
+
 // After the checks.
 VekStatus resizeTile(const ResizeTile& tile, VekBorderMode mode, const TileMethod& method);
+VekStatus resizeTile(const ResizeTile& tile, VekBorderMode mode, StripMethod method);
 
 }  // namespace vek

@@ -128,11 +128,6 @@ class Region {
 
   void filterStaged(int32_t y, Span x, void* row) {
     while (!x.isEmpty()) {
-      if (stagedSteps_ < 0) {
-        filterInPieces(y, x.first, at(row, (ptrdiff_t)x.first * filteredPixel_));
-        ++x.first;
-        continue;
-      }
       const auto fits = [&](int32_t end) { return std::abs(x_.index[end - 1] - x_.index[x.first]) <= stagedSteps_; };
       int32_t end = x.end;
       // So many columns that their source pixels fit the buffer; fewer where the steps are uneven.
@@ -149,22 +144,6 @@ class Region {
     stage(y, first, last, staged);
     clearSlack(staged, last + 1 - first);
     filterColumns(at(staged, -(ptrdiff_t)(first + before_) * stagedPixel_), x, nullptr, row);
-  }
-
-  // One column with more taps than the buffer holds.
-  void filterInPieces(int32_t y, int32_t x, void* filtered) {
-    alignas(16) uint8_t staged[stagedBytes + readSlack], sums[pieceSums];
-    const int32_t first = x_.index[x] - before_, taps = method_.x.count;
-    const int32_t most = stagedBytes / stagedPixel_ & -tapsInSingle;
-    const void* const weights = columns({x, x + 1}, nullptr).weights;
-    const RowFilter& filter = inner_.has(x) ? filter_ : sides_;
-    clearSlack(staged, most);
-    for (int32_t i = 0; i < taps; i += most) {
-      const int32_t count = std::min(taps - i, most);
-      stage(y, first + i, first + i + count - 1, staged);
-      filter.filterPiece({staged, at(weights, (ptrdiff_t)i * (method_.x.weightSize / taps)), count, i == 0,
-                          i + count == taps}, sums, filtered);
-    }
   }
 
   // What filters read beyond so many staged pixels.

@@ -40,21 +40,9 @@ struct FilteredRows {
 // not stay flat.
 inline constexpr int tapsInSingle = 128;
 
-// Some taps of one column. All but the last piece are a multiple of tapsInSingle.
-struct Piece {
-  const void *pixels, *weights;
-  int taps;
-  bool isFirst, isLast;
-};
-
-inline constexpr int pieceSums = 64;  // the bytes that a filter may keep between pieces
-
 struct RowFilter {
   void (*filter)(const void* src, const DstColumns& columns, void* filtered);
   void (*combine)(const FilteredRows& rows, const void* weights, size_t elements, void* dst);
-  // The same as filter for one column whose taps come in pieces, for methods with many taps; `sums` is the filter's own
-  // from one piece to the next.
-  void (*filterPiece)(const Piece& piece, void* sums, void* filtered) = nullptr;
   // Prepares the filter for columns whose indices rise; false where it can't. With a plan it reads the taps alone.
   bool (*plan)(const DstColumns& columns, void* plan) = nullptr;
   bool clamps = false;  // whether the filter, of two taps, itself keeps to firstTap and lastTap and reads no more

@@ -1,0 +1,50 @@
+// Scaling by tables, as region.h does it, for filters of floats. The image is made in strips of columns, so that their
+// filtered rows stay in the first cache, and four source rows are filtered at once: they lie side by side in the lanes,
+// so that columns may begin anywhere, sums need no shuffles, and all layouts take the same way.
+#pragma once
+
+#include "frame/image.h"
+#include "sampling/region.h"
+#include "sampling/row_filter.h"
+
+namespace vek {
+
+// Four rows side by side: element e of row r is number 4 * e + r. All start at multiples of 16 bytes.
+struct StagedRows {
+  const float* elements;
+  int32_t firstIndex;  // the index of a column whose first tap is the first pixel
+};
+
+struct StripFilter {
+  // Makes a pixel of each row for each column.
+  void (*filter)(const StagedRows& pixels, const DstColumns& columns, float* const* filtered);
+  // Makes a destination row of `taps` rows. A single one has no weight. Of fewer than four elements it reads four.
+  void (*combine)(const float* const* rows, const float* weights, int taps, size_t elements, void* dst);
+  // The same to floats, for methods with more than tapsInSingle.
+  void (*sum)(const float* const* rows, const float* weights, int taps, size_t elements, void* sums) = nullptr;
+
+  bool operator==(const StripFilter&) const = default;
+};
+
+struct StripMethod {
+  Taps x{}, y{};
+  int channels, elementSize;
+  // Brings four rows side by side, of which `readable` elements may be read.
+  void (*stage)(const void* const* rows, size_t elements, size_t readable, float* staged);
+  void (*convert)(const void* src, void* floats, size_t elements);
+  StripFilter inner{}, bands{};  // bands: for pixels with taps beyond the source
+  // Whether all positions of an axis are source pixels with a weight of 1, whose neighbours have 0.
+  bool copiesX = false, copiesY = false;
+  // Whether floats are combined down the columns first, which is faster where the height shrinks. The bands have no
+  // filters of their own then.
+  bool columnsFirst = false;
+};
+
+// Whether rows of so many columns make a single strip whatever the work buffer.
+bool isOneStrip(const StripMethod& method, int32_t columns);
+
+// Indices rise. The work buffer may have any size: where it is small, there are more strips.
+void scaleStrips(const StripMethod& method, Image<const void> src, Image<void> dst, const AxisTables& x,
+                 const AxisTables& y, WorkBuffer work);
+
+}  // namespace vek
