@@ -70,7 +70,7 @@ bool add(const char* name, VekImageSize size, VekInterpolationMethod method, int
                                                             vekBorderReplicate, nullptr, spec, work)), true);
 
 const bool reductions = [] {
-  for (const VekImageSize size : {VekImageSize{960, 540}, {1280, 720}, {1366, 768}, {1440, 1080}}) {
+  for (const VekImageSize size : {VekImageSize{960, 540}, {1366, 768}, {1440, 1080}, {1920, 540}}) {
     REDUCE(size, 8u, uint8_t, 1)
     REDUCE(size, 8u, uint8_t, 3)
     REDUCE(size, 8u, uint8_t, 4)

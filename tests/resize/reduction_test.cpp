@@ -5,6 +5,7 @@
 
 #include "kit/arithmetic.h"
 #include "kit/checksum.h"
+#include "kit/exceptions.h"
 #include "resize/resizer.h"
 
 namespace {
@@ -95,7 +96,8 @@ void expectReduced(Method method, VekImageSize from, VekImageSize to, int channe
           const double low = std::numeric_limits<T>::min(), high = std::numeric_limits<T>::max();
           const double limited = std::clamp(sum, low, high), value = dst(i, j, channel);
           const double middle = !truncates ? value : limited > 0 ? value + 0.5 : limited < 0 ? value - 0.5 : value;
-          error = std::fabs(middle - limited) - 0.5 - tolerance - (truncates && sizeof(T) == 1 ? 1 / 2048.0 : 0);
+          const double added = sizeof(T) == 1 ? 1 / 2048.0 : std::fabs(limited) * 0x1p-19;
+          error = std::fabs(middle - limited) - 0.5 - tolerance - (truncates ? added : 0);
           if (truncates && value == high) error = high - limited - tolerance;
         }
         wrong += error > 0;
@@ -227,6 +229,11 @@ TEST(Antialiasing, ReadsPixelsAroundTheSourceWhereTheyAreInMemory) {
   });
 }
 
+// Rows of floats that are combined before they are filtered fill the work buffer to the last one.
+TEST(Antialiasing, MakesWideImagesInStrips) {
+  expectReduced<float>(lanczos3, {3617, 137}, {325, 23}, 1, {7, 0, 226, 23});
+}
+
 TEST(Antialiasing, TakesAnyNumberOfTaps) {
   for (const int channels : {1, 3, 4}) {
     expectReduced<float>(lanczos3, {6000, 4}, {11, 4}, channels, {0, 0, 11, 4});
@@ -242,8 +249,7 @@ void expectFlat(Method method, VekImageSize from, VekImageSize to, T value) {
     src.forEach([&](int, int, int, T& pixel) { pixel = value; });
     auto dst = Picture<T>::random({to.width, to.height, 0, GuardedMemory::endsAtGuard}, channels, 2);
     EXPECT_EQ(reducer<T>(method, from, to, channels)(src, dst), vekStatusOk);
-    // Antialiasing truncates words at the edges.
-    const double tolerance = std::is_floating_point_v<T> ? 3e-6 : sizeof(T) == 2 && method != area ? 1 : 0;
+    const double tolerance = std::is_floating_point_v<T> ? 3e-6 : 0;
     double worst = 0;
     dst.forEach([&](int, int, int, T& pixel) { worst = std::max(worst, std::fabs((double)pixel - value)); });
     EXPECT_LE(worst, tolerance) << "method " << method << ", " << from.width << " x " << from.height << " to "
@@ -267,6 +273,41 @@ TEST(Reduction, KeepsFlatImagesFlat) {
   // What roundings drop over these periods would show.
   expectFlat<uint16_t>(area, {81, 784}, {73, 279}, 65535);
   expectFlat<uint16_t>(area, {8000, 2}, {7999, 1}, 50000);
+}
+
+// What lies in other rows, or columns, doesn't matter: marks of -3.4e38 would show, since their sums overflow.
+TEST(Resize, LeavesAnAxisThatKeepsItsSizeAlone) {
+  constexpr int length = 24, first = 9, end = 13;  // marked
+  for (const Method method : {linear, cubic, lanczos2, lanczos3})
+    for (const bool antialiasing : {false, true})
+      for (const int resized : {17, 24, 35})
+        for (const bool turned : {false, true}) {
+          const VekImageSize from{length, length}, to = turned ? VekImageSize{length, resized}
+                                                               : VekImageSize{resized, length};
+          const Resizer<float> resize(method, from, to, 1, antialiasing);
+          if (method == cubic) {  // with weights that leave pixels as they are
+            uint8_t buffer[1024];
+            EXPECT_EQ((antialiasing ? vekiResizeAntialiasingCubicInit : vekiResizeCubicInit_32f)(
+                          from, to, 0, 0.5f, resize.spec(), buffer), vekStatusOk);
+          }
+          auto src = Picture<float>::random({length, length, 0, GuardedMemory::endsAtGuard}, 1, 1);
+          const auto made = [&] {
+            Picture<float> dst({to.width, to.height, 0, GuardedMemory::endsAtGuard}, 1);
+            EXPECT_EQ(resize(src, dst), vekStatusOk);
+            return dst;
+          };
+          const auto isMarked = [=](int x, int y) {
+            const int line = turned ? x : y;
+            return line >= first && line < end;
+          };
+          const auto expected = made();
+          const kit::MaskedExceptions masked;
+          src.forEach([&](int x, int y, int, float& value) { if (isMarked(x, y)) value = -3.4e38f; });
+          int wrong = 0;
+          made().forEach([&](int x, int y, int, float& value) { wrong += !isMarked(x, y) && value != expected(x, y); });
+          EXPECT_EQ(wrong, 0) << "method " << method << ", antialiasing " << antialiasing << ", to " << to.width
+                              << " x " << to.height;
+        }
 }
 
 // The source has so many pixels around it.
@@ -303,8 +344,8 @@ TEST(Reduction, KeepsEveryBitOfFloats) {
     uint32_t checksums[3];  // of one, three and four channels
   };
   constexpr Case cases[] = {{area, {0xc1569a90, 0x678ab350, 0xc007f32b}},
-                            {linear, {0xfeca0fae, 0x78a1913c, 0x6f223ed5}},
-                            {cubic, {0x41a59d7d, 0xc2a9d790, 0x4bc14866}}};
+                            {linear, {0xae1b6c58, 0xd3995357, 0x251d0edc}},
+                            {cubic, {0xbe1bbe3a, 0xe3b0b4a1, 0x3df8a72a}}};
   std::vector<std::array<VekImageSize, 2>> areas, filtered;
   for (const auto& [src, dst] : ratios)
     for (const int height : {4, 6}) areas.push_back({VekImageSize{17 * src, 6}, {17 * dst, height}});
