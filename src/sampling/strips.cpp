@@ -270,7 +270,9 @@ class Strip {
   void stage(const void* const* rows, int32_t first, int32_t end) {
     const int32_t from = nearestColumn(first), to = nearestColumn(end - 1);
     const int32_t begin = std::clamp(from, first, end - 1), stop = begin + to - from + 1;
-    const int32_t readable = x_.lastTap == INT_MAX ? to : std::min(x_.lastTap, to + sparePixels);
+    // Callers may have no more of the source than their tile needs.
+    const int32_t last = nearestColumn(x_.index[x_.count - 1] - beforeX_ + method_.x.count - 1);
+    const int32_t readable = std::min(last, to + sparePixels);
     const size_t pixel = rowsAtOnce * method_.channels;
     const void* src[rowsAtOnce];
     for (int r = 0; r < rowsAtOnce; ++r) src[r] = Image<const void>{rows[r], 0}.from(from, 0, pixelSize_).data;
