@@ -323,6 +323,44 @@ TEST(ResizeTiles, MakeTheSamePixelsAsTheWhole) {
   }
 }
 
+// Who reads a file tile by tile has the source region with its border, and no more.
+template <class T>
+void expectTileOfAPart(Method method, int channels, bool antialiasing) {
+  constexpr VekImageSize src = {90, 60}, dst = {40, 41};
+  constexpr VekImageRect tile = {11, 9, 7, 6};
+  const Resizer<T> resize(method, src, dst, channels, antialiasing);
+  VekImagePoint from;
+  VekImageSize size;
+  VekBorderWidths widths;
+  EXPECT_EQ(Functions<T>::getSrcRoi(resize.spec(), tile, &from, &size), vekStatusOk);
+  EXPECT_EQ(Functions<T>::getBorderSize(resize.spec(), &widths), vekStatusOk);
+  const VekImagePoint first{from.x - widths.left, from.y - widths.top};
+  const auto whole = Picture<T>::random({src.width, src.height, 0, GuardedMemory::endsAtGuard}, channels, 1);
+  Picture<T> expected({tile.width, tile.height, 0, GuardedMemory::endsAtGuard}, channels), result = expected;
+  EXPECT_EQ(resize(whole.data(), whole.stride(), expected.data(), expected.stride(), tile), vekStatusOk);
+  for (const auto edge : {GuardedMemory::endsAtGuard, GuardedMemory::beginsAtGuard}) {
+    Picture<T> part({widths.left + size.width + widths.right, widths.top + size.height + widths.bottom, 0, edge},
+                    channels);
+    part.forEach([&](int x, int y, int c, T& value) { value = whole(first.x + x, first.y + y, c); });
+    EXPECT_EQ(resize(part.data(-first.x, -first.y), part.stride(), result.data(), result.stride(), tile), vekStatusOk);
+    ASSERT_EQ(result, expected) << "method " << method << ", " << channels << " channels, " << antialiasing;
+  }
+}
+
+TEST(ResizeTiles, NeedNoMoreOfTheSourceThanTheyAreTold) {
+  const auto expectAll = [](auto element) {
+    using T = decltype(element);
+    forEachResize<T>([](Method method, int channels) {
+      expectTileOfAPart<T>(method, channels, false);
+      if (sizeof(T) < 8 && method != nearest) expectTileOfAPart<T>(method, channels, true);
+    });
+  };
+  expectAll(uint8_t());
+  expectAll(uint16_t());
+  expectAll(float());
+  expectAll(double());
+}
+
 TEST(ResizeTiles, MakeDoWithTheBufferForTheWhole) {
   constexpr VekImageSize from{8000, 6000}, to{7999, 5999};
   const Resizer<uint8_t> resizer(area, from, to, 3);
