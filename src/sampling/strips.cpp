@@ -50,6 +50,7 @@ class Strip {
     if (method.columnsFirst && !method.copiesX)
       return endWithin(method, x, {first, x.count}, (int32_t)combinedFloats(ring) / method.channels);
     const int32_t most = mostColumns(method, ring.size()), left = x.count - first;
+    VEK_ASSERT(most > 0);  // what callers are told has room for a column, however many taps there are
     const int32_t strips = (left + most - 1) / most, each = (left + strips - 1) / strips;
     return std::min(x.count, first + (most < 4 ? each : std::min((each + 3) & ~3, most & ~3)));
   }
