@@ -12,9 +12,9 @@
 namespace vek {
 
 inline constexpr int mostMergedSide = 9;
-// Of doubles, two at a time, more are no faster than by a sorted tile.
+// Of doubles, two at a time, more are hardly faster than by a sorted tile.
 template <class T>
-inline constexpr int mostMergedPixels = sizeof(T) == 8 ? 49 : mostMergedSide * mostMergedSide;
+inline constexpr int mostMergedPixels = sizeof(T) == 8 ? 35 : mostMergedSide * mostMergedSide;
 
 // Windows above each other that are found at once.
 constexpr int windowsTogether(int maskHeight) { return maskHeight >= 4 ? 4 : maskHeight >= 2 ? 2 : 1; }

@@ -44,6 +44,7 @@ void limitPoints(PointBlock<P>& points, int count, Bounds b) {
 template <class P>
 bool areAllWithin(const P* x, const P* y, const auto& b) {
   auto within = load<4>(x) >= b.x0;
+#pragma GCC unroll 4  // of so many short rounds the processor doesn't foresee the last
   for (int i = 0; i < pointBlock; i += 4) {
     const auto px = load<4>(x + i), py = load<4>(y + i);
     within &= (px >= b.x0) & (px <= b.x1) & (py >= b.y0) & (py <= b.y1);

@@ -28,8 +28,8 @@ void sampleNearest(const SampledImage& src, const P* x, const P* y, int count, v
     else return truncateToInt(limited(load<4>(p), low, high));
   };
   uint8_t* to = static_cast<uint8_t*>(dst);
-  const auto copy = [&](int32_t offset) {
-    std::memcpy(to, src.pixels.data + offset, pixelSize);
+  const auto copy = [&to, from = src.pixels.data](int32_t offset) {
+    std::memcpy(to, from + offset, pixelSize);
     to += pixelSize;
   };
   for (int i = 0; i < count; i += 4) {
@@ -38,7 +38,7 @@ void sampleNearest(const SampledImage& src, const P* x, const P* y, int count, v
     if (count - i < 4) {
       for (int k = 0; k < count - i; ++k) copy(offset[k]);
     } else {
-      for (const int32_t o : offset) copy(o);
+      VEK_UNROLL for (const int32_t o : offset) copy(o);
     }
   }
 }

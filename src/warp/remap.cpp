@@ -85,10 +85,10 @@ VekStatus remapImage(Layout, Image<const T> src, VekImageSize srcSize, VekImageR
   const VekInterpolationMethod method = methodFor(std::min(srcSize.width, srcSize.height), asked);
   const Bounds region = {srcRoi.x, srcRoi.y, srcRoi.x + std::min(srcSize.width - srcRoi.x, srcRoi.width) - 1,
                          srcRoi.y + std::min(srcSize.height - srcRoi.y, srcRoi.height) - 1};
+  const HiddenExceptions hidden;
   const PointMapping<P> mapping(asImageOf<uint8_t>(src), srcSize, region,
                                 samplerOf<T, channels>(method, hasSmoothEdge), channels, colours, sizeof(T),
                                 hasSmoothEdge ? blendOf<T, colours>(method) : nullptr);
-  const HiddenExceptions hidden;
   remap(mapping, maps, asImageOf<uint8_t>(dst), dstSize);
   return vekStatusOk;
 }

@@ -244,9 +244,11 @@ void expectRemaps(VekImageSize size, VekImageRect roi) {
         VekImageRect asked = roi;  // which may reach beyond the image
         if (roi.x + roi.width == size.width) asked.width += 5;
         if (roi.y + roi.height == size.height) asked.height += 5;
+        const unsigned control = _mm_getcsr();
         ASSERT_EQ(operation<T>(layout)(src.data(), size, src.stride(), asked, x.data(), x.stride(), y.data(),
                                        y.stride(), dst.data(), dst.stride(), maps.size(),
                                        isSmooth ? method | vekInterpSmoothEdgeFlag : method), vekStatusOk);
+        ASSERT_EQ(_mm_getcsr(), control) << "flags of exceptions belong to the caller";
         const Model<T> model{src, roi, method, isSmooth};
         auto expected = before;
         expected.forEach([&](int i, int k, int c, T& value) {
@@ -260,7 +262,7 @@ void expectRemaps(VekImageSize size, VekImageRect roi) {
 }
 
 TEST(Remap, FollowsTheModel) {
-  for (const VekImageRect roi : {VekImageRect{0, 0, 13, 11}, {3, 2, 6, 7}, {12, 4, 1, 5}, {2, 10, 8, 1}}) {
+  for (const VekImageRect roi : {VekImageRect{0, 0, 13, 11}, {3, 2, 6, 7}, {12, 4, 1, 5}, {2, 10, 8, 1}, {0, 3, 1, 5}}) {
     const VekImageSize size = {13, 11};
     expectRemaps<uint8_t>(size, roi);
     expectRemaps<uint16_t>(size, roi);
