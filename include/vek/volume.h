@@ -86,9 +86,10 @@ VEKAPI(VekStatus) vekrResize_8u_C1V(const uint8_t* src, VekVolumeSize srcSize, i
 
 /* --- Remap and affine warp ---
    `src` and `dst` are the first voxels of whole volumes. Voxels whose place in the source lies outside `srcVoi`, by
-   more than a rounding, stay as they are. Methods are vekInterpNearest, vekInterpLinear and the four cubic ones; cubic
-   methods become linear where a side of the source is shorter than 4 voxels, and all of them nearest where one is
-   shorter than 2. Cubic weights come from tables here and are off by up to 6e-5, a few levels of 65,535.
+   more than a rounding, stay as they are; cubic methods read what the volume has around a place, also beyond the box.
+   Methods are vekInterpNearest, vekInterpLinear and the four cubic ones; cubic methods become linear where a side of
+   the source is shorter than 4 voxels, and all of them nearest where one is shorter than 2. Cubic weights come from
+   tables here and are off by up to 6e-5, a few levels of 65,535.
 
    A source of one plane is remapped by vekiRemap_ and warped by vekiWarpBilinear_, with their checks and warnings, but
    by the methods above alone, into one plane: the first when remapped, plane `dstVoi.z` when warped. */
