@@ -502,32 +502,36 @@ static void convolution(Image picture) {
   vekiFree(shaken.pixels);
 }
 
-/* Blurs the picture, and makes it sharp again step by step, knowing how it was blurred. */
+/* Blurs the picture, cuts a frame from it, and makes that sharp again step by step, knowing how it was blurred. */
 static void deconvolution(Image picture) {
-  enum { side = 7, steps = 20 };
-  const VekImageSize size = picture.size, mask = {side, side};
-  const VekImageSize room = {size.width + side - 1, size.height + side - 1};
+  enum { side = 7, steps = 20, edge = 3 * side };
+  const VekImageSize mask = {side, side};
+  const Image blurred = newImage(picture.size.width, picture.size.height);
+  const Image frame = part(blurred, 20, 20, picture.size.width - 40, picture.size.height - 40);
+  const Image sharp = newImage(frame.size.width + 2 * edge, frame.size.height + 2 * edge);
+  const VekImageSize size = sharp.size, room = {size.width + side - 1, size.height + side - 1};
   const int32_t stride = size.width * 3 * (int32_t)sizeof(float);
-  const Image blurred = newImage(size.width, size.height);
-  const Image sharp = newImage(size.width, size.height);
-  const uint8_t black[3] = {0, 0, 0};
   float kernel[side * side * 3];
   int32_t boxSize, specSize;
-  CALL(vekiFilterBoxBorderGetBufferSize(size, mask, vekElement8u, 3, &boxSize));
+  CALL(vekiFilterBoxBorderGetBufferSize(picture.size, mask, vekElement8u, 3, &boxSize));
   CALL(vekiDeconvLRGetSize_32f(3, side, room, &specSize));
   uint8_t* const work = malloc(boxSize);
   VekDeconvLrSpec* const spec = malloc(specSize);
   float* const light = malloc((size_t)stride * size.height);
   require(work != NULL && spec != NULL && light != NULL, "malloc");
-  CALL(vekiFilterBoxBorder_8u_C3R(picture.pixels, picture.stride, blurred.pixels, blurred.stride, size, mask,
-                                  vekBorderConstant, black, work));
+  CALL(vekiFilterBoxBorder_8u_C3R(picture.pixels, picture.stride, blurred.pixels, blurred.stride, picture.size,
+                                  mask, vekBorderReplicate, NULL, work));
   save(blurred, "blurred.bmp", "the picture out of focus");
   for (int i = 0; i < side * side * 3; ++i) kernel[i] = 1.0f / (side * side);
-  CALL(vekiConvert_8u32f_C3R(blurred.pixels, blurred.stride, light, stride, size));
+  /* The frame's surroundings are unknown. Its edge pixels stand for them, and are cut off again. */
+  CALL(vekiCopyReplicateBorder_8u_C3R(frame.pixels, frame.stride, frame.size, sharp.pixels, sharp.stride, size, edge,
+                                      edge));
+  CALL(vekiConvert_8u32f_C3R(sharp.pixels, sharp.stride, light, stride, size));
   CALL(vekiDeconvLRInit_32f_C3R(spec, kernel, side, room, 0));
   CALL(vekiDeconvLR_32f_C3R(light, stride, light, stride, size, steps, spec));
   CALL(vekiConvert_32f8u_C3R(light, stride, sharp.pixels, sharp.stride, size, vekRoundNearestEven));
-  save(sharp, "deblurred.bmp", "sharp again, from that alone");
+  save(part(sharp, edge, edge, frame.size.width, frame.size.height), "deblurred.bmp",
+       "a frame cut from that, sharp again");
   free(work);
   free(spec);
   free(light);

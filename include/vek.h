@@ -21,19 +21,21 @@
 
    Bottom-up bitmaps: a pointer to the row that is shown first, and a negative stride. Copies, fills, mirrors,
    transposes, sums and differences, products, alpha, most statistics, resizes, affine and perspective warps, volumes
-   and most filters with borders take them. Nearly all else refuses them: copies with a border, vekiCompColorKey_*,
-   unary maths, quotients, comparisons, fixed thresholds, logic, norms, tables, remaps, box and general filters,
-   transforms, most conversions. vekiCopy_* turns them over.
+   and most filters with borders take them. Nearly all else refuses them: copies with a border, diagonal vekiMirror_*,
+   vekiMulScale_*, vekiMulCScale_*, vekiResizeFilter_*, vekiCompColorKey_*, unary maths, quotients, comparisons, fixed
+   thresholds, logic, norms, tables, remaps, box and general filters, transforms, most conversions. vekiCopy_* turns
+   them over.
 
    Filters in tiles: `src` is the tile's first pixel, and the border mode has a flag (vekBorderLeftFromMemory, ...)
    added for each side where the image goes on. There it must go on by as many pixels as the mask reaches, so no tile
-   may be smaller than that. Tiles equal the whole, but for single levels of the general and the bilateral filter on
-   integers. They can't be filtered in place, where each would read what the one before it wrote. Resizes and warps know
-   their whole source, and take the plain border for every tile; there only super-sampling may differ in single levels,
-   and warps at a few pixels: in single levels, or by the nearest pixel where two are equally near.
+   may be smaller than that. Tiles equal the whole, but for the general and the bilateral filter on integers: there
+   levels may differ. They can't be filtered in place, where each would read what the one before it wrote. Resizes and
+   warps know their whole source, and take the plain border for every tile; there only super-sampling may differ in
+   single levels, and warps at a few pixels: in single levels, or by the nearest pixel where two are equally near.
 
-   No data: a NaN spreads to all that is made from it, in resizes and remaps even where its weight is 0, unless a header
-   says otherwise. Marks such as -9999 count as numbers. vekiThreshold_LTVal_32f puts a value in the place of both.
+   No data: a NaN spreads to all that is made from it, in resizes, remaps and general filters even where its weight is
+   0, unless a header says otherwise. Marks such as -9999 count as numbers. vekiThreshold_LTVal_32f puts a value in the
+   place of both.
 
    Work buffers have the size that is told for a region. A smaller region may need a larger one: ask for each size,
    unless the header says that one buffer serves all.

@@ -9,7 +9,7 @@
 
 /* How colours and alphas are composed, with fractions a and b for the alphas of A (src1) and B (src2). Straight colours
    are multiplied by their alpha first; premultiplied ones have been. The result is premultiplied in either case. Each
-   product of integers is rounded down, so that a colour over itself may lose a level. */
+   product of integers is rounded down, of 32s towards 0, so that a colour over itself may lose a level. */
 typedef int32_t VekCompositeOp;
 enum {
   vekCompositeOver = 0, /* A + B (1 - a) */
@@ -17,7 +17,7 @@ enum {
   vekCompositeOut = 2,  /* A (1 - b) */
   vekCompositeAtop = 3, /* A b + B (1 - a) */
   vekCompositeXor = 4,  /* A (1 - b) + B (1 - a) */
-  vekCompositePlus = 5, /* A + B */
+  vekCompositePlus = 5, /* A + B; floats have no limit: alphas of 0.9 and 0.9 give 1.8 */
   vekCompositeOverPremultiplied = 6,
   vekCompositeInPremultiplied = 7,
   vekCompositeOutPremultiplied = 8,

@@ -11,8 +11,8 @@ enum { vekBilateralGaussian = 100 };
 
 /* The filter's kind is vekBilateralGaussian, its distance of colours vekNormKindL1, the element type vekElement8u or
    vekElement32f. The query tells the sizes of the spec and, for images of this size, of the work buffer. The variances
-   are those of the difference in colour, summed over the channels, and of the distance in pixels. A spec serves images
-   of any size, and any number of threads.
+   are those of the difference in colour, summed over the channels, and of the distance in pixels; they are not checked,
+   and must be above 0. A spec serves images of any size, and any number of threads.
    Refuses null pointers, empty images, radii below 1 (vekStatusInvalidMask), other kinds and distances
    (vekStatusCombinationNotImplemented), types and channels, and sizes beyond 31 bits (vekStatusInvalidSize). */
 typedef struct VekBilateralSpec VekBilateralSpec;

@@ -11,7 +11,8 @@
 
 #include "types.h"
 
-/* A border of one value, given per channel. */
+/* A border of one value, given per channel. Around an image that already lies in its buffer, `dst` is the buffer's
+   first pixel and `src` the image's own place in it; with equal pointers the picture would be lost. */
 VEKAPI(VekStatus) vekiCopyConstBorder_8u_C1R(const uint8_t* src, int32_t srcStride, VekImageSize srcSize,
     uint8_t* dst, int32_t dstStride, VekImageSize dstSize, int32_t topBorderHeight, int32_t leftBorderWidth,
     uint8_t borderValue);

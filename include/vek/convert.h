@@ -275,7 +275,8 @@ VEKAPI(VekStatus) vekiScale_8u32s_C4R(const uint8_t* src, int32_t srcStride, int
 VEKAPI(VekStatus) vekiScale_8u32s_AC4R(const uint8_t* src, int32_t srcStride, int32_t* dst, int32_t dstStride,
     VekImageSize roi);
 
-/* vMin to vMax onto 0 to 255, where a NaN becomes 255, and back; vMin must be less than vMax. */
+/* vMin to vMax onto 0 to 255, rounded to the nearest, halves to the even integer, where a NaN becomes 255; and back.
+   vMin must be less than vMax. */
 VEKAPI(VekStatus) vekiScale_32f8u_C1R(const float* src, int32_t srcStride, uint8_t* dst, int32_t dstStride,
     VekImageSize roi, float vMin, float vMax);
 VEKAPI(VekStatus) vekiScale_32f8u_C3R(const float* src, int32_t srcStride, uint8_t* dst, int32_t dstStride,

@@ -30,10 +30,10 @@ enum {
 };
 
 /* Convolution: the sum of src1(x - i, y - j) * src2(i, j) over all i and j, channel by channel, for vekShapeFull and
-   vekShapeValid. Sums of integers are multiplied by 1 / divisor as a float, rounded to the nearest and limited to the
-   range of the type. Either image may be the larger one. By way of Fourier transforms, sums are off by up to some
-   millionths of the largest one around, and pixels that are no numbers, or from 2^96 on, make a NaN of each sum that
-   they are part of.
+   vekShapeValid. Sums of integers are rounded to floats, which shows where large products cancel out, multiplied by 1 /
+   divisor, rounded to the nearest and limited to the range of the type. Either image may be the larger one. By way of
+   Fourier transforms, sums are off by up to some millionths of the largest one around, and pixels that are no numbers,
+   or from 2^96 on, make a NaN of each sum that they are part of.
 
    The work buffer has the size that vekiConvGetBufferSize tells for the same sizes, type and mode. dst must not overlap
    the sources. Refuse null pointers of images, empty images, strides below 1, a null work buffer, a divisor of 0,
@@ -71,10 +71,10 @@ VEKAPI(VekStatus) vekiConv_8u_C4R(const uint8_t* src1, int32_t src1Stride, VekIm
 
 /* Correlation with a template: the sum of products of its pixels and those under it. vekCorrNormalized divides it by
    the roots of both sums of squares, and gives 0 where that of a window is below 2^-23: very small numbers want to be
-   scaled first. vekCorrZeroMean takes the means away first, which gives 1 where the template fits
-   but for brightness and contrast, and 0 for a window of one colour. Floats that are no numbers, or from 2^64 on, count
-   as missing: a window with one gives NaN, or 0 where it is divided. Results of 8u are multiplied by 2 to the power of
-   -scaleShift.
+   scaled first. vekCorrZeroMean takes the means away first, which gives 1 where the template fits but for brightness
+   and contrast, and 0 for a window of one colour, or where the template's squares sum to less than 2^-23. Floats that
+   are no numbers, or from 2^64 on, count as missing: a window with one gives NaN, or 0 where it is divided. Results of
+   8u are multiplied by 2 to the power of -scaleShift.
 
    One size of work buffer serves all types. dst must not overlap the others. Refuse null pointers of images, empty
    images, templates wider or taller than the image, strides below 1, a null work buffer, unknown modes, and images that
@@ -95,9 +95,9 @@ VEKAPI(VekStatus) vekiCrossCorrNorm_8u_C1RSfs(const uint8_t* src, int32_t srcStr
     int32_t dstStride, int32_t scaleShift, VekAlgorithmMode algorithmMode, uint8_t* workBuffer);
 
 /* The sum of squared differences between a template and the pixels under it; vekCorrNormalized divides it by the roots
-   of both sums of squares. There is no vekCorrZeroMean. Where a large template fits exactly, rounding may leave a
-   little more than 0: look for the least value. A window with a missing pixel gives infinity or a NaN. All else is as
-   for the correlation. */
+   of both sums of squares, which gives huge values for windows of nearly 0. There is no vekCorrZeroMean. Where a large
+   template fits exactly, rounding may leave a little more than 0: look for the least value. A window with a missing
+   pixel gives infinity or a NaN. All else is as for the correlation. */
 VEKAPI(VekStatus) vekiSqrDistanceNormGetBufferSize(VekImageSize srcSize, VekImageSize tplSize,
     VekAlgorithmMode algorithmMode, int32_t* bufferSize);
 VEKAPI(VekStatus) vekiSqrDistanceNorm_16u32f_C1R(const uint16_t* src, int32_t srcStride,

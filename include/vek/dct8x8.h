@@ -23,8 +23,9 @@ VEKAPI(VekStatus) vekiDCT8x8Fwd_8u16s_C1R(const uint8_t* src, int32_t srcStride,
 VEKAPI(VekStatus) vekiDCT8x8FwdLS_8u16s_C1R(const uint8_t* src, int32_t srcStride, int16_t* dst,
     int16_t levelShift);
 
-/* Inverse transform of integers, with results from -512 to 511; A10 has twice that range. 8u results are limited to 0
-   to 255; with LSClip, levelShift is added first, and they are then limited to clipMin to clipMax. */
+/* Inverse transform of integers. Results are right up to about 360, with A10 up to 725; beyond, only in flat blocks. 8u
+   results are limited to 0 to 255; with LSClip, levelShift is added first, and they are then limited to clipMin to
+   clipMax. */
 VEKAPI(VekStatus) vekiDCT8x8Inv_16s_C1(const int16_t* src, int16_t* dst);
 VEKAPI(VekStatus) vekiDCT8x8Inv_16s_C1I(int16_t* srcDst);
 VEKAPI(VekStatus) vekiDCT8x8Inv_16s_C1R(const int16_t* src, int16_t* dst, int32_t dstStride);

@@ -1,7 +1,14 @@
 /* Deconvolution: undoes a known blur of 32f images with one or three channels, by a square kernel for each channel.
    Three kernels are interleaved, as the channels of pixels are. A kernel lies as for vekiConv, which puts the image
    from pixel (kernelSize / 2, kernelSize / 2) of its full result on; one for vekiFilterBorder needs a half turn. What
-   lies beyond the image's edge is made up from its edge pixels, as if the sharp picture had stood on black. */
+   lies beyond the image's edge is made up from its edge pixels, as if the sharp picture had stood on black.
+
+   A photograph goes on beyond its edges, and where these are bright, they ring over the whole picture. So give it a
+   replicated border, three kernels wide, which is cut off afterwards; for vekiDeconvFFT_* the border must fade to black
+   by half a cosine.
+
+   vekiDeconvFFT_* divides by the kernel's sum; for vekiDeconvLR_* it should be 1. Results no larger than the threshold
+   become 0 in both. */
 #ifndef VEK_DECONVOLUTION_H
 #define VEK_DECONVOLUTION_H
 
@@ -12,10 +19,9 @@
 /* The spec, of the size that the query tells, holds a square of 2^fftOrder pixels a side, which must have room for the
    image and kernelSize - 1 pixels more. Each order takes four times the memory of the one before: 1024 pixels a side
    need order 11, kernelSize - 1 fewer only order 10. Frequencies of the kernel no larger than the threshold are left as
-   they are in the image; pixels of the result no larger become 0. A single NaN or infinity in the image makes NaNs of
-   all.
-   Refuses null pointers, kernels below 1 pixel or larger than the square, thresholds below 0
-   (vekStatusInvalidArgument) and squares whose spec would be too large (vekStatusTransformOrderTooLarge). */
+   they are in the image. A single NaN or infinity in the image makes NaNs of all.
+   Refuses null pointers, kernels below 1 pixel or larger than the square, thresholds below 0 (vekStatusInvalidArgument)
+   and squares whose spec would be too large (vekStatusTransformOrderTooLarge). */
 typedef struct VekDeconvFftSpec VekDeconvFftSpec;
 VEKAPI(VekStatus) vekiDeconvFFTGetSize_32f(int32_t channelCount, int32_t kernelSize,
     int32_t fftOrder, int32_t* specSize);
@@ -35,8 +41,8 @@ VEKAPI(VekStatus) vekiDeconvFFT_32f_C3R(const float* src, int32_t srcStride, flo
 /* --- Step by step, by the method of Lucy and Richardson --- */
 
 /* The spec serves images that are kernelSize - 1 pixels smaller than maxRoi, or less. Where the blurred estimate is no
-   larger than the threshold, it is not corrected. Pixels below 0, infinities and NaNs count as 0. Refuses as above, and
-   kernels larger than maxRoi. */
+   larger than the threshold, the result becomes 0. Pixels below 0, infinities and NaNs count as 0. Refuses as above,
+   and kernels larger than maxRoi. */
 typedef struct VekDeconvLrSpec VekDeconvLrSpec;
 VEKAPI(VekStatus) vekiDeconvLRGetSize_32f(int32_t channelCount, int32_t kernelSize,
     VekImageSize maxRoi, int32_t* specSize);

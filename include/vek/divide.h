@@ -139,8 +139,9 @@ VEKAPI(VekStatus) vekiDiv_Round_16u_AC4IRSfs(const uint16_t* src, int32_t srcStr
 VEKAPI(VekStatus) vekiDiv_Round_8u_AC4IRSfs(const uint8_t* src, int32_t srcStride, uint8_t* srcDst,
     int32_t srcDstStride, VekImageSize roi, VekRounding rounding, int32_t scaleShift);
 
-/* dst = src / value; in place, srcDst = srcDst / value. Refuses a zero constant. Halves go to the even integer, but a
-   quotient of 16-bit images that is a half or very close to one may go either way. */
+/* dst = src / value; in place, srcDst = srcDst / value. Refuses a zero constant. Floats are multiplied by its
+   reciprocal: 21 / 7 gives 3.0000002. Halves go to the even integer, but a quotient of 16-bit images that is a half or
+   very close to one may go either way. */
 VEKAPI(VekStatus) vekiDivC_8u_C1RSfs(const uint8_t* src, int32_t srcStride, uint8_t value, uint8_t* dst,
     int32_t dstStride, VekImageSize roi, int32_t scaleShift);
 VEKAPI(VekStatus) vekiDivC_8u_C3RSfs(const uint8_t* src, int32_t srcStride, const uint8_t* value, uint8_t* dst,

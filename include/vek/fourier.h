@@ -27,7 +27,7 @@ enum {
 /* Specs for complex and for real images. The FFT takes the base-2 logarithms of width and height, the DFT any size. The
    hint has no effect.
    Refuse unknown scalings, and sizes for which a block would exceed 2^31 - 1 bytes: with
-   vekStatusTransformOrderTooLarge (FFT) or vekStatusInvalidSize (DFT). */
+   vekStatusTransformOrderTooLarge or, for the DFT, also with vekStatusInvalidSize. */
 VEKAPI(VekStatus) vekiFFTGetSize_C_32fc(int32_t orderX, int32_t orderY, VekTransformScaling flag,
     VekAccuracyHint hint, int32_t* specSize, int32_t* initBufferSize, int32_t* bufferSize);
 VEKAPI(VekStatus) vekiFFTGetSize_R_32f(int32_t orderX, int32_t orderY, VekTransformScaling flag,

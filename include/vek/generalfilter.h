@@ -19,8 +19,9 @@ VEKAPI(VekStatus) vekiFilterBorderGetSize(VekImageSize kernelSize, VekImageSize 
 
 /* Prepare a kernel of kernelSize coefficients, row by row. Integers are divided by the divisor, which must not be 0;
    without vekRoundAccurateFlag, a quotient may be one off where it is a whole number or lies halfway between two.
-   Kernels that are worked on as floats have no such choice: they give vekStatusAccuracyHintIgnoredWarning for the flag.
-   The spec can't be moved. */
+   Kernels for 16u, and most for 16s with 3 and 4 channels, are worked on as floats: they give
+   vekStatusAccuracyHintIgnoredWarning for the flag, and are exact only while the largest pixel times the sum of the
+   coefficients' magnitudes stays below 2^24. The spec can't be moved. */
 VEKAPI(VekStatus) vekiFilterBorderInit_16s(const int16_t* kernel, VekImageSize kernelSize,
     int32_t divisor, VekElementType elementType, int32_t channelCount, VekRounding rounding,
     VekFilterBorderSpec* spec);

@@ -1,4 +1,5 @@
-/* Gradient vectors: the derivatives of an image in x and y, with their length and direction. */
+/* Gradient vectors: the derivatives of an image in x and y, with their length and direction. A result of the image's
+   own type may take its place. */
 #ifndef VEK_GRADIENT_H
 #define VEK_GRADIENT_H
 

@@ -4,7 +4,8 @@
    (vekInterpNearest), or lie on the line between both (vekInterpLinear) or on the cubic through four points around them
    (vekInterpCubic; where one channel has fewer than four points, all channels get lines). Elements below the first
    level, from the last one up, and floats that are not numbers stay as they are: a curve for all of 8u ends at level
-   256. Of levels that don't increase, integers take the last interval that holds them, and floats the first.
+   256. Of levels that don't increase, integers take the last interval that holds them, but stay as they are from the
+   level given last upwards; floats take the first.
 
    Ask for the spec's size, initialise it, and use it in any number of operations of the same type and layout, also at
    the same time. It may start at any address, be copied and be moved. AC4 has curves for three channels; the alpha

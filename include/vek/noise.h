@@ -1,13 +1,14 @@
 /* Noise that is added to an image in place, from a generator that starts with *seed; the next call's seed is written
-   back. The same seed gives the same noise. From call to call, carry the seed on: rows whose seeds are counted up show
-   a pattern. Sums of integers beyond the type's range become the nearer end of it.
+   back. The same seed gives the same noise. Calls for a few pixels each soon repeat: for four, after a few hundred.
+   From call to call, carry the seed on: rows whose seeds are counted up show a pattern. Sums of integers beyond the
+   type's range become the nearer end of it.
    Refused: null pointers, empty sizes, strides below 1. */
 #ifndef VEK_NOISE_H
 #define VEK_NOISE_H
 
 #include "types.h"
 
-/* Evenly spread between low and high. */
+/* Evenly spread between low and high; of integers, both end values come half as often as the others. */
 VEKAPI(VekStatus) vekiAddRandUniform_8u_C1IR(uint8_t* srcDst, int32_t srcDstStride, VekImageSize roi,
     uint8_t low, uint8_t high, uint32_t* seed);
 VEKAPI(VekStatus) vekiAddRandUniform_8u_C3IR(uint8_t* srcDst, int32_t srcDstStride, VekImageSize roi,

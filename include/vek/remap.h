@@ -7,9 +7,10 @@
    destination.
 
    Methods are vekInterpNearest, vekInterpLinear, vekInterpCubicLagrange, vekInterpCubic (the Catmull-Rom spline) and
-   vekInterpLanczos (three lobes); for images smaller than its taps each gives way to the next simpler one. With
-   vekInterpSmoothEdgeFlag, points up to a pixel beside the region blend its edge into what the destination holds.
-   Without the flag, vekInterpLinear rounds 8u down: a picture gets half a level darker each time.
+   vekInterpLanczos (three lobes); for small images Lanczos gives way to vekInterpCubicLagrange, that and vekInterpCubic
+   to linear, and linear to nearest. With vekInterpSmoothEdgeFlag, points up to a pixel beside the region blend its edge
+   into what the destination holds. Without the flag, vekInterpLinear rounds 8u down: a picture gets half a level darker
+   each time.
 
    vekStatusRoiOutsideImageWarning tells that the region lies outside the image and nothing was done. */
 #ifndef VEK_REMAP_H

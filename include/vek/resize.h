@@ -11,8 +11,8 @@
    of pixels; so do rows.
 
    A spec may begin at any address. It holds none, so it may then be moved by multiples of 64 bytes. A width or height
-   of 0 does nothing and returns vekStatusEmptyRegionWarning, also where a size was asked for, which stays unwritten;
-   in vekiResizeGetSrcRoi_... it is an error. */
+   of 0 does nothing and returns vekStatusEmptyRegionWarning, also where a size was asked for, which stays unwritten; in
+   vekiResizeGetSrcRoi_..., vekiResizeFilter* and vekiResizeYCbCr422* it is an error. */
 #ifndef VEK_RESIZE_H
 #define VEK_RESIZE_H
 
@@ -120,8 +120,8 @@ VEKAPI(VekStatus) vekiResizeGetSrcOffset_32f(const VekResizeSpec* spec, VekImage
 VEKAPI(VekStatus) vekiResizeGetSrcOffset_64f(const VekResizeSpec* spec, VekImagePoint dstOffset,
     VekImagePoint* srcOffset);
 
-/* The same, with the size of the source region from there to the last pixel that the tile's positions lie at. The
-   method reads beyond it by its border size. */
+/* The same, with the size of the source region from there to the last pixel that the tile's positions lie at, which may
+   be 0 by 0. A tile needs that region and, around it, the method's border. */
 VEKAPI(VekStatus) vekiResizeGetSrcRoi_8u(const VekResizeSpec* spec, VekImageRect dstRoi, VekImagePoint* srcOffset,
     VekImageSize* srcSize);
 VEKAPI(VekStatus) vekiResizeGetSrcRoi_16u(const VekResizeSpec* spec, VekImageRect dstRoi, VekImagePoint* srcOffset,
@@ -379,7 +379,7 @@ VEKAPI(VekStatus) vekiResizeYUV420Super_8u_P2R(const uint8_t* srcY, int32_t srcY
     VekImagePoint dstOffset, VekImageSize dstSize, const VekResizeYuv420Spec* spec, uint8_t* workBuffer);
 
 /* 4:2:2 images: every two pixels are the bytes luma, chroma, luma, chroma. The same protocol, with nearest or linear.
-   Widths and horizontal offsets are even; an odd last column takes no part. */
+   Widths and horizontal offsets are even; an odd last column of the destination takes no part. */
 typedef struct VekResizeYuv422Spec VekResizeYuv422Spec;
 
 VEKAPI(VekStatus) vekiResizeYUV422GetBorderSize(const VekResizeYuv422Spec* spec, VekBorderWidths* borderSize);
@@ -399,9 +399,9 @@ VEKAPI(VekStatus) vekiResizeYUV422NearestInit(VekImageSize srcSize, VekImageSize
 
 /* A region of a 4:2:2 image in one call, with nearest, linear, vekInterpCubicLagrange, vekInterpCubic (the Catmull-Rom
    spline) or three-lobe Lanczos. `src` points at the image's first pixel. What of the region lies beyond the right and
-   the bottom edge of the image is cut off; on the left and above, the image's outermost pixels are repeated. A region
-   outside returns vekStatusRoiOutsideImageWarning. Odd widths and an odd left edge return vekStatusOddSizeWarning:
-   pairs of pixels stay whole. */
+   the bottom edge of the image is cut off, and the rest stretched over the destination; on the left and above, the
+   image's outermost pixels are repeated. A region outside returns vekStatusRoiOutsideImageWarning. Odd widths and an
+   odd left edge return vekStatusOddSizeWarning: pairs of pixels stay whole. */
 VEKAPI(VekStatus) vekiResizeYCbCr422_8u_C2R(const uint8_t* src, VekImageSize srcSize, int32_t srcStride,
     VekImageRect srcRoi, uint8_t* dst, int32_t dstStride, VekImageSize dstSize, VekInterpolationMethod interpolation,
     uint8_t* workBuffer);

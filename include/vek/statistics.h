@@ -8,7 +8,7 @@
 #include "types.h"
 
 /* The sum of each channel, exact for integers. Floats are summed in single precision, no more than a row at a time,
-   which may be off by 1e-4 of the sum of magnitudes, or, where the hint is vekAccuracyHigh, in doubles throughout. */
+   which may be off by 3e-4 of the sum of magnitudes, or, where the hint is vekAccuracyHigh, in doubles throughout. */
 VEKAPI(VekStatus) vekiSum_16s_C1R(const int16_t* src, int32_t srcStride, VekImageSize roi,
     double* sum);
 VEKAPI(VekStatus) vekiSum_16s_C3R(const int16_t* src, int32_t srcStride, VekImageSize roi,

@@ -32,7 +32,7 @@ enum {
   vekRampAlongXY = 2 /* x * y */
 };
 
-/* offset + slope * x, y or x * y. Any other axis draws nothing. */
+/* offset + slope * x, y or x * y, of integers rounded and limited to the type's range. Any other axis draws nothing. */
 VEKAPI(VekStatus) vekiImageRamp_8u_C1R(uint8_t* dst, int32_t dstStride, VekImageSize roi, float offset,
     float slope, VekRampAxis axis);
 VEKAPI(VekStatus) vekiImageRamp_8u_C3R(uint8_t* dst, int32_t dstStride, VekImageSize roi, float offset,

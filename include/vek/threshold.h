@@ -413,7 +413,7 @@ VEKAPI(VekStatus) vekiThreshold_LTValGTVal_32f_AC4IR(float* srcDst, int32_t srcD
     const float* thresholdLT, const float* valueLT, const float* thresholdGT, const float* valueGT);
 
 /* The level that parts the pixels best into those up to it and those above: the one with the largest variance between
-   the two classes, or the first of several. An image of one value gives 0. The stride must cover a row. */
+   the two classes. An image of one value gives 0. The stride must cover a row. */
 VEKAPI(VekStatus) vekiComputeThreshold_Otsu_8u_C1R(const uint8_t* src, int32_t srcStride, VekImageSize roi,
     uint8_t* threshold);
 

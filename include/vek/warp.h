@@ -7,8 +7,9 @@
       in the destination. Tiles may come in any order and from several threads, each with a work buffer of its own; the
       spec is only read.
 
-   Pixels have their centres at whole coordinates. A transform maps points from the source to the destination or the
-   other way, as its direction says. Sources need 2 x 2 pixels or more.
+   Pixels have their centres at whole coordinates. The source ends at the centres of its outermost pixels, with a
+   constant border and vekInterpNearest half a pixel further. A transform maps points from the source to the destination
+   or the other way, as its direction says. Sources need 2 x 2 pixels or more.
 
    Borders are constant, replicated, from memory or unchanged; the last two leave the destination as it is where a pixel
    has no source, and can smooth the edge of the picture there. On sides that are in memory (with vekBorderFromMemory:

@@ -4,8 +4,8 @@
    1. A size query tells how large the spec and the work buffer are.
    2. An initialisation fills the spec with a low-pass and a high-pass filter. Result r of a filter is the sum of
       taps[j] times sample r + anchor - j; the forward transform keeps the even results, the inverse puts zeros between
-      the bands' pixels first. Orthogonal filters are undone by their taps in reverse order, with the anchor at
-      length - 1 - anchor.
+      the bands' pixels first. Orthogonal filters whose anchors are both even or both odd are undone by their taps in
+      reverse order, with the anchor at length - 1 - anchor.
    3. The spec serves any number of transforms in its direction and layout, also at once; each needs a work buffer of
       its own. It may be moved by multiples of 16 bytes.
 

@@ -32,8 +32,8 @@ VEKAPI(VekStatus) vekiWinHammingSep_32f_C1R(const float* src, int32_t srcStride,
 VEKAPI(VekStatus) vekiWinHammingSep_32f_C1IR(float* srcDst, int32_t srcDstStride, VekImageSize roi,
     uint8_t* workBuffer);
 
-/* Elliptic windows: the weight falls with the distance from the image's centre, to an ellipse that touches its edges.
-   Beyond it weights are 0 (Bartlett) or 0.08 (Hamming). */
+/* Elliptic windows: the weight falls with the distance from the image's centre, to an ellipse that touches its edges;
+   for odd sizes the middle row and column weigh more. Beyond it weights are 0 (Bartlett) or 0.08 (Hamming). */
 VEKAPI(VekStatus) vekiWinBartlett_8u_C1R(const uint8_t* src, int32_t srcStride, uint8_t* dst,
     int32_t dstStride, VekImageSize roi, uint8_t* workBuffer);
 VEKAPI(VekStatus) vekiWinBartlett_8u_C1IR(uint8_t* srcDst, int32_t srcDstStride, VekImageSize roi,
