@@ -33,9 +33,8 @@
    warps know their whole source, and take the plain border for every tile; there only super-sampling may differ in
    single levels, and warps at a few pixels: in single levels, or by the nearest pixel where two are equally near.
 
-   No data: a NaN spreads to all that is made from it, in resizes, remaps and general filters even where its weight is
-   0, unless a header says otherwise. Marks such as -9999 count as numbers. vekiThreshold_LTVal_32f puts a value in the
-   place of both.
+   No data: a NaN spreads to all that is made from it, often even where its weight is 0, unless a header says otherwise.
+   Marks such as -9999 count as numbers. vekiThreshold_LTVal_32f puts a value in the place of both.
 
    Work buffers have the size that is told for a region. A smaller region may need a larger one: ask for each size,
    unless the header says that one buffer serves all.
