@@ -24,9 +24,16 @@ class Axis {
   // Bytes of memory for a transform of `lanes` sequences.
   int64_t memorySize(int lanes) const { return (int64_t)8 * lanes * plan_.paddedLength(); }
 
-  // `groups` times as many sequences as there are lanes. Results are multiplied by `factor`.
-  template <bool inverse, int groups, class In, class Out>
-  void transformComplex(const In* in, const Out* out, float factor, float* memory) const;
+  // As many sequences as there are lanes. Results are multiplied by `factor`.
+  template <bool inverse, class In, class Out>
+  void transformComplex(const In& in, const Out& out, float factor, float* memory) const;
+  // The same of columns side by side.
+  template <bool inverse>
+  void transformColumns(const FourColumns<const float>* in, const FourColumns<float>* out, int groups, float factor,
+                        float* memory) const {
+    if (plan_.hasParts()) plan_.transformColumns<inverse>(in, out, groups, factor, memory);
+    else for (int i = 0; i < groups; ++i) transformComplex<inverse>(in[i], out[i], factor, memory);
+  }
   template <class In, class Out>
   void forwardReal(const In& in, const Out& out, float factor, float* memory) const;
   template <class In, class Out>
@@ -69,18 +76,14 @@ class Axis {
 
 // --- Complex values -----------------------------------------------------------------------------------------------
 
-template <bool inverse, int groups, class In, class Out>
-void Axis::transformComplex(const In* in, const Out* out, float factor, float* memory) const {
+template <bool inverse, class In, class Out>
+void Axis::transformComplex(const In& in, const Out& out, float factor, float* memory) const {
   constexpr int N = In::lanes;
-  const size_t size = (size_t)2 * N * plan_.paddedLength();
-  float* to = memory;
-  for (int32_t i = 0; i < length_; ++i, to += 2 * N)
-    for (int g = 0; g < groups; ++g) in[g].pair(i).template store<inverse>(to + g * size);
-  for (int g = 0; g < groups; ++g) plan_.transform<N>(memory + g * size);
+  for (int32_t i = 0; i < length_; ++i) in.pair(i).template store<inverse>(memory + (size_t)2 * N * i);
+  plan_.transform<N>(memory);
   Places place(plan_);
   for (int32_t i = 0; i < length_; ++i, ++place)
-    for (int g = 0; g < groups; ++g)
-      out[g].setPair(i, Complex<N>::template load<inverse>(memory + g * size + 2 * N * *place) * factor);
+    out.setPair(i, Complex<N>::template load<inverse>(memory + 2 * N * *place) * factor);
 }
 
 // --- Real values --------------------------------------------------------------------------------------------------

@@ -75,12 +75,15 @@ void transformComplex(const FourierSpec& spec, Image<const Vek32fc> from, Image<
   const Axis rows(AxisKind::complex, spec.width, spec.rows.in(spec));
   const Axis columns(AxisKind::complex, spec.height, spec.columns.in(spec));
   SequenceMemory rowMemory(rows, work, spec.workSize), columnMemory(columns, work, spec.workSize);
-  if (rowMemory.lanes == 0) {
+  if (rows.plan().hasParts()) {
+    for (int32_t y = 0; y < spec.height; ++y)
+      rows.plan().transformRow<inverse>(src.row(y), dst.row(y), scales.rows, rowMemory);
+  } else if (rowMemory.lanes == 0) {
     for (int32_t y = 0; y < spec.height; ++y)
       transformInPlace<inverse>(rows, src.row(y), dst.row(y), scales.rows);
   } else {
     forRealRows<C1>(src, dst, {0, spec.height}, rowMemory.lanes, [&](const auto& in, const auto& out) {
-      rows.transformComplex<inverse, 1>(&in, &out, scales.rows, rowMemory);
+      rows.transformComplex<inverse>(in, out, scales.rows, rowMemory);
     });
   }
   if (spec.height > 1)

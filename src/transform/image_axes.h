@@ -95,22 +95,19 @@ void transformComplexColumns(const Axis& axis, Image<const float> src, Image<flo
         const ptrdiff_t at = (first + (ptrdiff_t)2 * i) * Layout::channels + c;
         const OneSequence<const float> in = {src.data + at, next, src.stride};
         const OneSequence<float> out = {dst.data + at, next, dst.stride};
-        axis.transformComplex<inverse, 1>(&in, &out, factor, memory);
+        axis.transformComplex<inverse>(in, out, factor, memory);
       }
   } else if constexpr (Layout::channels == 1) {
     const float* from = src.data + first;
     float* to = dst.data + first;
     int32_t left = count;
     // Two groups fill a cache line.
-    for (; left >= 8 && memory.lanes == 8; left -= 8, from += 16, to += 16) {
+    while (left >= 4) {
+      const int groups = left >= 8 && memory.lanes == 8 ? 2 : 1;
       const FourColumns<const float> in[] = {{from, src.stride}, {from + 8, src.stride}};
       const FourColumns<float> out[] = {{to, dst.stride}, {to + 8, dst.stride}};
-      axis.transformComplex<inverse, 2>(in, out, factor, memory);
-    }
-    for (; left >= 4; left -= 4, from += 8, to += 8) {
-      const FourColumns<const float> in = {from, src.stride};
-      const FourColumns<float> out = {to, dst.stride};
-      axis.transformComplex<inverse, 1>(&in, &out, factor, memory);
+      axis.transformColumns<inverse>(in, out, groups, factor, memory);
+      left -= 4 * groups, from += 8 * groups, to += 8 * groups;
     }
     if (left > 0) {
       const auto four = [&](auto* start, ptrdiff_t stride) {
@@ -120,14 +117,14 @@ void transformComplexColumns(const Axis& axis, Image<const float> src, Image<flo
       };
       const auto in = four(from, src.stride);
       const auto out = four(to, dst.stride);
-      axis.transformComplex<inverse, 1>(&in, &out, factor, memory);
+      axis.transformComplex<inverse>(in, out, factor, memory);
     }
   } else {
     for (int32_t i = 0; i < count; ++i) {
       const ptrdiff_t at = (first + (ptrdiff_t)2 * i) * Layout::channels;
       const PixelFloats<const float, Layout::colours> in = {src.data + at, next, src.stride};
       const PixelFloats<float, Layout::colours> out = {dst.data + at, next, dst.stride};
-      axis.transformComplex<inverse, 1>(&in, &out, factor, memory);
+      axis.transformComplex<inverse>(in, out, factor, memory);
     }
   }
 }

@@ -23,11 +23,11 @@ VEK_INLINE void transform2(Complex<N>& a, Complex<N>& b) {
 
 template <int N>
 VEK_INLINE void transform4(Complex<N>& a, Complex<N>& b, Complex<N>& c, Complex<N>& d) {
-  const Complex<N> sum02 = a + c, difference02 = a - c, sum13 = b + d, turned13 = turned(b - d);
+  const Complex<N> sum02 = a + c, difference02 = a - c, sum13 = b + d, difference13 = b - d;
   a = sum02 + sum13;
-  b = difference02 + turned13;
+  b = {difference02.re + difference13.im, difference02.im - difference13.re};
   c = sum02 - sum13;
-  d = difference02 - turned13;
+  d = {difference02.re - difference13.im, difference02.im + difference13.re};
 }
 
 template <int N>
@@ -132,61 +132,134 @@ void transformOdd(Complex<N>* x, int32_t length, const float* roots) {
 
 // --- Passes -------------------------------------------------------------------------------------------------------
 
-// Blocks of R * span values become R blocks of `span`, or the other way round in the inverse.
+// Blocks of R * span elements become R blocks of `span`, or the other way round in the inverse. An element is as many
+// values as go `together`, with the same factors.
 struct Pass {
-  int32_t span, blocks;
+  int32_t span, blocks, together;
   const float* twiddles;   // R - 1 for each column
   ptrdiff_t twiddleStep;   // floats from one column to the next
 };
 
-// One column of each block; the factors are null for the first, where they are 1.
-template <int R, int N, bool inverse>
-VEK_INLINE void runColumn(const Pass& p, const float* twiddles, float* at) {
-  const size_t distance = (size_t)2 * N * p.span;
-  Complex<N> roots[R - 1] = {};
-  const auto multiplyAll = [&](Complex<N>(&x)[R]) {
-    if (!twiddles) return;
-    VEK_UNROLL
-    for (int i = 1; i < R; ++i) x[i] = multiply(x[i], roots[i - 1]);
-  };
-  if (twiddles) {
-    VEK_UNROLL
-    for (int i = 0; i < R - 1; ++i) roots[i] = inAllLanes<N>(twiddles + 2 * i);
+// Values in a transform's memory, which has whole registers for four lanes.
+template <int N>
+struct InMemory {
+  const float* data;
+  VEK_INLINE Complex<N> operator()(size_t i) const {
+    const float* const at = data + 2 * N * i;
+    if constexpr (N == 4) return {loadAligned<N>(at), loadAligned<N>(at + N)};
+    else return Complex<N>::load(at);
   }
-  for (int32_t block = 0; block < p.blocks; ++block, at += R * distance) {
+};
+
+template <bool isExchanged, int N>
+VEK_INLINE Complex<N> exchanged(const Complex<N>& z) {
+  if constexpr (isExchanged) return {z.im, z.re};
+  else return z;
+}
+
+// The transform of values from get(i), which are multiplied by roots before it or behind it if there are any. Written
+// in the order in which eight registers are enough for most of it.
+template <int R, int N, bool rootsFirst, class Get, class Put>
+VEK_INLINE void combine(const Get& get, const Complex<N>* roots, const Put& put) {
+  const auto value = [&](int i) { return rootsFirst && roots && i > 0 ? multiply(get(i), roots[i - 1]) : get(i); };
+  const auto set = [&](int i, const Complex<N>& x) {
+    put(i, !rootsFirst && roots && i > 0 ? multiply(x, roots[i - 1]) : x);
+  };
+  if constexpr (R == 4) {
+    const Complex<N> a = value(0), c = value(2), sum02 = a + c, difference02 = a - c;
+    const Complex<N> b = value(1), d = value(3), sum13 = b + d, difference13 = b - d;
+    set(0, sum02 + sum13);
+    set(2, sum02 - sum13);
+    set(1, {difference02.re + difference13.im, difference02.im - difference13.re});
+    set(3, {difference02.re - difference13.im, difference02.im + difference13.re});
+  } else {
     Complex<N> x[R];
     VEK_UNROLL
-    for (int i = 0; i < R; ++i) x[i] = Complex<N>::template load<inverse>(at + i * distance);
-    if (inverse) multiplyAll(x);
+    for (int i = 0; i < R; ++i) x[i] = value(i);
     transformShort<R>(x);
-    if (!inverse) multiplyAll(x);
     VEK_UNROLL
-    for (int i = 0; i < R; ++i) x[i].template store<inverse>(at + i * distance);
+    for (int i = 0; i < R; ++i) set(i, x[i]);
+  }
+}
+
+// One column of each block. Without roots, which are 1 for the first, nothing is multiplied.
+template <int R, int N, bool inverse, bool hasRoots>
+VEK_INLINE void runColumn(const Pass& p, const Complex<N>* roots, float* at) {
+  const size_t together = p.together, distance = p.span * together, toNextBlock = (R * distance - together) * 2 * N;
+  for (int32_t block = p.blocks; block > 0; --block, at += toNextBlock) {
+    for (size_t i = together; i > 0; --i, at += 2 * N) {
+      const auto get = [=](int k) { return exchanged<inverse>(InMemory<N>{at}(distance * k)); };
+      const auto put = [=](int k, const Complex<N>& x) { x.template store<inverse>(at + 2 * N * distance * k); };
+      combine<R, N, inverse>(get, hasRoots ? roots : nullptr, put);
+    }
   }
 }
 
 template <int R, int N, bool inverse>
-void runPass(const Pass& p, float* data) {
-  runColumn<R, N, inverse>(p, nullptr, data);
+void runPass(const Pass& pass, float* data) {
+  const Pass p = pass;
+  runColumn<R, N, inverse, false>(p, nullptr, data);
   const float* twiddles = p.twiddles;
-  for (int32_t column = 1; column < p.span; ++column)
-    runColumn<R, N, inverse>(p, twiddles += p.twiddleStep, data += 2 * N);
+  for (int32_t column = 1; column < p.span; ++column) {
+    twiddles += p.twiddleStep;
+    Complex<N> roots[R - 1];
+    VEK_UNROLL
+    for (int i = 0; i < R - 1; ++i) roots[i] = inAllLanes<N>(twiddles + 2 * i);
+    runColumn<R, N, inverse, true>(p, roots, data += 2 * N * p.together);
+  }
+}
+
+// From columns of an image, `count` times four, to as many pieces of memory that are `size` floats apart.
+struct FirstPass {
+  int32_t span, together;
+  const FourColumns<const float>* columns;
+  int count;
+  float* data;
+  size_t size;
+};
+
+// One element of each of the R parts.
+template <int R, bool inverse, bool hasRoots>
+VEK_INLINE void runFirstColumn(const FirstPass& p, const Complex<4>* roots, size_t first) {
+  const size_t distance = (size_t)p.span * p.together;
+  for (size_t i = first; i < first + p.together; ++i) {
+    for (int k = 0; k < p.count; ++k) {
+      const FourColumns<const float> from = p.columns[k].from(i);
+      const ptrdiff_t step = from.step * (ptrdiff_t)distance;
+      float* const to = p.data + k * p.size + 8 * i;
+      combine<R, 4, false>([=](int i) { return exchanged<inverse>(from.at(i * step)); }, hasRoots ? roots : nullptr,
+                           [=](int i, const Complex<4>& x) { x.store(to + 8 * distance * i); });
+    }
+  }
+}
+
+template <int R, bool inverse>
+void runFirstPass(const FirstPass& pass, const float* twiddles) {
+  const FirstPass p = pass;
+  runFirstColumn<R, inverse, false>(p, nullptr, 0);
+  for (int32_t column = 1; column < p.span; ++column) {
+    twiddles += 2 * (R - 1);
+    Complex<4> roots[R - 1];
+    VEK_UNROLL
+    for (int i = 0; i < R - 1; ++i) roots[i] = inAllLanes<4>(twiddles + 2 * i);
+    runFirstColumn<R, inverse, true>(p, roots, (size_t)column * p.together);
+  }
 }
 
 template <int N>
 void runOddPass(const Pass& p, int32_t radix, const float* rootsOfRadix, float* data) {
-  const size_t distance = (size_t)2 * N * p.span;
+  const size_t distance = (size_t)2 * N * p.span * p.together;
   for (int32_t block = 0; block < p.blocks; ++block) {
-    for (int32_t column = 0; column < p.span; ++column) {
-      const float* const twiddle = p.twiddles + column * p.twiddleStep;
-      float* const at = data + block * radix * distance + (size_t)2 * N * column;
+    for (int32_t i = 0; i < p.span * p.together; ++i) {
+      const int32_t column = i / p.together;
+      const float* const twiddles = p.twiddles + column * p.twiddleStep;
+      float* const at = data + block * radix * distance + (size_t)2 * N * i;
       Complex<N> x[longestRadix];
-      x[0] = Complex<N>::load(at);
-      for (int32_t i = 1; i < radix; ++i) x[i] = Complex<N>::load(at + i * distance);
+      for (int32_t k = 0; k < radix; ++k) x[k] = Complex<N>::load(at + k * distance);
       transformOdd(x, radix, rootsOfRadix);
-      for (int32_t i = 0; i < radix; ++i) {
-        if (p.span > 1 && i > 0) x[i] = multiply(x[i], inAllLanes<N>(twiddle + 2 * (i - 1)));
-        x[i].store(at + i * distance);
+      for (int32_t k = 0; k < radix; ++k) {
+        if (column > 0 && k > 0) x[k] = multiply(x[k], inAllLanes<N>(twiddles + 2 * (k - 1)));
+        x[k].store(at + k * distance);
       }
     }
   }
@@ -216,17 +289,22 @@ void writeRoot(int64_t index, int64_t n, float* to) {
 
 void Plan::appendFactors(int32_t n) {
   int twos = std::countr_zero((uint32_t)n);
-  if (isLarge(n)) {
-    for (; twos > 0; --twos) radix_[radixCount_++] = 2;
+  n >>= twos;
+  const auto append = [&](int32_t radix) { radix_[passCount_++] = radix; };
+  if (isLarge()) {
+    for (; twos > 0; --twos) append(2);
     return;
   }
-  n >>= twos;
-  if (twos == 1) radix_[radixCount_++] = 2;
-  else for (; twos % 3 != 0; twos -= 2) radix_[radixCount_++] = 4;
-  if (twos > 1) for (; twos > 0; twos -= 3) radix_[radixCount_++] = 8;
+  if (twos >= 2) {
+    twos -= 2;
+    parts_ = 4;
+  }
+  if (twos == 1) append(2);
+  else if (twos % 2 == 1) append(8), twos -= 3;
+  for (; twos >= 2; twos -= 2) append(4);
   for (int32_t d = 3; n > 1; d += 2) {
     if (d * (int64_t)d > n) d = n;
-    for (; n % d == 0; n /= d) radix_[radixCount_++] = d;
+    for (; n % d == 0; n /= d) append(d);
   }
 }
 
@@ -236,12 +314,13 @@ Plan::Plan(int32_t length, const float* tables) : length_(length), paddedLength_
   const auto take = [&](size_t count) {
     const size_t start = tableSize_;
     tableSize_ += count;
-    return tables ? tables + start : nullptr;
+    return tables && count > 0 ? tables + start : nullptr;
   };
-  twiddles_ = take(isLarge() ? paddedLength_
-                             : radixCount_ > 0 ? 2 * (size_t)(paddedLength_ - radix_[radixCount_ - 1]) : 0);
+  const int32_t part = partLength();
+  joiningRoots_ = take(parts_ > 1 && part > 1 ? 24 * ((size_t)(part + 3) / 4) : 0);
+  twiddles_ = take(isLarge() ? part : passCount_ > 0 ? 2 * (size_t)(part - radix_[passCount_ - 1]) : 0);
   size_t rootCount = 0;
-  for (int i = 0; i < radixCount_; ++i)
+  for (int i = 0; i < passCount_; ++i)
     if (hasRoots(radix_[i]) && (i == 0 || radix_[i] != radix_[i - 1])) rootCount += radix_[i];
   roots_ = take(2 * rootCount);
   chirp_ = take(isConvolution() ? 2 * (size_t)length : 0);
@@ -251,18 +330,30 @@ Plan::Plan(int32_t length, const float* tables) : length_(length), paddedLength_
 void Plan::fill(float* tables) const {
   const Plan plan(length_, tables);
   float* to = tables;
+  int32_t n = partLength();
+  if (plan.joiningRoots_) {
+    for (int32_t k = 0; k < n; k += 4, to += 24) {
+      const int32_t first = firstOfFour(k);
+      for (int32_t lane = 0; lane < std::min(4, n); ++lane)
+        for (int i = 0; i < 3; ++i) {
+          float root[2];
+          writeRoot((i + 1ll) * (first + lane), paddedLength_, root);
+          to[8 * i + lane] = root[0];
+          to[8 * i + 4 + lane] = root[1];
+        }
+    }
+  }
   if (isLarge()) {
-    for (int32_t i = 0; i < paddedLength_ / 2; ++i, to += 2) writeRoot(i, paddedLength_, to);
+    for (int32_t i = 0; i < n / 2; ++i, to += 2) writeRoot(i, n, to);
   } else {
-    int32_t n = paddedLength_;
-    for (int i = 0; i < radixCount_ - 1; ++i) {
+    for (int i = 0; i < passCount_ - 1; ++i) {
       const int32_t span = n / radix_[i];
       for (int32_t column = 0; column < span; ++column)
         for (int32_t value = 1; value < radix_[i]; ++value, to += 2) writeRoot((int64_t)column * value, n, to);
       n = span;
     }
   }
-  for (int i = 0; i < radixCount_; ++i)
+  for (int i = 0; i < passCount_; ++i)
     if (hasRoots(radix_[i]) && (i == 0 || radix_[i] != radix_[i - 1]))
       for (int32_t k = 0; k < radix_[i]; ++k, to += 2) writeRoot(k, radix_[i], to);
   if (!isConvolution()) return;
@@ -286,10 +377,10 @@ void Plan::fill(float* tables) const {
 // --- Transforms ---------------------------------------------------------------------------------------------------
 
 template <int N, bool inverse>
-void Plan::pass(int i, int32_t length, int32_t blocks, const float* twiddles, float* data) const {
+void Plan::pass(int i, const Block& block, float* data) const {
   const int32_t radix = radix_[i];
-  const Pass pass = {length / radix, blocks, twiddles,
-                     isLarge() ? 2 * (ptrdiff_t)(paddedLength_ / length) : 2 * (radix - 1)};
+  const Pass pass = {block.length / radix, block.count, block.together, block.twiddles,
+                     isLarge() ? 2 * (ptrdiff_t)(paddedLength_ / block.length) : 2 * (radix - 1)};
   switch (radix) {
     case 2: return runPass<2, N, inverse>(pass, data);
     case 3: return runPass<3, N, inverse>(pass, data);
@@ -311,21 +402,145 @@ void Plan::pass(int i, int32_t length, int32_t blocks, const float* twiddles, fl
 }
 
 template <int N, bool inverse>
-void Plan::passes(int first, int32_t length, int32_t blocks, const float* twiddles, float* data) const {
-  if (first == radixCount_) return;
-  const int32_t radix = radix_[first], span = length / radix;
-  const float* const next = isLarge() ? twiddles : twiddles + 2 * (size_t)span * (radix - 1);
-  if (!inverse) pass<N, inverse>(first, length, blocks, twiddles, data);
-  // Blocks that fill the nearest cache are finished one by one, smaller ones together, as they share their factors.
-  constexpr int32_t nearCache = 16384 / (8 * N);
-  if (length * (int64_t)blocks <= nearCache) {
-    passes<N, inverse>(first + 1, span, blocks * radix, next, data);
-  } else {
-    for (int32_t i = 0; i < radix; ++i)
-      passes<N, inverse>(first + 1, span, 1, next, data + (size_t)2 * N * span * i);
-  }
-  if (inverse) pass<N, inverse>(first, length, blocks, twiddles, data);
+void Plan::passes(int first, const Block& block, float* data) const {
+  if (first == passCount_) return;
+  if (!inverse) pass<N, inverse>(first, block, data);
+  passesBehind<N, inverse>(first, block, data);
+  if (inverse) pass<N, inverse>(first, block, data);
 }
+
+template <int N, bool inverse>
+void Plan::passesBehind(int first, const Block& block, float* data) const {
+  const int32_t radix = radix_[first], span = block.length / radix;
+  Block next = {span, block.count * radix, block.together,
+                isLarge() ? block.twiddles : block.twiddles + 2 * (size_t)span * (radix - 1)};
+  // Blocks that fill the nearest cache are finished one by one, smaller ones together, as they share their factors.
+  const int32_t nearCache = 16384 / (8 * N * block.together);
+  if (block.length * (int64_t)block.count <= nearCache) {
+    passes<N, inverse>(first + 1, next, data);
+  } else {
+    next.count = 1;
+    for (int32_t i = 0; i < radix; ++i)
+      passes<N, inverse>(first + 1, next, data + (size_t)2 * N * span * block.together * i);
+  }
+}
+
+// f(k, where it lies) for the values of a part.
+template <class F>
+VEK_INLINE void Plan::forEachOfPart(const F& f) const {
+  const int32_t count = partLength();
+  if (count == 1) return f(0, (size_t)0);
+  const int32_t radix = radix_[0];
+  const size_t step = (size_t)(count / radix) * parts_;
+  Places place(*this, 1);
+  for (int32_t k = 0; k < count; ++place) {
+    size_t at = *place;
+    for (int32_t i = 0; i < radix; ++i, ++k, at += step) f(k, at);
+  }
+}
+
+template <int N>
+VEK_INLINE void Plan::rootsToJoin(int32_t k, Complex<N> (&roots)[3]) const {
+  const float* const at = joiningRoots_ + 24 * (size_t)(k / 4) + (k - firstOfFour(k));
+  VEK_UNROLL
+  for (int i = 0; i < 3; ++i) roots[i] = {broadcast<N>(at[8 * i]), broadcast<N>(at[8 * i + 4])};
+}
+
+// Value k of the four parts lies side by side, and becomes value k of each quarter of the whole; or back, in the
+// inverse.
+template <int N, bool inverse>
+void Plan::join(float* data) const {
+  forEachOfPart([&](int32_t k, size_t place) {
+    float* const at = data + 2 * N * place;
+    const auto get = [=](int i) { return exchanged<inverse>(InMemory<N>{at}(i)); };
+    const auto put = [=](int i, const Complex<N>& x) { x.template store<inverse>(at + 2 * N * i); };
+    if (!joiningRoots_) return combine<4, N, !inverse>(get, (const Complex<N>*)nullptr, put);
+    Complex<N> roots[3];
+    rootsToJoin(k, roots);
+    combine<4, N, !inverse>(get, roots, put);
+  });
+}
+
+template <int N, bool inverse>
+void Plan::passes(float* data) const {
+  if (inverse && parts_ > 1) join<N, true>(data);
+  passes<N, inverse>(0, {partLength(), 1, parts_, twiddles_}, data);
+  if (!inverse && parts_ > 1) join<N, false>(data);
+}
+
+template <bool inverse>
+void Plan::passesFrom(const FourColumns<const float>* columns, int count, int32_t together, float* data,
+                      size_t size) const {
+  const Block block = {partLength(), 1, together, twiddles_};
+  const FirstPass pass = {block.length / radix_[0], together, columns, count, data, size};
+  switch (radix_[0]) {
+    case 2: runFirstPass<2, inverse>(pass, twiddles_); break;
+    case 3: runFirstPass<3, inverse>(pass, twiddles_); break;
+    case 4: runFirstPass<4, inverse>(pass, twiddles_); break;
+    case 5: runFirstPass<5, inverse>(pass, twiddles_); break;
+    case 8: runFirstPass<8, inverse>(pass, twiddles_); break;
+    default:
+      for (int32_t i = 0; i < block.length * together; ++i)
+        for (int k = 0; k < count; ++k) exchanged<inverse>(columns[k].pair(i)).store(data + k * size + 8 * (size_t)i);
+      for (int k = 0; k < count; ++k) this->pass<4, false>(0, block, data + k * size);
+  }
+  for (int k = 0; k < count; ++k) passesBehind<4, false>(0, block, data + k * size);
+}
+
+template <bool inverse>
+void Plan::transformColumns(const FourColumns<const float>* in, const FourColumns<float>* out, int count, float factor,
+                            float* memory) const {
+  const size_t size = 8 * (size_t)length_;
+  passesFrom<inverse>(in, count, 4, memory, size);
+  forEachOfPart([&](int32_t k, size_t place) {
+    Complex<4> roots[3];
+    rootsToJoin(k, roots);
+    for (int i = 0; i < count; ++i) {
+      const InMemory<4> from = {memory + i * size + 8 * place};
+      const FourColumns<float> to = out[i].from(k);
+      const ptrdiff_t step = to.step * partLength();
+      combine<4, 4, true>(from, roots, [=](int i, const Complex<4>& x) {
+        to.set(i * step, exchanged<inverse>(x * factor));
+      });
+    }
+  });
+}
+template void Plan::transformColumns<false>(const FourColumns<const float>*, const FourColumns<float>*, int, float,
+                                            float*) const;
+template void Plan::transformColumns<true>(const FourColumns<const float>*, const FourColumns<float>*, int, float,
+                                           float*) const;
+
+template <bool inverse>
+void Plan::transformRow(const float* from, float* to, float factor, float* memory) const {
+  const FourColumns<const float> parts = {from, 8 * sizeof(float)};
+  passesFrom<inverse>(&parts, 1, 1, memory, 0);
+  const int32_t part = partLength();
+  const float* joiningRoots = joiningRoots_;
+  Places place(*this);
+  size_t at[4];
+  for (int32_t k = 0; k < part; k += 4, joiningRoots += 24) {
+    const int fresh = std::min(4, part - k);
+    for (int i = 0; i < 4 - fresh; ++i) at[i] = at[i + fresh];
+    for (int i = 4 - fresh; i < 4; ++i, ++place) at[i] = *place;
+    // Value k of part i goes from lane i of register k to lane k of register i.
+    Lanes<float, 4> re[4], im[4];
+    VEK_UNROLL
+    for (int i = 0; i < 4; ++i) re[i] = loadAligned<4>(memory + 2 * at[i]);
+    transpose(re);
+    VEK_UNROLL
+    for (int i = 0; i < 4; ++i) im[i] = loadAligned<4>(memory + 2 * at[i] + 4);
+    transpose(im);
+    Complex<4> roots[3];
+    VEK_UNROLL
+    for (int i = 0; i < 3; ++i) roots[i] = {loadAligned<4>(joiningRoots + 8 * i), loadAligned<4>(joiningRoots + 8 * i + 4)};
+    Complex32f* const first = reinterpret_cast<Complex32f*>(to) + firstOfFour(k);
+    combine<4, 4, true>([&](int i) { return Complex<4>{re[i], im[i]}; }, roots, [=](int i, const Complex<4>& x) {
+      storePixels<C1>(first + (size_t)i * part, exchanged<inverse>(x * factor));
+    });
+  }
+}
+template void Plan::transformRow<false>(const float* from, float* to, float factor, float* memory) const;
+template void Plan::transformRow<true>(const float* from, float* to, float factor, float* memory) const;
 
 template <int N>
 void Plan::transform(float* data) const {
@@ -347,11 +562,21 @@ void Plan::transform(float* data) const {
 template void Plan::transform<1>(float* data) const;
 template void Plan::transform<4>(float* data) const;
 
-Places::Places(const Plan& plan) : count_(plan.isConvolution() ? 1 : plan.radixCount_) {
-  size_t step = plan.length_;
-  for (int i = 0; i < count_; ++i) {
-    radix_[i] = plan.isConvolution() ? plan.length_ : plan.radix_[i];
-    step_[i] = step /= radix_[i];
+Places::Places(const Plan& plan, int firstDigit) {
+  const bool isInOrder = plan.isConvolution() && firstDigit == 0;
+  size_t step = isInOrder ? plan.length_ : plan.paddedLength_;
+  const auto append = [&](int32_t radix) {
+    step /= radix;
+    if (firstDigit-- > 0) return;
+    digit_[count_] = 0;
+    radix_[count_] = radix;
+    step_[count_++] = step;
+  };
+  if (isInOrder) {
+    append(plan.length_);
+  } else {
+    for (int i = 0; i < plan.passCount_; ++i) append(plan.radix_[i]);
+    if (plan.parts_ > 1) append(plan.parts_);
   }
 }
 

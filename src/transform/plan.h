@@ -2,15 +2,19 @@
 // one per lane. Value i of N sequences takes 2 * N floats, the real parts and then the imaginary parts.
 //
 // A transform runs in place, in passes that each divide the length by their radix, and leaves its values in an order of
-// its own: that of `Places`. Lengths with a large prime factor become a convolution with a chirp, two transforms of a
-// better length.
+// its own: that of `Places`. Where the length is a multiple of four, the passes transform four parts, each of every
+// fourth value, and then join them. Lengths with a large prime factor become a convolution with a chirp, two transforms
+// of a better length.
 //
 // The inverse is the same transform with real and imaginary parts exchanged, before and after.
 #pragma once
 
+#include <algorithm>
 #include <bit>
 #include <cstddef>
 #include <cstdint>
+
+#include "transform/sequences.h"
 
 namespace vek {
 
@@ -32,30 +36,58 @@ class Plan {
   template <int N>
   void transform(float* data) const;
 
+  // Whether the length has what the next two need.
+  bool hasParts() const { return parts_ > 1 && !isConvolution() && partLength() >= 4; }
+  // `count` times four columns of complex values, or one row, straight from an image and to one, in order. They may be
+  // changed in place. Results are multiplied by `factor`. A row needs memory for one sequence, a part of it in each lane.
+  template <bool inverse>
+  void transformColumns(const FourColumns<const float>* in, const FourColumns<float>* out, int count, float factor,
+                        float* memory) const;
+  template <bool inverse>
+  void transformRow(const float* from, float* to, float factor, float* memory) const;
+
  private:
   friend class Places;
 
+  // As many blocks of `length` elements, of as many values as go `together`, and the factors of the next pass.
+  struct Block {
+    int32_t length, count, together;
+    const float* twiddles;
+  };
+
   template <int N, bool inverse>
-  void passes(float* data) const {
-    passes<N, inverse>(0, paddedLength_, 1, twiddles_, data);
-  }
-  // From pass `first` on, which divides `blocks` blocks of `length` values.
+  void passes(float* data) const;
+  // From pass `first` on.
   template <int N, bool inverse>
-  void passes(int first, int32_t length, int32_t blocks, const float* twiddles, float* data) const;
+  void passes(int first, const Block& block, float* data) const;
   template <int N, bool inverse>
-  void pass(int i, int32_t length, int32_t blocks, const float* twiddles, float* data) const;
+  void passesBehind(int first, const Block& block, float* data) const;
+  template <int N, bool inverse>
+  void pass(int i, const Block& block, float* data) const;
+  template <bool inverse>
+  void passesFrom(const FourColumns<const float>* columns, int count, int32_t together, float* data, size_t size) const;
+  template <int N, bool inverse>
+  void join(float* data) const;
+  template <class F>
+  void forEachOfPart(const F& f) const;
+  template <int N>
+  void rootsToJoin(int32_t k, Complex<N> (&roots)[3]) const;
+  // Four values of the parts are joined at a time, the last of which may have been there before.
+  int32_t firstOfFour(int32_t k) const { return std::min(k / 4 * 4, std::max(partLength() - 4, 0)); }
   void appendFactors(int32_t n);
-  bool isLarge() const { return isLarge(paddedLength_); }
-  static bool isLarge(int32_t n) { return n >= largeLength && std::has_single_bit((uint32_t)n); }
+  bool isLarge() const { return paddedLength_ >= largeLength && std::has_single_bit((uint32_t)paddedLength_); }
   bool isConvolution() const { return paddedLength_ != length_; }
+  int32_t partLength() const { return paddedLength_ / parts_; }
 
   // Powers of two from here on take passes of radix 2 that share one table of roots, half as large as theirs would be.
   static constexpr int32_t largeLength = 1 << 18;
 
   int32_t length_, paddedLength_;
+  int32_t parts_ = 1;
   int32_t radix_[32];
-  int radixCount_ = 0;
+  int passCount_ = 0;          // of each part
   size_t tableSize_ = 0;
+  const float* joiningRoots_;  // per four values of the parts the factors of the second, the third and the fourth part
   const float* twiddles_;      // per pass and column the factors of its values but the first
   const float* roots_;         // per odd radix above 13 its roots of unity
   const float* chirp_;         // of convolutions
@@ -66,7 +98,7 @@ class Plan {
 // next value or to the one before, around the ends.
 class Places {
  public:
-  explicit Places(const Plan& plan);
+  explicit Places(const Plan& plan, int firstDigit = 0);
 
   size_t operator*() const { return at_; }
   void operator++() {
@@ -88,8 +120,8 @@ class Places {
 
  private:
   size_t at_ = 0;
-  int count_;
-  int32_t digit_[32] = {}, radix_[32];
+  int count_ = 0;
+  int32_t digit_[32], radix_[32];
   size_t step_[32];
 };
 

@@ -129,12 +129,16 @@ struct FourColumns {
   T* start;
   ptrdiff_t step;
 
-  VEK_INLINE Complex<4> pair(ptrdiff_t i) const {
-    return load<4>(reinterpret_cast<const Complex32f*>(moved(start, i * step)));
+  // By a distance in bytes, and by the number of the row.
+  VEK_INLINE Complex<4> at(ptrdiff_t distance) const {
+    return load<4>(reinterpret_cast<const Complex32f*>(moved(start, distance)));
   }
-  VEK_INLINE void setPair(ptrdiff_t i, const Complex<4>& x) const {
-    storePixels<C1>(reinterpret_cast<Complex32f*>(moved(start, i * step)), x);
+  VEK_INLINE void set(ptrdiff_t distance, const Complex<4>& x) const {
+    storePixels<C1>(reinterpret_cast<Complex32f*>(moved(start, distance)), x);
   }
+  VEK_INLINE Complex<4> pair(ptrdiff_t i) const { return at(i * step); }
+  VEK_INLINE void setPair(ptrdiff_t i, const Complex<4>& x) const { set(i * step, x); }
+  FourColumns from(ptrdiff_t i) const { return {moved(start, i * step), step}; }
 };
 
 }  // namespace vek
