@@ -54,4 +54,65 @@ void Axis::fill(float* tables) const {
   }
 }
 
+// --- Rows of real values ------------------------------------------------------------------------------------------
+
+namespace {
+
+VEK_INLINE Complex<4> loadRow(const float* from) { return load<4>(reinterpret_cast<const Complex32f*>(from)); }
+VEK_INLINE void storeRow(float* to, const Complex<4>& z) { storePixels<C1>(reinterpret_cast<Complex32f*>(to), z); }
+VEK_INLINE Complex<4> reversed(const Complex<4>& z) { return {vek::reversed(z.re), vek::reversed(z.im)}; }
+
+}  // namespace
+
+// f(k, values from k on, those that mirror them) for the pairs of a spectrum of `half` values, four at a time. The last
+// ones may come twice.
+template <class F>
+VEK_INLINE void Axis::forPairs(const F& f) const {
+  const int32_t last = pairsOf(length_ / 2);
+  for (int32_t k = 1; k <= last; k += 4) f(std::min(k, last - 3));
+}
+
+void Axis::forwardRealRows(Image<const float> in, Image<float> out, int count, float factor, float* memory) const {
+  const int32_t half = length_ / 2;
+  float* const spectra = memory + (size_t)length_ * count;
+  const Image<float> pairs = {spectra, (ptrdiff_t)sizeof(float) * length_};
+  plan_.transformRows<false>(in, pairs, count, 1, memory);
+  factor *= 0.5f;
+  for (int y = 0; y < count; ++y) {
+    const float* const from = pairs.row(y);
+    float* const to = out.row(y) - 1;  // value k goes to 2 * k
+    forPairs([&](int32_t k) {
+      const auto a = loadRow(from + 2 * k), b = conjugate(reversed(loadRow(from + 2 * (half - k - 3))));
+      const auto sum = a + b, difference = turned(multiply(a - b, loadRow(splitRoots_ + 2 * k)));
+      storeRow(to + 2 * k, (sum + difference) * factor);
+      storeRow(to + 2 * (half - k - 3), reversed(conjugate(sum - difference) * factor));
+    });
+    const auto first = Complex<1>::load(from) * 2, middle = conjugate(Complex<1>::load(from + half)) * 2 * factor;
+    middle.store(to + half);
+    store(to + 1, (first.re + first.im) * factor);
+    store(to + length_, (first.re - first.im) * factor);
+  }
+}
+
+void Axis::inverseRealRows(Image<const float> in, Image<float> out, int count, float factor, float* memory) const {
+  const int32_t half = length_ / 2;
+  float* const spectra = memory + (size_t)length_ * count;
+  const Image<float> pairs = {spectra, (ptrdiff_t)sizeof(float) * length_};
+  for (int y = 0; y < count; ++y) {
+    const float* const from = in.row(y) - 1;
+    float* const to = pairs.row(y);
+    forPairs([&](int32_t k) {
+      const auto a = loadRow(from + 2 * k), b = conjugate(reversed(loadRow(from + 2 * (half - k - 3))));
+      const auto sum = a + b;
+      const auto difference = conjugate(turned(multiply(conjugate(a - b), loadRow(splitRoots_ + 2 * k))));
+      storeRow(to + 2 * k, sum + difference);
+      storeRow(to + 2 * (half - k - 3), reversed(conjugate(sum - difference)));
+    });
+    const auto first = load<1>(from + 1), last = load<1>(from + length_);
+    Complex<1>{first + last, first - last}.store(to);
+    (conjugate(Complex<1>::load(from + half)) * 2).store(to + half);
+  }
+  plan_.transformRows<true>(pairs, out, count, factor, memory);
+}
+
 }  // namespace vek

@@ -24,6 +24,9 @@ class Axis {
   // Bytes of memory for a transform of `lanes` sequences.
   int64_t memorySize(int lanes) const { return (int64_t)8 * lanes * plan_.paddedLength(); }
 
+  // And of memory for each row that is transformed by itself.
+  int64_t rowMemorySize() const { return kind_ == AxisKind::complex ? memorySize(1) : 2 * memorySize(1); }
+
   // As many sequences as there are lanes. Results are multiplied by `factor`.
   template <bool inverse, class In, class Out>
   void transformComplex(const In& in, const Out& out, float factor, float* memory) const;
@@ -38,12 +41,17 @@ class Axis {
   void forwardReal(const In& in, const Out& out, float factor, float* memory) const;
   template <class In, class Out>
   void inverseReal(const In& in, const Out& out, float factor, float* memory) const;
+  // The same for rows of neighbouring values, whose plan has parts.
+  void forwardRealRows(Image<const float> in, Image<float> out, int count, float factor, float* memory) const;
+  void inverseRealRows(Image<const float> in, Image<float> out, int count, float factor, float* memory) const;
   template <class In, class Out>
   void forwardCosine(const In& in, const Out& out, float* memory) const;
   template <class In, class Out>
   void inverseCosine(const In& in, const Out& out, float* memory) const;
 
  private:
+  template <class F>
+  void forPairs(const F& f) const;
   // From the spectrum of the pairs to twice that of the values, where the plan left it. The last follows value 0.
   template <int N>
   void split(float* memory) const;

@@ -76,8 +76,9 @@ void transformComplex(const FourierSpec& spec, Image<const Vek32fc> from, Image<
   const Axis columns(AxisKind::complex, spec.height, spec.columns.in(spec));
   SequenceMemory rowMemory(rows, work, spec.workSize), columnMemory(columns, work, spec.workSize);
   if (rows.plan().hasParts()) {
-    for (int32_t y = 0; y < spec.height; ++y)
-      rows.plan().transformRow<inverse>(src.row(y), dst.row(y), scales.rows, rowMemory);
+    forRows(src, dst, {0, spec.height}, rowMemory.rows, [&](auto in, auto out, int count) {
+      rows.plan().transformRows<inverse>(in, out, count, scales.rows, rowMemory);
+    });
   } else if (rowMemory.lanes == 0) {
     for (int32_t y = 0; y < spec.height; ++y)
       transformInPlace<inverse>(rows, src.row(y), dst.row(y), scales.rows);
@@ -98,9 +99,12 @@ void forwardReal(const FourierSpec& spec, Image<const float> src, Image<float> d
   const Scales scales = scalesOf(spec, false);
   const RealAxes axes(spec);
   SequenceMemory rowMemory(axes.rows, work, spec.workSize);
-  forRealRows<Layout>(src, dst, dataRows, rowMemory.lanes, [&](const auto& in, const auto& out) {
-    axes.rows.forwardReal(in, out, scales.rows, rowMemory);
-  });
+  const auto several = [&](auto in, auto out, int count) {
+    axes.rows.forwardRealRows(in, out, count, scales.rows, rowMemory);
+  };
+  const auto four = [&](const auto& in, const auto& out) { axes.rows.forwardReal(in, out, scales.rows, rowMemory); };
+  if (Layout::channels == 1 && axes.rows.plan().hasParts()) forRows(src, dst, dataRows, rowMemory.rows, several);
+  else forRealRows<Layout>(src, dst, dataRows, rowMemory.lanes, four);
   for (int32_t y = 0; y < spec.height; ++y) {
     if (dataRows.has(y)) continue;
     float* const row = dst.row(y);
@@ -122,9 +126,12 @@ void inverseReal(const FourierSpec& spec, Image<const float> src, Image<float> d
     src = dst;
   }
   SequenceMemory rowMemory(axes.rows, work, spec.workSize);
-  forRealRows<Layout>(src, dst, wantedRows, rowMemory.lanes, [&](const auto& in, const auto& out) {
-    axes.rows.inverseReal(in, out, scales.rows, rowMemory);
-  });
+  const auto several = [&](auto in, auto out, int count) {
+    axes.rows.inverseRealRows(in, out, count, scales.rows, rowMemory);
+  };
+  const auto four = [&](const auto& in, const auto& out) { axes.rows.inverseReal(in, out, scales.rows, rowMemory); };
+  if (Layout::channels == 1 && axes.rows.plan().hasParts()) forRows(src, dst, wantedRows, rowMemory.rows, several);
+  else forRealRows<Layout>(src, dst, wantedRows, rowMemory.lanes, four);
 }
 
 #define INSTANCES(layout)                                                                                             \

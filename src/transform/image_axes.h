@@ -11,19 +11,31 @@ namespace vek {
 // four lanes, for one group, for one lane alone where sequences are long, and for long rows of complex values none.
 class SequenceMemory {
  public:
-  SequenceMemory(const Axis& axis, float* workBuffer, int64_t size) {
-    const auto fits = [&](int lanes) { return axis.memorySize(lanes) <= size; };
-    lanes = fits(8) ? 8 : fits(4) || axis.memorySize(4) <= (int64_t)sizeof(small_) ? 4 : fits(1) ? 1 : 0;
-    memory_ = fits(4) || lanes < 4 ? workBuffer : small_;
+  SequenceMemory(const Axis& axis, float* workBuffer, int64_t size) : memory_(workBuffer) {
+    if (axis.memorySize(4) > size && axis.memorySize(4) <= (int64_t)sizeof(small_)) {
+      memory_ = small_;
+      size = sizeof(small_);
+    }
+    const int64_t sequences = size / axis.memorySize(1), nearCache = 16384;
+    lanes = sequences >= 8 ? 8 : sequences >= 4 ? 4 : sequences >= 1 ? 1 : 0;
+    rows = (int)std::clamp<int64_t>(std::min(size, nearCache) / axis.rowMemorySize(), 1, Plan::mostRows);
   }
   operator float*() { return memory_; }
 
   int lanes;
+  int rows;  // as many as Plan::transformRows does best to take at a time
 
  private:
   alignas(16) float small_[4 * 2 * 50];
   float* memory_;
 };
+
+// f(src, dst, count) for a few rows at a time, which the images begin with.
+template <class F>
+void forRows(Image<const float> src, Image<float> dst, Span rows, int most, F f) {
+  for (int32_t y = rows.first; y < rows.end; y += most)
+    f(src.from(0, y), dst.from(0, y), std::min<int32_t>(most, rows.end - y));
+}
 
 // f(sequences of src, sequences of dst) for the real values of each row and channel.
 template <class Layout, class F>

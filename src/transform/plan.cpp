@@ -209,13 +209,13 @@ void runPass(const Pass& pass, float* data) {
   }
 }
 
-// From columns of an image, `count` times four, to as many pieces of memory that are `size` floats apart.
+// From an image to memory: value i of source k goes to data + i * next + k * size.
 struct FirstPass {
   int32_t span, together;
-  const FourColumns<const float>* columns;
+  const FourColumns<const float>* sources;
   int count;
   float* data;
-  size_t size;
+  size_t next, size;
 };
 
 // One element of each of the R parts.
@@ -224,11 +224,12 @@ VEK_INLINE void runFirstColumn(const FirstPass& p, const Complex<4>* roots, size
   const size_t distance = (size_t)p.span * p.together;
   for (size_t i = first; i < first + p.together; ++i) {
     for (int k = 0; k < p.count; ++k) {
-      const FourColumns<const float> from = p.columns[k].from(i);
+      const FourColumns<const float> from = p.sources[k].from(i);
       const ptrdiff_t step = from.step * (ptrdiff_t)distance;
-      float* const to = p.data + k * p.size + 8 * i;
+      float* const to = p.data + k * p.size + p.next * i;
+      const size_t toStep = p.next * distance;
       combine<R, 4, false>([=](int i) { return exchanged<inverse>(from.at(i * step)); }, hasRoots ? roots : nullptr,
-                           [=](int i, const Complex<4>& x) { x.store(to + 8 * distance * i); });
+                           [=](int i, const Complex<4>& x) { x.store(to + toStep * i); });
     }
   }
 }
@@ -469,29 +470,28 @@ void Plan::passes(float* data) const {
 }
 
 template <bool inverse>
-void Plan::passesFrom(const FourColumns<const float>* columns, int count, int32_t together, float* data,
-                      size_t size) const {
-  const Block block = {partLength(), 1, together, twiddles_};
-  const FirstPass pass = {block.length / radix_[0], together, columns, count, data, size};
+void Plan::firstPass(const FourColumns<const float>* sources, int count, int32_t together, float* data, size_t next,
+                     size_t size) const {
+  const FirstPass pass = {partLength() / radix_[0], together, sources, count, data, next, size};
   switch (radix_[0]) {
-    case 2: runFirstPass<2, inverse>(pass, twiddles_); break;
-    case 3: runFirstPass<3, inverse>(pass, twiddles_); break;
-    case 4: runFirstPass<4, inverse>(pass, twiddles_); break;
-    case 5: runFirstPass<5, inverse>(pass, twiddles_); break;
-    case 8: runFirstPass<8, inverse>(pass, twiddles_); break;
-    default:
-      for (int32_t i = 0; i < block.length * together; ++i)
-        for (int k = 0; k < count; ++k) exchanged<inverse>(columns[k].pair(i)).store(data + k * size + 8 * (size_t)i);
-      for (int k = 0; k < count; ++k) this->pass<4, false>(0, block, data + k * size);
+    case 2: return runFirstPass<2, inverse>(pass, twiddles_);
+    case 3: return runFirstPass<3, inverse>(pass, twiddles_);
+    case 4: return runFirstPass<4, inverse>(pass, twiddles_);
+    case 5: return runFirstPass<5, inverse>(pass, twiddles_);
+    case 8: return runFirstPass<8, inverse>(pass, twiddles_);
   }
-  for (int k = 0; k < count; ++k) passesBehind<4, false>(0, block, data + k * size);
+  for (int32_t i = 0; i < partLength() * together; ++i)
+    for (int k = 0; k < count; ++k) exchanged<inverse>(sources[k].pair(i)).store(data + k * size + i * next);
+  if (next == 8) for (int k = 0; k < count; ++k) this->pass<4, false>(0, {partLength(), 1, together, twiddles_}, data + k * size);
+  else this->pass<4, false>(0, {partLength(), 1, count, twiddles_}, data);
 }
 
 template <bool inverse>
 void Plan::transformColumns(const FourColumns<const float>* in, const FourColumns<float>* out, int count, float factor,
                             float* memory) const {
   const size_t size = 8 * (size_t)length_;
-  passesFrom<inverse>(in, count, 4, memory, size);
+  firstPass<inverse>(in, count, 4, memory, 8, size);
+  for (int i = 0; i < count; ++i) passesBehind<4, false>(0, {partLength(), 1, 4, twiddles_}, memory + i * size);
   forEachOfPart([&](int32_t k, size_t place) {
     Complex<4> roots[3];
     rootsToJoin(k, roots);
@@ -511,36 +511,42 @@ template void Plan::transformColumns<true>(const FourColumns<const float>*, cons
                                            float*) const;
 
 template <bool inverse>
-void Plan::transformRow(const float* from, float* to, float factor, float* memory) const {
-  const FourColumns<const float> parts = {from, 8 * sizeof(float)};
-  passesFrom<inverse>(&parts, 1, 1, memory, 0);
+void Plan::transformRows(Image<const float> in, Image<float> out, int count, float factor, float* memory) const {
+  // Registers hold the same value of the four parts; those of the rows lie side by side.
+  FourColumns<const float> rows[mostRows];
+  for (int y = 0; y < count; ++y) rows[y] = {in.row(y), 8 * sizeof(float)};
   const int32_t part = partLength();
+  firstPass<inverse>(rows, count, 1, memory, (size_t)8 * count, 8);
+  passesBehind<4, false>(0, {part, 1, count, twiddles_}, memory);
+
   const float* joiningRoots = joiningRoots_;
   Places place(*this);
-  size_t at[4];
+  const float* at[4];
   for (int32_t k = 0; k < part; k += 4, joiningRoots += 24) {
     const int fresh = std::min(4, part - k);
     for (int i = 0; i < 4 - fresh; ++i) at[i] = at[i + fresh];
-    for (int i = 4 - fresh; i < 4; ++i, ++place) at[i] = *place;
-    // Value k of part i goes from lane i of register k to lane k of register i.
-    Lanes<float, 4> re[4], im[4];
-    VEK_UNROLL
-    for (int i = 0; i < 4; ++i) re[i] = loadAligned<4>(memory + 2 * at[i]);
-    transpose(re);
-    VEK_UNROLL
-    for (int i = 0; i < 4; ++i) im[i] = loadAligned<4>(memory + 2 * at[i] + 4);
-    transpose(im);
-    Complex<4> roots[3];
-    VEK_UNROLL
-    for (int i = 0; i < 3; ++i) roots[i] = {loadAligned<4>(joiningRoots + 8 * i), loadAligned<4>(joiningRoots + 8 * i + 4)};
-    Complex32f* const first = reinterpret_cast<Complex32f*>(to) + firstOfFour(k);
-    combine<4, 4, true>([&](int i) { return Complex<4>{re[i], im[i]}; }, roots, [=](int i, const Complex<4>& x) {
-      storePixels<C1>(first + (size_t)i * part, exchanged<inverse>(x * factor));
-    });
+    for (int i = 4 - fresh; i < 4; ++i, ++place) at[i] = memory + 2 * count * *place;
+    const int32_t first = firstOfFour(k);
+    for (int y = 0; y < count; ++y) {
+      Lanes<float, 4> re[4], im[4];
+      VEK_UNROLL
+      for (int i = 0; i < 4; ++i) re[i] = loadAligned<4>(at[i] + 8 * y);
+      transpose(re);
+      VEK_UNROLL
+      for (int i = 0; i < 4; ++i) im[i] = loadAligned<4>(at[i] + 8 * y + 4);
+      transpose(im);
+      Complex<4> roots[3];
+      VEK_UNROLL
+      for (int i = 0; i < 3; ++i) roots[i] = InMemory<4>{joiningRoots}(i);
+      Complex32f* const to = reinterpret_cast<Complex32f*>(out.row(y)) + first;
+      combine<4, 4, true>([&](int i) { return Complex<4>{re[i], im[i]}; }, roots, [=](int i, const Complex<4>& x) {
+        storePixels<C1>(to + (size_t)i * part, exchanged<inverse>(x * factor));
+      });
+    }
   }
 }
-template void Plan::transformRow<false>(const float* from, float* to, float factor, float* memory) const;
-template void Plan::transformRow<true>(const float* from, float* to, float factor, float* memory) const;
+template void Plan::transformRows<false>(Image<const float>, Image<float>, int, float, float*) const;
+template void Plan::transformRows<true>(Image<const float>, Image<float>, int, float, float*) const;
 
 template <int N>
 void Plan::transform(float* data) const {

@@ -38,13 +38,14 @@ class Plan {
 
   // Whether the length has what the next two need.
   bool hasParts() const { return parts_ > 1 && !isConvolution() && partLength() >= 4; }
-  // `count` times four columns of complex values, or one row, straight from an image and to one, in order. They may be
-  // changed in place. Results are multiplied by `factor`. A row needs memory for one sequence, a part of it in each lane.
+  // `count` times four columns of complex values, or as many rows, straight from an image and to one, in order. They may
+  // be changed in place. Results are multiplied by `factor`. There is memory for as many sequences.
   template <bool inverse>
   void transformColumns(const FourColumns<const float>* in, const FourColumns<float>* out, int count, float factor,
                         float* memory) const;
+  static constexpr int mostRows = 4;
   template <bool inverse>
-  void transformRow(const float* from, float* to, float factor, float* memory) const;
+  void transformRows(Image<const float> in, Image<float> out, int count, float factor, float* memory) const;
 
  private:
   friend class Places;
@@ -65,7 +66,8 @@ class Plan {
   template <int N, bool inverse>
   void pass(int i, const Block& block, float* data) const;
   template <bool inverse>
-  void passesFrom(const FourColumns<const float>* columns, int count, int32_t together, float* data, size_t size) const;
+  void firstPass(const FourColumns<const float>* sources, int count, int32_t together, float* data, size_t next,
+                 size_t size) const;
   template <int N, bool inverse>
   void join(float* data) const;
   template <class F>
