@@ -16,7 +16,8 @@ constexpr int32_t longAxis = 1 << 20;
 
 Axis::Axis(AxisKind kind, int32_t length, const float* tables)
     : kind_(kind), length_(length),
-      plan_(kind != AxisKind::complex && length % 2 == 0 ? length / 2 : length, tables), tableSize_(plan_.tableSize()),
+      plan_(kind != AxisKind::complex && length % 2 == 0 ? length / 2 : length, tables,
+            kind != AxisKind::complex && length % 2 == 1), tableSize_(plan_.tableSize()),
       scaleOfMean_((float)(1 / std::sqrt((double)length))) {
   const auto take = [&](size_t values) -> const float* {
     const size_t start = tableSize_;
@@ -30,8 +31,8 @@ Axis::Axis(AxisKind kind, int32_t length, const float* tables)
   cosineRoots_ = take(kind == AxisKind::cosine ? length / 2 + 1 : 0);
 }
 
-void Axis::fill(float* tables) const {
-  plan_.fill(tables);
+void Axis::fill(float* tables, float* memory) const {
+  plan_.fill(tables, memory);
   const Axis axis(kind_, length_, tables);
   // Roots from `from` up to the table that follows.
   const auto write = [&](const float* from, size_t count, int64_t distance, int64_t n) {
@@ -58,8 +59,6 @@ void Axis::fill(float* tables) const {
 
 namespace {
 
-VEK_INLINE Complex<4> loadRow(const float* from) { return load<4>(reinterpret_cast<const Complex32f*>(from)); }
-VEK_INLINE void storeRow(float* to, const Complex<4>& z) { storePixels<C1>(reinterpret_cast<Complex32f*>(to), z); }
 VEK_INLINE Complex<4> reversed(const Complex<4>& z) { return {vek::reversed(z.re), vek::reversed(z.im)}; }
 
 }  // namespace
@@ -82,10 +81,10 @@ void Axis::forwardRealRows(Image<const float> in, Image<float> out, int count, f
     const float* const from = pairs.row(y);
     float* const to = out.row(y) - 1;  // value k goes to 2 * k
     forPairs([&](int32_t k) {
-      const auto a = loadRow(from + 2 * k), b = conjugate(reversed(loadRow(from + 2 * (half - k - 3))));
-      const auto sum = a + b, difference = turned(multiply(a - b, loadRow(splitRoots_ + 2 * k)));
-      storeRow(to + 2 * k, (sum + difference) * factor);
-      storeRow(to + 2 * (half - k - 3), reversed(conjugate(sum - difference) * factor));
+      const auto a = loadFour(from + 2 * k), b = conjugate(reversed(loadFour(from + 2 * (half - k - 3))));
+      const auto sum = a + b, difference = turned(multiply(a - b, loadFour(splitRoots_ + 2 * k)));
+      storeFour(to + 2 * k, (sum + difference) * factor);
+      storeFour(to + 2 * (half - k - 3), reversed(conjugate(sum - difference) * factor));
     });
     const auto first = Complex<1>::load(from) * 2, middle = conjugate(Complex<1>::load(from + half)) * 2 * factor;
     middle.store(to + half);
@@ -102,11 +101,11 @@ void Axis::inverseRealRows(Image<const float> in, Image<float> out, int count, f
     const float* const from = in.row(y) - 1;
     float* const to = pairs.row(y);
     forPairs([&](int32_t k) {
-      const auto a = loadRow(from + 2 * k), b = conjugate(reversed(loadRow(from + 2 * (half - k - 3))));
+      const auto a = loadFour(from + 2 * k), b = conjugate(reversed(loadFour(from + 2 * (half - k - 3))));
       const auto sum = a + b;
-      const auto difference = conjugate(turned(multiply(conjugate(a - b), loadRow(splitRoots_ + 2 * k))));
-      storeRow(to + 2 * k, sum + difference);
-      storeRow(to + 2 * (half - k - 3), reversed(conjugate(sum - difference)));
+      const auto difference = conjugate(turned(multiply(conjugate(a - b), loadFour(splitRoots_ + 2 * k))));
+      storeFour(to + 2 * k, sum + difference);
+      storeFour(to + 2 * (half - k - 3), reversed(conjugate(sum - difference)));
     });
     const auto first = load<1>(from + 1), last = load<1>(from + length_);
     Complex<1>{first + last, first - last}.store(to);

@@ -19,10 +19,11 @@ class Axis {
 
   int32_t length() const { return length_; }
   size_t tableSize() const { return tableSize_; }  // in floats
-  void fill(float* tables) const;
+  // With memory for one sequence.
+  void fill(float* tables, float* memory) const;
   const Plan& plan() const { return plan_; }
   // Bytes of memory for a transform of `lanes` sequences.
-  int64_t memorySize(int lanes) const { return (int64_t)8 * lanes * plan_.paddedLength(); }
+  int64_t memorySize(int lanes) const { return (int64_t)8 * lanes * plan_.memoryLength(); }
 
   // And of memory for each row that is transformed by itself.
   int64_t rowMemorySize() const { return kind_ == AxisKind::complex ? memorySize(1) : 2 * memorySize(1); }
@@ -58,9 +59,9 @@ class Axis {
   // From the spectrum of the values to twice that of the pairs, in order, with their parts exchanged.
   template <int N>
   void merge(float* memory) const;
-  // The spectrum's other half.
+  // From the spectrum of an odd number of values to these, as the real parts of exchanged ones, where the plan leaves them.
   template <int N>
-  void mirror(float* memory) const;
+  void transformHalf(float* memory) const;
 
   bool isEven() const { return length_ % 2 == 0; }
   // exp(-2 pi i k / length), for k up to a quarter of the length.
@@ -132,13 +133,19 @@ void Axis::merge(float* memory) const {
 }
 
 template <int N>
-void Axis::mirror(float* memory) const {
-  const auto first = Complex<N>::load(memory);
-  first.template store<true>(memory);
-  for (int32_t k = 1; k <= pairsOf(length_); ++k) {
-    const auto value = Complex<N>::load(memory + (size_t)2 * N * k);
-    value.template store<true>(memory + (size_t)2 * N * k);
-    conjugate(value).template store<true>(memory + (size_t)2 * N * (length_ - k));
+void Axis::transformHalf(float* memory) const {
+  const auto at = [=](int32_t k) { return memory + (size_t)2 * N * k; };
+  Complex<N>::load(memory).template store<true>(memory);
+  if (N == 1 && plan_.isConvolution()) {
+    for (int32_t k = 1; k <= pairsOf(length_); ++k) (Complex<N>::load(at(k)) * 2).template store<true>(at(k));
+    plan_.convolve<true>(memory);
+  } else {
+    for (int32_t k = 1; k <= pairsOf(length_); ++k) {
+      const auto value = Complex<N>::load(at(k));
+      value.template store<true>(at(k));
+      conjugate(value).template store<true>(at(length_ - k));
+    }
+    plan_.transform<N>(memory);
   }
 }
 
@@ -169,9 +176,12 @@ void Axis::inverseReal(const In& in, const Out& out, float factor, float* memory
   Complex<N>{in.one(0), isEven() ? in.one(length_ - 1) : broadcast<N>(0.0f)}.store(memory);
   const In pairs = in.from(1);
   for (int32_t k = 0; k < pairsOf(length_); ++k) pairs.pair(k).store(memory + (size_t)2 * N * (k + 1));
-  if (isEven()) merge<N>(memory);
-  else mirror<N>(memory);
-  plan_.transform<N>(memory);
+  if (isEven()) {
+    merge<N>(memory);
+    plan_.transform<N>(memory);
+  } else {
+    transformHalf<N>(memory);
+  }
   Places place(plan_);
   for (int32_t i = 0; i < plan_.length(); ++i, ++place) {
     const auto value = Complex<N>::template load<true>(memory + 2 * N * *place) * factor;
@@ -249,9 +259,12 @@ void Axis::inverseCosine(const In& in, const Out& out, float* memory) const {
     float* const value = memory + (size_t)2 * N * k;
     conjugate(multiply(Complex<N>::load(value), cosineRoot<N>(k))).store(value);
   }
-  if (isEven()) merge<N>(memory);
-  else mirror<N>(memory);
-  plan_.transform<N>(memory);
+  if (isEven()) {
+    merge<N>(memory);
+    plan_.transform<N>(memory);
+  } else {
+    transformHalf<N>(memory);
+  }
 
   Places up(plan_), down(plan_);
   const auto value = [&](const Places& at) { return Complex<N>::template load<true>(memory + 2 * N * *at); };

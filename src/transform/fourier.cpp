@@ -191,14 +191,14 @@ bool isScaling(VekTransformScaling scaling) {
 
 // The tag comes last, so that no operation takes what an initialisation has left unfinished.
 void initSpec(void* caller, uint32_t tag, VekImageSize size, Values values, VekTransformScaling scaling,
-              int64_t workSize, ToldSize told) {
+              int64_t workSize, ToldSize told, const uint8_t* initBuffer) {
   FourierSpec& spec = *alignUp<FourierSpec>(caller, 64);
   spec = {0, size.width, size.height, scaling, (uint32_t)workSize, {}, {}, {}};
   Parts parts(64, told, 64);
   const auto fill = [&](AxisKind kind, int32_t length) {
     const Axis axis(kind, length, nullptr);
     const Table<float> table = parts.take<float>(axis.tableSize(), 16);
-    axis.fill(table.in(spec));
+    axis.fill(table.in(spec), alignUp<float>(initBuffer, 64));
     return table;
   };
   const AxisKind kind = values == Values::real ? AxisKind::real : AxisKind::complex;
@@ -255,7 +255,7 @@ VekStatus initFft(int32_t orderX, int32_t orderY, Values values, VekTransformSca
   if (Check check = statusOfInit(axes, initBuffer)) return check;
   const BlockSizes blocks = blocksOf(size, values, axes), told = toldSizes(blocks);
   if (!areReportable(told)) return vekStatusTransformOrderTooLarge;
-  initSpec(spec, values == Values::real ? realFftTag : complexFftTag, size, values, scaling, blocks.work, told.spec);
+  initSpec(spec, values == Values::real ? realFftTag : complexFftTag, size, values, scaling, blocks.work, told.spec, initBuffer);
   return vekStatusOk;
 }
 
@@ -289,7 +289,7 @@ VekStatus initDft(VekImageSize size, Values values, VekTransformScaling scaling,
   if (Check check = statusOfInit(axes, initBuffer)) return check;
   const BlockSizes blocks = blocksOf(size, values, axes), told = toldSizes(blocks);
   if (!areReportable(told)) return vekStatusInvalidSize;
-  initSpec(spec, values == Values::real ? realDftTag : complexDftTag, size, values, scaling, blocks.work, told.spec);
+  initSpec(spec, values == Values::real ? realDftTag : complexDftTag, size, values, scaling, blocks.work, told.spec, initBuffer);
   return vekStatusOk;
 }
 

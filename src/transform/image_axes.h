@@ -17,7 +17,7 @@ class SequenceMemory {
       size = sizeof(small_);
     }
     const int64_t sequences = size / axis.memorySize(1), nearCache = 16384;
-    lanes = sequences >= 8 ? 8 : sequences >= 4 ? 4 : sequences >= 1 ? 1 : 0;
+    lanes = sequences == 0 ? 0 : sequences < 4 || axis.plan().isConvolution() ? 1 : sequences < 8 ? 4 : 8;
     rows = (int)std::clamp<int64_t>(std::min(size, nearCache) / axis.rowMemorySize(), 1, Plan::mostRows);
   }
   operator float*() { return memory_; }

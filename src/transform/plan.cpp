@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 
+#include "frame/assert.h"
 #include "frame/c_math.h"
 #include "frame/lanes.h"
 #include "transform/block_sizes.h"
@@ -132,8 +133,8 @@ void transformOdd(Complex<N>* x, int32_t length, const float* roots) {
 
 // --- Passes -------------------------------------------------------------------------------------------------------
 
-// Blocks of R * span elements become R blocks of `span`, or the other way round in the inverse. An element is as many
-// values as go `together`, with the same factors.
+// Blocks of R * span elements become R blocks of `span`. An element is as many values as go `together`, with the same
+// factors.
 struct Pass {
   int32_t span, blocks, together;
   const float* twiddles;   // R - 1 for each column
@@ -183,29 +184,28 @@ VEK_INLINE void combine(const Get& get, const Complex<N>* roots, const Put& put)
 }
 
 // One column of each block. Without roots, which are 1 for the first, nothing is multiplied.
-template <int R, int N, bool inverse, bool hasRoots>
+template <int R, int N, bool hasRoots>
 VEK_INLINE void runColumn(const Pass& p, const Complex<N>* roots, float* at) {
   const size_t together = p.together, distance = p.span * together, toNextBlock = (R * distance - together) * 2 * N;
   for (int32_t block = p.blocks; block > 0; --block, at += toNextBlock) {
     for (size_t i = together; i > 0; --i, at += 2 * N) {
-      const auto get = [=](int k) { return exchanged<inverse>(InMemory<N>{at}(distance * k)); };
-      const auto put = [=](int k, const Complex<N>& x) { x.template store<inverse>(at + 2 * N * distance * k); };
-      combine<R, N, inverse>(get, hasRoots ? roots : nullptr, put);
+      combine<R, N, false>([=](int k) { return InMemory<N>{at}(distance * k); }, hasRoots ? roots : nullptr,
+                           [=](int k, const Complex<N>& x) { x.store(at + 2 * N * distance * k); });
     }
   }
 }
 
-template <int R, int N, bool inverse>
+template <int R, int N>
 void runPass(const Pass& pass, float* data) {
   const Pass p = pass;
-  runColumn<R, N, inverse, false>(p, nullptr, data);
+  runColumn<R, N, false>(p, nullptr, data);
   const float* twiddles = p.twiddles;
   for (int32_t column = 1; column < p.span; ++column) {
     twiddles += p.twiddleStep;
     Complex<N> roots[R - 1];
     VEK_UNROLL
     for (int i = 0; i < R - 1; ++i) roots[i] = inAllLanes<N>(twiddles + 2 * i);
-    runColumn<R, N, inverse, true>(p, roots, data += 2 * N * p.together);
+    runColumn<R, N, true>(p, roots, data += 2 * N * p.together);
   }
 }
 
@@ -309,8 +309,30 @@ void Plan::appendFactors(int32_t n) {
   }
 }
 
-Plan::Plan(int32_t length, const float* tables) : length_(length), paddedLength_(length) {
-  if (!isSmooth(length)) paddedLength_ = convolutionLength(length);
+namespace {
+
+// A length of at least `needed` that passes are quick with.
+int32_t quickLength(int32_t needed) {
+  // What a value takes for the odd factor, and for each factor of 2.
+  constexpr struct { int32_t odd; float time; } choices[] = {{1, 0}, {3, 1.6f}, {5, 2.4f}, {9, 3.2f}, {15, 4}, {25, 4.8f}, {27, 4.8f}, {45, 5.6f}};
+  int32_t best = 0;
+  float bestTime = 0;
+  for (const auto& [odd, time] : choices) {
+    const int twos = std::max(4, (int)std::bit_width((uint32_t)(needed - 1) / odd));
+    const int64_t length = (int64_t)odd << twos;
+    const float all = (float)length * ((float)twos + time);
+    if (odd == 1 && length >= Plan::largeLength) continue;
+    if (best > 0 && all >= bestTime) continue;
+    best = (int32_t)length;
+    bestTime = all;
+  }
+  return best;
+}
+
+}  // namespace
+
+Plan::Plan(int32_t length, const float* tables, bool isHalf) : length_(length), paddedLength_(length), found_(isHalf ? length / 2 + 1 : length) {
+  if (!isSmooth(length)) paddedLength_ = quickLength(length + found_ - 1);
   appendFactors(paddedLength_);
   const auto take = [&](size_t count) {
     const size_t start = tableSize_;
@@ -328,8 +350,8 @@ Plan::Plan(int32_t length, const float* tables) : length_(length), paddedLength_
   chirpSpectrum_ = take(isConvolution() ? 2 * (size_t)paddedLength_ : 0);
 }
 
-void Plan::fill(float* tables) const {
-  const Plan plan(length_, tables);
+void Plan::fill(float* tables, float* memory) const {
+  const Plan plan(length_, tables, found_ < length_);
   float* to = tables;
   int32_t n = partLength();
   if (plan.joiningRoots_) {
@@ -365,65 +387,53 @@ void Plan::fill(float* tables) const {
   for (int64_t i = 0; i < length_; ++i) {
     float* const root = to + 2 * i;
     writeRoot(i * i % (2ll * length_), 2ll * length_, root);
-    for (const int64_t at : {i, (paddedLength_ - i) % paddedLength_}) {
+    const auto place = [&](int64_t at) {
       spectrum[2 * at] = root[0];
       spectrum[2 * at + 1] = -root[1];
-    }
+    };
+    if (i < found_) place(i);
+    if (i > 0) place(paddedLength_ - i);
   }
-  plan.passes<1, false>(spectrum);
-  const float factor = 1.0f / (float)paddedLength_;
-  for (size_t i = 0; i < 2 * (size_t)paddedLength_; ++i) spectrum[i] *= factor;
+  plan.transformRows<false>({spectrum, 0}, {spectrum, 0}, 1, 1.0f / (float)paddedLength_, memory);
 }
 
-// --- Transforms ---------------------------------------------------------------------------------------------------
+// --- Passes of a plan ---------------------------------------------------------------------------------------------
 
-template <int N, bool inverse>
+template <int N>
 void Plan::pass(int i, const Block& block, float* data) const {
   const int32_t radix = radix_[i];
   const Pass pass = {block.length / radix, block.count, block.together, block.twiddles,
                      isLarge() ? 2 * (ptrdiff_t)(paddedLength_ / block.length) : 2 * (radix - 1)};
   switch (radix) {
-    case 2: return runPass<2, N, inverse>(pass, data);
-    case 3: return runPass<3, N, inverse>(pass, data);
-    case 4: return runPass<4, N, inverse>(pass, data);
-    case 5: return runPass<5, N, inverse>(pass, data);
-    case 8: return runPass<8, N, inverse>(pass, data);
+    case 2: return runPass<2, N>(pass, data);
+    case 3: return runPass<3, N>(pass, data);
+    case 4: return runPass<4, N>(pass, data);
+    case 5: return runPass<5, N>(pass, data);
+    case 7: return runPass<7, N>(pass, data);
+    case 8: return runPass<8, N>(pass, data);
+    case 11: return runPass<11, N>(pass, data);
+    case 13: return runPass<13, N>(pass, data);
   }
-  // Convolutions alone are transformed back, and their lengths have no other factors.
-  if constexpr (!inverse) {
-    switch (radix) {
-      case 7: return runPass<7, N, inverse>(pass, data);
-      case 11: return runPass<11, N, inverse>(pass, data);
-      case 13: return runPass<13, N, inverse>(pass, data);
-    }
-    const float* roots = roots_;
-    for (int k = 0; k < i; ++k) if (hasRoots(radix_[k]) && radix_[k] != radix_[k + 1]) roots += 2 * radix_[k];
-    runOddPass<N>(pass, radix, roots, data);
-  }
+  const float* roots = roots_;
+  for (int k = 0; k < i; ++k) if (hasRoots(radix_[k]) && radix_[k] != radix_[k + 1]) roots += 2 * radix_[k];
+  runOddPass<N>(pass, radix, roots, data);
 }
 
-template <int N, bool inverse>
-void Plan::passes(int first, const Block& block, float* data) const {
-  if (first == passCount_) return;
-  if (!inverse) pass<N, inverse>(first, block, data);
-  passesBehind<N, inverse>(first, block, data);
-  if (inverse) pass<N, inverse>(first, block, data);
-}
-
-template <int N, bool inverse>
+template <int N>
 void Plan::passesBehind(int first, const Block& block, float* data) const {
+  if (first + 1 == passCount_) return;
   const int32_t radix = radix_[first], span = block.length / radix;
   Block next = {span, block.count * radix, block.together,
                 isLarge() ? block.twiddles : block.twiddles + 2 * (size_t)span * (radix - 1)};
+  const auto run = [&](float* data) {
+    pass<N>(first + 1, next, data);
+    passesBehind<N>(first + 1, next, data);
+  };
   // Blocks that fill the nearest cache are finished one by one, smaller ones together, as they share their factors.
   const int32_t nearCache = 16384 / (8 * N * block.together);
-  if (block.length * (int64_t)block.count <= nearCache) {
-    passes<N, inverse>(first + 1, next, data);
-  } else {
-    next.count = 1;
-    for (int32_t i = 0; i < radix; ++i)
-      passes<N, inverse>(first + 1, next, data + (size_t)2 * N * span * block.together * i);
-  }
+  if (block.length * (int64_t)block.count <= nearCache) return run(data);
+  next.count = 1;
+  for (int32_t i = 0; i < radix; ++i) run(data + (size_t)2 * N * span * block.together * i);
 }
 
 // f(k, where it lies) for the values of a part.
@@ -447,43 +457,34 @@ VEK_INLINE void Plan::rootsToJoin(int32_t k, Complex<N> (&roots)[3]) const {
   for (int i = 0; i < 3; ++i) roots[i] = {broadcast<N>(at[8 * i]), broadcast<N>(at[8 * i + 4])};
 }
 
-// Value k of the four parts lies side by side, and becomes value k of each quarter of the whole; or back, in the
-// inverse.
-template <int N, bool inverse>
+// Value k of the four parts lies side by side, and becomes value k of each quarter of the whole.
+template <int N>
 void Plan::join(float* data) const {
   forEachOfPart([&](int32_t k, size_t place) {
     float* const at = data + 2 * N * place;
-    const auto get = [=](int i) { return exchanged<inverse>(InMemory<N>{at}(i)); };
-    const auto put = [=](int i, const Complex<N>& x) { x.template store<inverse>(at + 2 * N * i); };
-    if (!joiningRoots_) return combine<4, N, !inverse>(get, (const Complex<N>*)nullptr, put);
+    const auto put = [=](int i, const Complex<N>& x) { x.store(at + 2 * N * i); };
+    if (!joiningRoots_) return combine<4, N, true>(InMemory<N>{at}, (const Complex<N>*)nullptr, put);
     Complex<N> roots[3];
     rootsToJoin(k, roots);
-    combine<4, N, !inverse>(get, roots, put);
+    combine<4, N, true>(InMemory<N>{at}, roots, put);
   });
-}
-
-template <int N, bool inverse>
-void Plan::passes(float* data) const {
-  if (inverse && parts_ > 1) join<N, true>(data);
-  passes<N, inverse>(0, {partLength(), 1, parts_, twiddles_}, data);
-  if (!inverse && parts_ > 1) join<N, false>(data);
 }
 
 template <bool inverse>
 void Plan::firstPass(const FourColumns<const float>* sources, int count, int32_t together, float* data, size_t next,
                      size_t size) const {
-  const FirstPass pass = {partLength() / radix_[0], together, sources, count, data, next, size};
+  const FirstPass first = {partLength() / radix_[0], together, sources, count, data, next, size};
   switch (radix_[0]) {
-    case 2: return runFirstPass<2, inverse>(pass, twiddles_);
-    case 3: return runFirstPass<3, inverse>(pass, twiddles_);
-    case 4: return runFirstPass<4, inverse>(pass, twiddles_);
-    case 5: return runFirstPass<5, inverse>(pass, twiddles_);
-    case 8: return runFirstPass<8, inverse>(pass, twiddles_);
+    case 2: return runFirstPass<2, inverse>(first, twiddles_);
+    case 3: return runFirstPass<3, inverse>(first, twiddles_);
+    case 4: return runFirstPass<4, inverse>(first, twiddles_);
+    case 5: return runFirstPass<5, inverse>(first, twiddles_);
+    case 8: return runFirstPass<8, inverse>(first, twiddles_);
   }
   for (int32_t i = 0; i < partLength() * together; ++i)
     for (int k = 0; k < count; ++k) exchanged<inverse>(sources[k].pair(i)).store(data + k * size + i * next);
-  if (next == 8) for (int k = 0; k < count; ++k) this->pass<4, false>(0, {partLength(), 1, together, twiddles_}, data + k * size);
-  else this->pass<4, false>(0, {partLength(), 1, count, twiddles_}, data);
+  if (next == 8) for (int k = 0; k < count; ++k) pass<4>(0, {partLength(), 1, together, twiddles_}, data + k * size);
+  else pass<4>(0, {partLength(), 1, count, twiddles_}, data);
 }
 
 template <bool inverse>
@@ -491,7 +492,7 @@ void Plan::transformColumns(const FourColumns<const float>* in, const FourColumn
                             float* memory) const {
   const size_t size = 8 * (size_t)length_;
   firstPass<inverse>(in, count, 4, memory, 8, size);
-  for (int i = 0; i < count; ++i) passesBehind<4, false>(0, {partLength(), 1, 4, twiddles_}, memory + i * size);
+  for (int i = 0; i < count; ++i) passesBehind<4>(0, {partLength(), 1, 4, twiddles_}, memory + i * size);
   forEachOfPart([&](int32_t k, size_t place) {
     Complex<4> roots[3];
     rootsToJoin(k, roots);
@@ -517,10 +518,10 @@ void Plan::transformRows(Image<const float> in, Image<float> out, int count, flo
   for (int y = 0; y < count; ++y) rows[y] = {in.row(y), 8 * sizeof(float)};
   const int32_t part = partLength();
   firstPass<inverse>(rows, count, 1, memory, (size_t)8 * count, 8);
-  passesBehind<4, false>(0, {part, 1, count, twiddles_}, memory);
+  passesBehind<4>(0, {part, 1, count, twiddles_}, memory);
 
   const float* joiningRoots = joiningRoots_;
-  Places place(*this);
+  Places place(*this, 0);
   const float* at[4];
   for (int32_t k = 0; k < part; k += 4, joiningRoots += 24) {
     const int fresh = std::min(4, part - k);
@@ -538,9 +539,9 @@ void Plan::transformRows(Image<const float> in, Image<float> out, int count, flo
       Complex<4> roots[3];
       VEK_UNROLL
       for (int i = 0; i < 3; ++i) roots[i] = InMemory<4>{joiningRoots}(i);
-      Complex32f* const to = reinterpret_cast<Complex32f*>(out.row(y)) + first;
+      float* const to = out.row(y) + 2 * (size_t)first;
       combine<4, 4, true>([&](int i) { return Complex<4>{re[i], im[i]}; }, roots, [=](int i, const Complex<4>& x) {
-        storePixels<C1>(to + (size_t)i * part, exchanged<inverse>(x * factor));
+        storeFour(to + 2 * (size_t)i * part, exchanged<inverse>(x * factor));
       });
     }
   }
@@ -548,29 +549,53 @@ void Plan::transformRows(Image<const float> in, Image<float> out, int count, flo
 template void Plan::transformRows<false>(Image<const float>, Image<float>, int, float, float*) const;
 template void Plan::transformRows<true>(Image<const float>, Image<float>, int, float, float*) const;
 
+// --- Transforms in place ------------------------------------------------------------------------------------------
+
 template <int N>
 void Plan::transform(float* data) const {
-  if (!isConvolution()) return passes<N, false>(data);
-  const auto multiplyBy = [&](const float* by, int32_t count) {
-    for (int32_t i = 0; i < count; ++i) {
-      float* const at = data + (size_t)2 * N * i;
-      multiply(Complex<N>::load(at), inAllLanes<N>(by + 2 * (size_t)i)).store(at);
-    }
-  };
-  multiplyBy(chirp_, length_);
-  std::fill(data + (size_t)2 * N * length_, data + (size_t)2 * N * paddedLength_, 0.0f);
-  passes<N, false>(data);
-  multiplyBy(chirpSpectrum_, paddedLength_);
-  passes<N, true>(data);
-  multiplyBy(chirp_, length_);
+  VEK_ASSERT(N == 1 || !isConvolution());
+  if (N == 1 && isConvolution()) return convolve<false>(data);
+  const Block whole = {partLength(), 1, parts_, twiddles_};
+  if (passCount_ > 0) {
+    pass<N>(0, whole, data);
+    passesBehind<N>(0, whole, data);
+  }
+  if (parts_ > 1) join<N>(data);
 }
 
 template void Plan::transform<1>(float* data) const;
 template void Plan::transform<4>(float* data) const;
 
+template <bool back>
+void Plan::convolve(float* data) const {
+  const auto multiplyBy = [=](const float* by, int32_t count) {
+    float* at = data;
+    for (; count >= 4; count -= 4, at += 8, by += 8) storeFour(at, multiply(loadFour(at), loadFour(by)));
+    for (; count > 0; --count, at += 2, by += 2) multiply(Complex<1>::load(at), Complex<1>::load(by)).store(at);
+  };
+  const int32_t from = back ? found_ : length_, to = back ? length_ : found_;
+  float* const memory = data + 2 * (size_t)paddedLength_;
+  const Image<float> row = {data, 0};
+  multiplyBy(chirp_, from);
+  std::fill(data + 2 * (size_t)from, memory, 0.0f);
+  transformRows<back>(row, row, 1, 1, memory);
+  multiplyBy(chirpSpectrum_, paddedLength_);
+  transformRows<!back>(row, row, 1, 1, memory);
+  multiplyBy(chirp_, to);
+}
+template void Plan::convolve<false>(float* data) const;
+template void Plan::convolve<true>(float* data) const;
+
+Places::Places(const Plan& plan) : Places(plan, 0) {
+  if (!plan.isConvolution()) return;
+  count_ = 1;
+  digit_[0] = 0;
+  radix_[0] = plan.length_;
+  step_[0] = 1;
+}
+
 Places::Places(const Plan& plan, int firstDigit) {
-  const bool isInOrder = plan.isConvolution() && firstDigit == 0;
-  size_t step = isInOrder ? plan.length_ : plan.paddedLength_;
+  size_t step = plan.paddedLength_;
   const auto append = [&](int32_t radix) {
     step /= radix;
     if (firstDigit-- > 0) return;
@@ -578,12 +603,8 @@ Places::Places(const Plan& plan, int firstDigit) {
     radix_[count_] = radix;
     step_[count_++] = step;
   };
-  if (isInOrder) {
-    append(plan.length_);
-  } else {
-    for (int i = 0; i < plan.passCount_; ++i) append(plan.radix_[i]);
-    if (plan.parts_ > 1) append(plan.parts_);
-  }
+  for (int i = 0; i < plan.passCount_; ++i) append(plan.radix_[i]);
+  if (plan.parts_ > 1) append(plan.parts_);
 }
 
 }  // namespace vek

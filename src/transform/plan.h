@@ -23,18 +23,27 @@ void writeRoot(int64_t index, int64_t n, float* to);
 
 class Plan {
  public:
-  // The tables are for fill() to write and transform() to read; sizes can be asked without.
-  Plan(int32_t length, const float* tables);
+  // Powers of two from here on take passes of radix 2 that share one table of roots, half as large as theirs would be.
+  static constexpr int32_t largeLength = 1 << 18;
+
+  // The tables are for fill() to write and transform() to read; sizes can be asked without. Where only the first `isHalf`
+  // TODO
+  Plan(int32_t length, const float* tables, bool isHalf = false);
 
   int32_t length() const { return length_; }
-  // Values of each sequence that a transform needs memory for.
-  int32_t paddedLength() const { return paddedLength_; }
+  bool isConvolution() const { return paddedLength_ != length_; }
+  // Values of each sequence that a transform needs memory for. Convolutions take one sequence at a time.
+  int32_t memoryLength() const { return isConvolution() ? 2 * paddedLength_ : length_; }
   size_t tableSize() const { return tableSize_; }  // in floats
-  void fill(float* tables) const;
+  // With memory for one sequence.
+  void fill(float* tables, float* memory) const;
 
-  // N is 1 or 4. Where the length is padded, the values beyond it need not be set.
+  // N is 1 or 4.
   template <int N>
   void transform(float* data) const;
+  // A convolution; the way back takes as many values as the other finds.
+  template <bool back>
+  void convolve(float* data) const;
 
   // Whether the length has what the next two need.
   bool hasParts() const { return parts_ > 1 && !isConvolution() && partLength() >= 4; }
@@ -56,19 +65,15 @@ class Plan {
     const float* twiddles;
   };
 
-  template <int N, bool inverse>
-  void passes(float* data) const;
-  // From pass `first` on.
-  template <int N, bool inverse>
-  void passes(int first, const Block& block, float* data) const;
-  template <int N, bool inverse>
-  void passesBehind(int first, const Block& block, float* data) const;
-  template <int N, bool inverse>
+  template <int N>
   void pass(int i, const Block& block, float* data) const;
+  // The passes behind the one that takes the block apart.
+  template <int N>
+  void passesBehind(int first, const Block& block, float* data) const;
   template <bool inverse>
   void firstPass(const FourColumns<const float>* sources, int count, int32_t together, float* data, size_t next,
                  size_t size) const;
-  template <int N, bool inverse>
+  template <int N>
   void join(float* data) const;
   template <class F>
   void forEachOfPart(const F& f) const;
@@ -78,13 +83,10 @@ class Plan {
   int32_t firstOfFour(int32_t k) const { return std::min(k / 4 * 4, std::max(partLength() - 4, 0)); }
   void appendFactors(int32_t n);
   bool isLarge() const { return paddedLength_ >= largeLength && std::has_single_bit((uint32_t)paddedLength_); }
-  bool isConvolution() const { return paddedLength_ != length_; }
   int32_t partLength() const { return paddedLength_ / parts_; }
 
-  // Powers of two from here on take passes of radix 2 that share one table of roots, half as large as theirs would be.
-  static constexpr int32_t largeLength = 1 << 18;
-
   int32_t length_, paddedLength_;
+  int32_t found_;              // values that a convolution finds
   int32_t parts_ = 1;
   int32_t radix_[32];
   int passCount_ = 0;          // of each part
@@ -100,7 +102,9 @@ class Plan {
 // next value or to the one before, around the ends.
 class Places {
  public:
-  explicit Places(const Plan& plan, int firstDigit = 0);
+  explicit Places(const Plan& plan);
+  // Where the passes leave them, from a digit on.
+  Places(const Plan& plan, int firstDigit);
 
   size_t operator*() const { return at_; }
   void operator++() {

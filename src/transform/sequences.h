@@ -16,6 +16,10 @@ namespace vek {
 template <int N>
 VEK_INLINE Complex<N> inAllLanes(const float* from) { return {broadcast<N>(from[0]), broadcast<N>(from[1])}; }
 
+// Four complex values of one sequence, whose parts are side by side.
+VEK_INLINE Complex<4> loadFour(const float* from) { return load<4>(reinterpret_cast<const Complex32f*>(from)); }
+VEK_INLINE void storeFour(float* to, const Complex<4>& z) { storePixels<C1>(reinterpret_cast<Complex32f*>(to), z); }
+
 // --- Kinds of sequences -------------------------------------------------------------------------------------------
 
 template <class T>
@@ -131,10 +135,10 @@ struct FourColumns {
 
   // By a distance in bytes, and by the number of the row.
   VEK_INLINE Complex<4> at(ptrdiff_t distance) const {
-    return load<4>(reinterpret_cast<const Complex32f*>(moved(start, distance)));
+    return loadFour(moved(start, distance));
   }
   VEK_INLINE void set(ptrdiff_t distance, const Complex<4>& x) const {
-    storePixels<C1>(reinterpret_cast<Complex32f*>(moved(start, distance)), x);
+    storeFour(moved(start, distance), x);
   }
   VEK_INLINE Complex<4> pair(ptrdiff_t i) const { return at(i * step); }
   VEK_INLINE void setPair(ptrdiff_t i, const Complex<4>& x) const { set(i * step, x); }
