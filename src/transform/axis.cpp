@@ -16,8 +16,7 @@ constexpr int32_t longAxis = 1 << 20;
 
 Axis::Axis(AxisKind kind, int32_t length, const float* tables)
     : kind_(kind), length_(length),
-      plan_(kind != AxisKind::complex && length % 2 == 0 ? length / 2 : length, tables,
-            kind != AxisKind::complex && length % 2 == 1), tableSize_(plan_.tableSize()),
+      plan_(kind != AxisKind::complex && length % 2 == 0 ? length / 2 : length, tables), tableSize_(plan_.tableSize()),
       scaleOfMean_((float)(1 / std::sqrt((double)length))) {
   const auto take = [&](size_t values) -> const float* {
     const size_t start = tableSize_;
@@ -73,7 +72,7 @@ VEK_INLINE void Axis::forPairs(const F& f) const {
 
 void Axis::forwardRealRows(Image<const float> in, Image<float> out, int count, float factor, float* memory) const {
   const int32_t half = length_ / 2;
-  float* const spectra = memory + (size_t)length_ * count;
+  float* const spectra = memory + plan_.rowMemory(count);
   const Image<float> pairs = {spectra, (ptrdiff_t)sizeof(float) * length_};
   plan_.transformRows<false>(in, pairs, count, 1, memory);
   factor *= 0.5f;
@@ -86,8 +85,8 @@ void Axis::forwardRealRows(Image<const float> in, Image<float> out, int count, f
       storeFour(to + 2 * k, (sum + difference) * factor);
       storeFour(to + 2 * (half - k - 3), reversed(conjugate(sum - difference) * factor));
     });
-    const auto first = Complex<1>::load(from) * 2, middle = conjugate(Complex<1>::load(from + half)) * 2 * factor;
-    middle.store(to + half);
+    if (half % 2 == 0) (conjugate(Complex<1>::load(from + half)) * 2 * factor).store(to + half);
+    const auto first = Complex<1>::load(from) * 2;
     store(to + 1, (first.re + first.im) * factor);
     store(to + length_, (first.re - first.im) * factor);
   }
@@ -95,7 +94,7 @@ void Axis::forwardRealRows(Image<const float> in, Image<float> out, int count, f
 
 void Axis::inverseRealRows(Image<const float> in, Image<float> out, int count, float factor, float* memory) const {
   const int32_t half = length_ / 2;
-  float* const spectra = memory + (size_t)length_ * count;
+  float* const spectra = memory + plan_.rowMemory(count);
   const Image<float> pairs = {spectra, (ptrdiff_t)sizeof(float) * length_};
   for (int y = 0; y < count; ++y) {
     const float* const from = in.row(y) - 1;
@@ -109,7 +108,7 @@ void Axis::inverseRealRows(Image<const float> in, Image<float> out, int count, f
     });
     const auto first = load<1>(from + 1), last = load<1>(from + length_);
     Complex<1>{first + last, first - last}.store(to);
-    (conjugate(Complex<1>::load(from + half)) * 2).store(to + half);
+    if (half % 2 == 0) (conjugate(Complex<1>::load(from + half)) * 2).store(to + half);
   }
   plan_.transformRows<true>(pairs, out, count, factor, memory);
 }

@@ -22,11 +22,14 @@ class Axis {
   // With memory for one sequence.
   void fill(float* tables, float* memory) const;
   const Plan& plan() const { return plan_; }
-  // Bytes of memory for a transform of `lanes` sequences.
-  int64_t memorySize(int lanes) const { return (int64_t)8 * lanes * plan_.memoryLength(); }
-
-  // And of memory for each row that is transformed by itself.
-  int64_t rowMemorySize() const { return kind_ == AxisKind::complex ? memorySize(1) : 2 * memorySize(1); }
+  // As many sequences as a transform of `lanes` takes at a time at most: convolutions take one, or two of real values.
+  int lanes(int most) const { return !plan_.isConvolution() ? most : kind_ == AxisKind::complex || isEven() ? 1 : 2; }
+  // Bytes of memory for that.
+  int64_t memorySize(int lanes) const { return (int64_t)sizeof(float) * plan_.sequenceMemory(lanes); }
+  // And for so many rows that are transformed by themselves.
+  int64_t rowMemorySize(int count) const {
+    return (int64_t)sizeof(float) * (plan_.rowMemory(count) + (kind_ == AxisKind::complex ? 0 : (size_t)length_ * count));
+  }
 
   // As many sequences as there are lanes. Results are multiplied by `factor`.
   template <bool inverse, class In, class Out>
@@ -42,7 +45,8 @@ class Axis {
   void forwardReal(const In& in, const Out& out, float factor, float* memory) const;
   template <class In, class Out>
   void inverseReal(const In& in, const Out& out, float factor, float* memory) const;
-  // The same for rows of neighbouring values, whose plan has parts.
+  // Whether rows can be transformed by themselves, a few at a time.
+  bool takesRows() const { return plan_.hasParts() && (kind_ == AxisKind::complex || isEven()); }
   void forwardRealRows(Image<const float> in, Image<float> out, int count, float factor, float* memory) const;
   void inverseRealRows(Image<const float> in, Image<float> out, int count, float factor, float* memory) const;
   template <class In, class Out>
@@ -51,6 +55,11 @@ class Axis {
   void inverseCosine(const In& in, const Out& out, float* memory) const;
 
  private:
+  // Two sequences at a time have odd lengths.
+  template <int N>
+  void transformEven(float* memory) const {
+    if constexpr (N != 2) plan_.transform<N>(memory);
+  }
   template <class F>
   void forPairs(const F& f) const;
   // From the spectrum of the pairs to twice that of the values, where the plan left it. The last follows value 0.
@@ -59,9 +68,12 @@ class Axis {
   // From the spectrum of the values to twice that of the pairs, in order, with their parts exchanged.
   template <int N>
   void merge(float* memory) const;
-  // From the spectrum of an odd number of values to these, as the real parts of exchanged ones, where the plan leaves them.
+  // From an odd number of values, as complex ones, to the first half of their spectrum; and back, with parts exchanged.
+  // They return the memory that has the results, where the plan leaves them.
   template <int N>
-  void transformHalf(float* memory) const;
+  float* transformOdd(float* memory) const;
+  template <int N>
+  float* transformHalf(float* memory) const;
 
   bool isEven() const { return length_ % 2 == 0; }
   // exp(-2 pi i k / length), for k up to a quarter of the length.
@@ -89,7 +101,7 @@ template <bool inverse, class In, class Out>
 void Axis::transformComplex(const In& in, const Out& out, float factor, float* memory) const {
   constexpr int N = In::lanes;
   for (int32_t i = 0; i < length_; ++i) in.pair(i).template store<inverse>(memory + (size_t)2 * N * i);
-  plan_.transform<N>(memory);
+  transformEven<N>(memory);
   Places place(plan_);
   for (int32_t i = 0; i < length_; ++i, ++place)
     out.setPair(i, Complex<N>::template load<inverse>(memory + 2 * N * *place) * factor);
@@ -132,20 +144,54 @@ void Axis::merge(float* memory) const {
   if (half % 2 == 0) (conjugate(Complex<N>::load(low)) * 2).template store<true>(low);
 }
 
+// Two sequences are transformed as the parts of a complex one, and have their other memory behind its own.
 template <int N>
-void Axis::transformHalf(float* memory) const {
-  const auto at = [=](int32_t k) { return memory + (size_t)2 * N * k; };
-  Complex<N>::load(memory).template store<true>(memory);
-  if (N == 1 && plan_.isConvolution()) {
-    for (int32_t k = 1; k <= pairsOf(length_); ++k) (Complex<N>::load(at(k)) * 2).template store<true>(at(k));
-    plan_.convolve<true>(memory);
+float* Axis::transformOdd(float* memory) const {
+  if constexpr (N != 2) {
+    plan_.transform<N>(memory);
+    return memory;
   } else {
+    for (size_t i = 0; i < (size_t)length_; ++i) store(memory + 2 * i, load<2>(memory + 4 * i));
+    plan_.transform<1>(memory);
+    float* const spectra = memory + plan_.sequenceMemory(1) / 2;
+    for (int32_t k = 0; k <= pairsOf(length_); ++k) {
+      const auto a = Complex<1>::load(memory + 2 * (size_t)k);
+      const auto b = conjugate(Complex<1>::load(memory + 2 * (size_t)(k == 0 ? 0 : length_ - k)));
+      const auto first = (a + b) * 0.5f, second = turned(a - b) * 0.5f;
+      float* const to = spectra + 4 * (size_t)k;
+      store(to, first.re), store(to + 1, second.re), store(to + 2, first.im), store(to + 3, second.im);
+    }
+    return spectra;
+  }
+}
+
+template <int N>
+float* Axis::transformHalf(float* memory) const {
+  if constexpr (N != 2) {
+    Complex<N>::load(memory).template store<true>(memory);
     for (int32_t k = 1; k <= pairsOf(length_); ++k) {
-      const auto value = Complex<N>::load(at(k));
-      value.template store<true>(at(k));
-      conjugate(value).template store<true>(at(length_ - k));
+      const auto value = Complex<N>::load(memory + (size_t)2 * N * k);
+      value.template store<true>(memory + (size_t)2 * N * k);
+      conjugate(value).template store<true>(memory + (size_t)2 * N * (length_ - k));
     }
     plan_.transform<N>(memory);
+    return memory;
+  } else {
+    float* const other = memory + plan_.sequenceMemory(1) / 2;
+    std::copy_n(memory, 2 * (size_t)length_ + 2, other);
+    for (int32_t k = 0; k <= pairsOf(length_); ++k) {
+      const auto part = [=](int i) { return load<1>(other + 4 * (size_t)k + i); };
+      const Complex<1> first = {part(0), part(2)}, turnedSecond = {part(3) ^ -0.0f, part(1)};
+      const auto sum = first + turnedSecond, difference = conjugate(first - turnedSecond);
+      sum.store<true>(memory + 2 * (size_t)k);
+      if (k > 0) difference.store<true>(memory + 2 * (size_t)(length_ - k));
+    }
+    plan_.transform<1>(memory);
+    for (size_t i = 0; i < (size_t)length_; ++i) {
+      const auto both = Complex<1>::load<true>(memory + 2 * i);
+      both.store(other + 4 * i), both.store(other + 4 * i + 2);
+    }
+    return other;
   }
 }
 
@@ -154,10 +200,12 @@ void Axis::forwardReal(const In& in, const Out& out, float factor, float* memory
   constexpr int N = In::lanes;
   if (isEven()) for (int32_t i = 0; i < length_ / 2; ++i) in.pair(i).store(memory + (size_t)2 * N * i);
   else for (int32_t i = 0; i < length_; ++i) Complex<N>{in.one(i), {}}.store(memory + (size_t)2 * N * i);
-  plan_.transform<N>(memory);
   if (isEven()) {
+    transformEven<N>(memory);
     split<N>(memory);
     factor *= 0.5f;
+  } else {
+    memory = transformOdd<N>(memory);
   }
   const auto first = Complex<N>::load(memory) * factor;
   out.setOne(0, first.re);
@@ -178,9 +226,9 @@ void Axis::inverseReal(const In& in, const Out& out, float factor, float* memory
   for (int32_t k = 0; k < pairsOf(length_); ++k) pairs.pair(k).store(memory + (size_t)2 * N * (k + 1));
   if (isEven()) {
     merge<N>(memory);
-    plan_.transform<N>(memory);
+    transformEven<N>(memory);
   } else {
-    transformHalf<N>(memory);
+    memory = transformHalf<N>(memory);
   }
   Places place(plan_);
   for (int32_t i = 0; i < plan_.length(); ++i, ++place) {
@@ -209,8 +257,12 @@ void Axis::forwardCosine(const In& in, const Out& out, float* memory) const {
     place(length_ - 1 - i, two.im);
   }
   if (!isEven()) place(length_ / 2, in.one(length_ - 1));
-  plan_.transform<N>(memory);
-  if (isEven()) split<N>(memory);
+  if (isEven()) {
+    transformEven<N>(memory);
+    split<N>(memory);
+  } else {
+    memory = transformOdd<N>(memory);
+  }
 
   const float twice = isEven() ? 1 : 2;
   Places at(plan_);
@@ -261,9 +313,9 @@ void Axis::inverseCosine(const In& in, const Out& out, float* memory) const {
   }
   if (isEven()) {
     merge<N>(memory);
-    plan_.transform<N>(memory);
+    transformEven<N>(memory);
   } else {
-    transformHalf<N>(memory);
+    memory = transformHalf<N>(memory);
   }
 
   Places up(plan_), down(plan_);

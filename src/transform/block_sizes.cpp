@@ -123,6 +123,11 @@ BlockSizes fftBlocks(int32_t order, Values values) {
   return {sizes.spec + (order == 19 ? 4 * n : n / 256 + 16384) + 192, init, sizes.work + 64};
 }
 
+// The spec for the transforms of a convolution's length, which are not those of images where these share roots.
+static int64_t convolutionSpec(int64_t length, const BlockSizes& transform) {
+  return std::max(transform.spec, 8 * length + 256);
+}
+
 bool isSmooth(int32_t length) {
   return length <= 50 || isPowerOfTwo(length) || factorsOf(length).count > 0;
 }
@@ -170,7 +175,7 @@ VekStatus dftBlocks(int32_t length, Values values, BlockSizes& sizes) {
     BlockSizes inner;
     dftBlocks((int32_t)convolution, Values::complex, inner);
     const int64_t work = to64(inner.work) + 8 * convolution + 64;
-    sizes.spec += to64(8ll * n) + to64(8 * convolution) + to64(inner.spec);
+    sizes.spec += to64(8ll * n) + to64(8 * convolution) + to64(convolutionSpec(convolution, inner));
     sizes.init += to64(2ll * n) + to64(inner.init) + to64(work);
     sizes.work = to64(inner.work) + to64(work);
   }
@@ -194,6 +199,7 @@ bool dctBlocks(int32_t length, BlockSizes& sizes) {
     if (length > 0x1FFFFFF) return false;
     const int64_t half = n % 2 ? n : n / 2, convolution = std::bit_ceil((uint64_t)(2 * half - 1));
     sizes = fftBlocks(std::countr_zero((uint64_t)convolution), Values::complex);
+    if (!isSmooth((int32_t)half)) sizes.spec = convolutionSpec(convolution, sizes);
     sizes.spec += 8 * (3 * half + convolution);
     sizes.init = std::max(sizes.init, sizes.work);
     sizes.work += 8 * convolution;

@@ -75,7 +75,7 @@ void transformComplex(const FourierSpec& spec, Image<const Vek32fc> from, Image<
   const Axis rows(AxisKind::complex, spec.width, spec.rows.in(spec));
   const Axis columns(AxisKind::complex, spec.height, spec.columns.in(spec));
   SequenceMemory rowMemory(rows, work, spec.workSize), columnMemory(columns, work, spec.workSize);
-  if (rows.plan().hasParts()) {
+  if (rows.takesRows()) {
     forRows(src, dst, {0, spec.height}, rowMemory.rows, [&](auto in, auto out, int count) {
       rows.plan().transformRows<inverse>(in, out, count, scales.rows, rowMemory);
     });
@@ -103,7 +103,7 @@ void forwardReal(const FourierSpec& spec, Image<const float> src, Image<float> d
     axes.rows.forwardRealRows(in, out, count, scales.rows, rowMemory);
   };
   const auto four = [&](const auto& in, const auto& out) { axes.rows.forwardReal(in, out, scales.rows, rowMemory); };
-  if (Layout::channels == 1 && axes.rows.plan().hasParts()) forRows(src, dst, dataRows, rowMemory.rows, several);
+  if (Layout::channels == 1 && axes.rows.takesRows()) forRows(src, dst, dataRows, rowMemory.rows, several);
   else forRealRows<Layout>(src, dst, dataRows, rowMemory.lanes, four);
   for (int32_t y = 0; y < spec.height; ++y) {
     if (dataRows.has(y)) continue;
@@ -130,7 +130,7 @@ void inverseReal(const FourierSpec& spec, Image<const float> src, Image<float> d
     axes.rows.inverseRealRows(in, out, count, scales.rows, rowMemory);
   };
   const auto four = [&](const auto& in, const auto& out) { axes.rows.inverseReal(in, out, scales.rows, rowMemory); };
-  if (Layout::channels == 1 && axes.rows.plan().hasParts()) forRows(src, dst, wantedRows, rowMemory.rows, several);
+  if (Layout::channels == 1 && axes.rows.takesRows()) forRows(src, dst, wantedRows, rowMemory.rows, several);
   else forRealRows<Layout>(src, dst, wantedRows, rowMemory.lanes, four);
 }
 

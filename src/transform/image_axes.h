@@ -16,14 +16,17 @@ class SequenceMemory {
       memory_ = small_;
       size = sizeof(small_);
     }
-    const int64_t sequences = size / axis.memorySize(1), nearCache = 16384;
-    lanes = sequences == 0 ? 0 : sequences < 4 || axis.plan().isConvolution() ? 1 : sequences < 8 ? 4 : 8;
-    rows = (int)std::clamp<int64_t>(std::min(size, nearCache) / axis.rowMemorySize(), 1, Plan::mostRows);
+    const auto fits = [&](int lanes) { return axis.memorySize(lanes) <= size; };
+    lanes = axis.lanes(fits(8) ? 8 : fits(4) ? 4 : fits(1) ? 1 : 0);
+    for (int64_t nearCache = 16384; rows < Plan::mostRows; ++rows)
+      if (axis.rowMemorySize(rows + 1) > std::min(size, nearCache)) break;
+    while (groups < 2 && axis.plan().columnMemory(groups + 1) <= (uint64_t)size / sizeof(float)) ++groups;
   }
   operator float*() { return memory_; }
 
   int lanes;
-  int rows;  // as many as Plan::transformRows does best to take at a time
+  int rows = 1;    // as many as the plan does best to take at a time
+  int groups = 0;  // four columns each, that the plan may take at a time
 
  private:
   alignas(16) float small_[4 * 2 * 50];
@@ -37,14 +40,25 @@ void forRows(Image<const float> src, Image<float> dst, Span rows, int most, F f)
     f(src.from(0, y), dst.from(0, y), std::min<int32_t>(most, rows.end - y));
 }
 
+// f(sequence of src, sequence of dst) for each channel of one row or column after the other, or of two at a time.
+template <class Layout, class In, class Out, class F>
+void inTurn(Span which, int lanes, const In& in, const Out& out, F f) {
+  for (int32_t i = which.first; i < which.end; i += lanes)
+    for (int c = 0; c < Layout::colours; ++c) {
+      if (lanes == 2 && i + 1 < which.end)
+        f(TwoSequences<const float>{in(i, c), in(i + 1, c)}, TwoSequences<float>{out(i, c), out(i + 1, c)});
+      else
+        f(in(i, c), out(i, c));
+    }
+}
+
 // f(sequences of src, sequences of dst) for the real values of each row and channel.
 template <class Layout, class F>
 void forRealRows(Image<const float> src, Image<float> dst, Span rows, int lanes, F f) {
   constexpr ptrdiff_t next = 4 * Layout::channels;
-  if (lanes == 1) {
-    for (int32_t y = rows.first; y < rows.end; ++y)
-      for (int c = 0; c < Layout::colours; ++c)
-        f(OneSequence<const float>{src.row(y) + c, next, 2 * next}, OneSequence<float>{dst.row(y) + c, next, 2 * next});
+  if (lanes <= 2) {
+    inTurn<Layout>(rows, lanes, [&](int32_t y, int c) { return OneSequence<const float>{src.row(y) + c, next, 2 * next}; },
+                   [&](int32_t y, int c) { return OneSequence<float>{dst.row(y) + c, next, 2 * next}; }, f);
   } else if constexpr (Layout::channels == 1) {
     for (int32_t y = rows.first; y < rows.end; y += 4) {
       const auto four = [&](auto image) {
@@ -64,11 +78,13 @@ void forRealRows(Image<const float> src, Image<float> dst, Span rows, int lanes,
 template <class Layout, class F>
 void forRealColumns(Image<const float> src, Image<float> dst, int32_t count, int32_t distance, int lanes, F f) {
   const ptrdiff_t next = (ptrdiff_t)distance * Layout::channels;
-  if (lanes == 1) {
-    for (int32_t i = 0; i < count; ++i)
-      for (int c = 0; c < Layout::colours; ++c)
-        f(OneSequence<const float>{src.data + i * next + c, src.stride, 2 * src.stride},
-          OneSequence<float>{dst.data + i * next + c, dst.stride, 2 * dst.stride});
+  if (lanes <= 2) {
+    const auto column = [=](auto image) {
+      return [=](int32_t i, int c) {
+        return OneSequence<std::remove_pointer_t<decltype(image.data)>>{image.data + i * next + c, image.stride, 2 * image.stride};
+      };
+    };
+    inTurn<Layout>({0, count}, lanes, column(src), column(dst), f);
   } else if constexpr (Layout::channels == 1) {
     for (int32_t i = 0; i < count; i += 4) {
       const auto four = [&](auto image) {
@@ -90,7 +106,7 @@ template <class Layout, class F>
 void forAllRealColumns(Image<const float> src, Image<float> dst, int32_t width, int lanes, F f) {
   int32_t x = 0;
   if constexpr (Layout::channels == 1)
-    for (; lanes > 1 && x + 4 <= width; x += 4)
+    for (; lanes >= 4 && x + 4 <= width; x += 4)
       f(PixelFloats<const float, 4>{src.data + x, src.stride, 2 * src.stride},
         PixelFloats<float, 4>{dst.data + x, dst.stride, 2 * dst.stride});
   forRealColumns<Layout>(src.from(x, 0), dst.from(x, 0), width - x, 1, lanes, f);
@@ -101,6 +117,17 @@ template <class Layout, bool inverse>
 void transformComplexColumns(const Axis& axis, Image<const float> src, Image<float> dst, int32_t first, int32_t count,
                              float factor, SequenceMemory& memory) {
   constexpr ptrdiff_t next = 4 * Layout::channels;
+  if constexpr (Layout::channels == 1) {
+    // Two groups fill a cache line.
+    for (int groups; count >= 4 && memory.groups > 0; count -= 4 * groups, first += 8 * groups) {
+      groups = count >= 8 ? memory.groups : 1;
+      const float* const from = src.data + first;
+      float* const to = dst.data + first;
+      const FourColumns<const float> in[] = {{from, src.stride}, {from + 8, src.stride}};
+      const FourColumns<float> out[] = {{to, dst.stride}, {to + 8, dst.stride}};
+      axis.transformColumns<inverse>(in, out, groups, factor, memory);
+    }
+  }
   if (memory.lanes == 1) {
     for (int32_t i = 0; i < count; ++i)
       for (int c = 0; c < Layout::colours; ++c) {
@@ -110,27 +137,13 @@ void transformComplexColumns(const Axis& axis, Image<const float> src, Image<flo
         axis.transformComplex<inverse>(in, out, factor, memory);
       }
   } else if constexpr (Layout::channels == 1) {
-    const float* from = src.data + first;
-    float* to = dst.data + first;
-    int32_t left = count;
-    // Two groups fill a cache line.
-    while (left >= 4) {
-      const int groups = left >= 8 && memory.lanes == 8 ? 2 : 1;
-      const FourColumns<const float> in[] = {{from, src.stride}, {from + 8, src.stride}};
-      const FourColumns<float> out[] = {{to, dst.stride}, {to + 8, dst.stride}};
-      axis.transformColumns<inverse>(in, out, groups, factor, memory);
-      left -= 4 * groups, from += 8 * groups, to += 8 * groups;
-    }
-    if (left > 0) {
-      const auto four = [&](auto* start, ptrdiff_t stride) {
-        const auto column = [&](int32_t i) { return start + 2 * std::min(i, left - 1); };
-        return FourOfPairs<std::remove_pointer_t<decltype(start)>>{
-            {{column(0), column(1), column(2), column(3)}, 4, stride}};
-      };
-      const auto in = four(from, src.stride);
-      const auto out = four(to, dst.stride);
-      axis.transformComplex<inverse>(in, out, factor, memory);
-    }
+    if (count == 0) return;
+    const auto four = [&](auto image) {
+      const auto column = [&](int32_t i) { return image.data + first + 2 * std::min(i, count - 1); };
+      return FourOfPairs<std::remove_pointer_t<decltype(image.data)>>{
+          {{column(0), column(1), column(2), column(3)}, 4, image.stride}};
+    };
+    axis.transformComplex<inverse>(four(src), four(dst), factor, memory);
   } else {
     for (int32_t i = 0; i < count; ++i) {
       const ptrdiff_t at = (first + (ptrdiff_t)2 * i) * Layout::channels;

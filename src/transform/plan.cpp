@@ -141,15 +141,11 @@ struct Pass {
   ptrdiff_t twiddleStep;   // floats from one column to the next
 };
 
-// Values in a transform's memory, which has whole registers for four lanes.
+// Values in a transform's memory.
 template <int N>
 struct InMemory {
   const float* data;
-  VEK_INLINE Complex<N> operator()(size_t i) const {
-    const float* const at = data + 2 * N * i;
-    if constexpr (N == 4) return {loadAligned<N>(at), loadAligned<N>(at + N)};
-    else return Complex<N>::load(at);
-  }
+  VEK_INLINE Complex<N> operator()(size_t i) const { return Complex<N>::load(data + 2 * N * i); }
 };
 
 template <bool isExchanged, int N>
@@ -256,7 +252,8 @@ void runOddPass(const Pass& p, int32_t radix, const float* rootsOfRadix, float* 
       const float* const twiddles = p.twiddles + column * p.twiddleStep;
       float* const at = data + block * radix * distance + (size_t)2 * N * i;
       Complex<N> x[longestRadix];
-      for (int32_t k = 0; k < radix; ++k) x[k] = Complex<N>::load(at + k * distance);
+      x[0] = Complex<N>::load(at);
+      for (int32_t k = 1; k < radix; ++k) x[k] = Complex<N>::load(at + k * distance);
       transformOdd(x, radix, rootsOfRadix);
       for (int32_t k = 0; k < radix; ++k) {
         if (column > 0 && k > 0) x[k] = multiply(x[k], inAllLanes<N>(twiddles + 2 * (k - 1)));
@@ -321,7 +318,6 @@ int32_t quickLength(int32_t needed) {
     const int twos = std::max(4, (int)std::bit_width((uint32_t)(needed - 1) / odd));
     const int64_t length = (int64_t)odd << twos;
     const float all = (float)length * ((float)twos + time);
-    if (odd == 1 && length >= Plan::largeLength) continue;
     if (best > 0 && all >= bestTime) continue;
     best = (int32_t)length;
     bestTime = all;
@@ -331,8 +327,8 @@ int32_t quickLength(int32_t needed) {
 
 }  // namespace
 
-Plan::Plan(int32_t length, const float* tables, bool isHalf) : length_(length), paddedLength_(length), found_(isHalf ? length / 2 + 1 : length) {
-  if (!isSmooth(length)) paddedLength_ = quickLength(length + found_ - 1);
+Plan::Plan(int32_t length, const float* tables) : length_(length), paddedLength_(length) {
+  if (!isSmooth(length)) paddedLength_ = quickLength(2 * length - 1);
   appendFactors(paddedLength_);
   const auto take = [&](size_t count) {
     const size_t start = tableSize_;
@@ -351,7 +347,7 @@ Plan::Plan(int32_t length, const float* tables, bool isHalf) : length_(length), 
 }
 
 void Plan::fill(float* tables, float* memory) const {
-  const Plan plan(length_, tables, found_ < length_);
+  const Plan plan(length_, tables);
   float* to = tables;
   int32_t n = partLength();
   if (plan.joiningRoots_) {
@@ -387,14 +383,12 @@ void Plan::fill(float* tables, float* memory) const {
   for (int64_t i = 0; i < length_; ++i) {
     float* const root = to + 2 * i;
     writeRoot(i * i % (2ll * length_), 2ll * length_, root);
-    const auto place = [&](int64_t at) {
+    for (const int64_t at : {i, (paddedLength_ - i) % paddedLength_}) {
       spectrum[2 * at] = root[0];
       spectrum[2 * at + 1] = -root[1];
-    };
-    if (i < found_) place(i);
-    if (i > 0) place(paddedLength_ - i);
+    }
   }
-  plan.transformRows<false>({spectrum, 0}, {spectrum, 0}, 1, 1.0f / (float)paddedLength_, memory);
+  plan.transformByParts<false>({spectrum, 0}, {spectrum, 0}, 1, 1.0f / (float)paddedLength_, memory);
 }
 
 // --- Passes of a plan ---------------------------------------------------------------------------------------------
@@ -490,6 +484,7 @@ void Plan::firstPass(const FourColumns<const float>* sources, int count, int32_t
 template <bool inverse>
 void Plan::transformColumns(const FourColumns<const float>* in, const FourColumns<float>* out, int count, float factor,
                             float* memory) const {
+  if (isConvolution()) return convolveColumns<inverse>(in, out, count, factor, memory);
   const size_t size = 8 * (size_t)length_;
   firstPass<inverse>(in, count, 4, memory, 8, size);
   for (int i = 0; i < count; ++i) passesBehind<4>(0, {partLength(), 1, 4, twiddles_}, memory + i * size);
@@ -512,7 +507,7 @@ template void Plan::transformColumns<true>(const FourColumns<const float>*, cons
                                            float*) const;
 
 template <bool inverse>
-void Plan::transformRows(Image<const float> in, Image<float> out, int count, float factor, float* memory) const {
+void Plan::transformByParts(Image<const float> in, Image<float> out, int count, float factor, float* memory) const {
   // Registers hold the same value of the four parts; those of the rows lie side by side.
   FourColumns<const float> rows[mostRows];
   for (int y = 0; y < count; ++y) rows[y] = {in.row(y), 8 * sizeof(float)};
@@ -531,10 +526,10 @@ void Plan::transformRows(Image<const float> in, Image<float> out, int count, flo
     for (int y = 0; y < count; ++y) {
       Lanes<float, 4> re[4], im[4];
       VEK_UNROLL
-      for (int i = 0; i < 4; ++i) re[i] = loadAligned<4>(at[i] + 8 * y);
+      for (int i = 0; i < 4; ++i) re[i] = load<4>(at[i] + 8 * y);
       transpose(re);
       VEK_UNROLL
-      for (int i = 0; i < 4; ++i) im[i] = loadAligned<4>(at[i] + 8 * y + 4);
+      for (int i = 0; i < 4; ++i) im[i] = load<4>(at[i] + 8 * y + 4);
       transpose(im);
       Complex<4> roots[3];
       VEK_UNROLL
@@ -546,15 +541,63 @@ void Plan::transformRows(Image<const float> in, Image<float> out, int count, flo
     }
   }
 }
+template <bool inverse>
+void Plan::transformRows(Image<const float> in, Image<float> out, int count, float factor, float* memory) const {
+  if (!isConvolution()) return transformByParts<inverse>(in, out, count, factor, memory);
+  for (int y = 0; y < count; ++y) convolve<inverse>(in.row(y), out.row(y), factor, memory);
+}
 template void Plan::transformRows<false>(Image<const float>, Image<float>, int, float, float*) const;
 template void Plan::transformRows<true>(Image<const float>, Image<float>, int, float, float*) const;
+
+// --- Convolutions with a chirp ------------------------------------------------------------------------------------
+
+namespace {
+
+// f(values from i on, their number, which is four or one) for all of a sequence.
+void multiplyInto(float* to, const float* from, const float* by, int32_t count, auto change) {
+  for (; count >= 4; count -= 4, to += 8, from += 8, by += 8) storeFour(to, change(loadFour(from), loadFour(by)));
+  for (; count > 0; --count, to += 2, from += 2, by += 2)
+    change(Complex<1>::load(from), Complex<1>::load(by)).store(to);
+}
+
+}  // namespace
+
+template <bool inverse>
+void Plan::convolve(const float* from, float* to, float factor, float* memory) const {
+  const Image<float> row = {memory, 0};
+  float* const end = memory + 2 * (size_t)paddedLength_;
+  multiplyInto(memory, from, chirp_, length_, [](const auto& x, const auto& root) {
+    return multiply(exchanged<inverse>(x), root);
+  });
+  std::fill(memory + 2 * (size_t)length_, end, 0.0f);
+  transformByParts<false>(row, row, 1, 1, end);
+  multiplyInto(memory, memory, chirpSpectrum_, paddedLength_, ComplexProduct());
+  transformByParts<true>(row, row, 1, 1, end);
+  multiplyInto(to, memory, chirp_, length_, [=](const auto& x, const auto& root) {
+    return exchanged<inverse>(multiply(x, root) * factor);
+  });
+}
+
+template <bool inverse>
+void Plan::convolveColumns(const FourColumns<const float>* in, const FourColumns<float>* out, int count, float factor,
+                           float* memory) const {
+  const Image<float> rows = {memory + rowMemory(1), (ptrdiff_t)(2 * sizeof(float)) * length_};
+  const auto four = [&](int i) {
+    return FourOfPairs<float>{{{rows.row(4 * i), rows.row(4 * i + 1), rows.row(4 * i + 2), rows.row(4 * i + 3)}, 4, 8}};
+  };
+  for (int32_t k = 0; k < length_; ++k)
+    for (int i = 0; i < count; ++i) four(i).setPair(k, in[i].pair(k));
+  for (int y = 0; y < 4 * count; ++y) convolve<inverse>(rows.row(y), rows.row(y), factor, memory);
+  for (int32_t k = 0; k < length_; ++k)
+    for (int i = 0; i < count; ++i) out[i].setPair(k, four(i).pair(k));
+}
 
 // --- Transforms in place ------------------------------------------------------------------------------------------
 
 template <int N>
 void Plan::transform(float* data) const {
   VEK_ASSERT(N == 1 || !isConvolution());
-  if (N == 1 && isConvolution()) return convolve<false>(data);
+  if (N == 1 && isConvolution()) return convolve<false>(data, data, 1, data);
   const Block whole = {partLength(), 1, parts_, twiddles_};
   if (passCount_ > 0) {
     pass<N>(0, whole, data);
@@ -565,26 +608,6 @@ void Plan::transform(float* data) const {
 
 template void Plan::transform<1>(float* data) const;
 template void Plan::transform<4>(float* data) const;
-
-template <bool back>
-void Plan::convolve(float* data) const {
-  const auto multiplyBy = [=](const float* by, int32_t count) {
-    float* at = data;
-    for (; count >= 4; count -= 4, at += 8, by += 8) storeFour(at, multiply(loadFour(at), loadFour(by)));
-    for (; count > 0; --count, at += 2, by += 2) multiply(Complex<1>::load(at), Complex<1>::load(by)).store(at);
-  };
-  const int32_t from = back ? found_ : length_, to = back ? length_ : found_;
-  float* const memory = data + 2 * (size_t)paddedLength_;
-  const Image<float> row = {data, 0};
-  multiplyBy(chirp_, from);
-  std::fill(data + 2 * (size_t)from, memory, 0.0f);
-  transformRows<back>(row, row, 1, 1, memory);
-  multiplyBy(chirpSpectrum_, paddedLength_);
-  transformRows<!back>(row, row, 1, 1, memory);
-  multiplyBy(chirp_, to);
-}
-template void Plan::convolve<false>(float* data) const;
-template void Plan::convolve<true>(float* data) const;
 
 Places::Places(const Plan& plan) : Places(plan, 0) {
   if (!plan.isConvolution()) return;

@@ -23,38 +23,33 @@ void writeRoot(int64_t index, int64_t n, float* to);
 
 class Plan {
  public:
-  // Powers of two from here on take passes of radix 2 that share one table of roots, half as large as theirs would be.
-  static constexpr int32_t largeLength = 1 << 18;
-
-  // The tables are for fill() to write and transform() to read; sizes can be asked without. Where only the first `isHalf`
-  // TODO
-  Plan(int32_t length, const float* tables, bool isHalf = false);
+  // The tables are for fill() to write and transform() to read; sizes can be asked without.
+  Plan(int32_t length, const float* tables);
 
   int32_t length() const { return length_; }
   bool isConvolution() const { return paddedLength_ != length_; }
-  // Values of each sequence that a transform needs memory for. Convolutions take one sequence at a time.
-  int32_t memoryLength() const { return isConvolution() ? 2 * paddedLength_ : length_; }
   size_t tableSize() const { return tableSize_; }  // in floats
   // With memory for one sequence.
   void fill(float* tables, float* memory) const;
 
-  // N is 1 or 4.
+  // N is 1 or 4, and 1 for convolutions.
   template <int N>
   void transform(float* data) const;
-  // A convolution; the way back takes as many values as the other finds.
-  template <bool back>
-  void convolve(float* data) const;
+  size_t sequenceMemory(int lanes) const { return isConvolution() ? 4 * (size_t)paddedLength_ : 2 * (size_t)length_ * lanes; }
 
   // Whether the length has what the next two need.
-  bool hasParts() const { return parts_ > 1 && !isConvolution() && partLength() >= 4; }
+  bool hasParts() const { return parts_ > 1 && partLength() >= 4; }
   // `count` times four columns of complex values, or as many rows, straight from an image and to one, in order. They may
-  // be changed in place. Results are multiplied by `factor`. There is memory for as many sequences.
+  // be changed in place. Results are multiplied by `factor`.
   template <bool inverse>
   void transformColumns(const FourColumns<const float>* in, const FourColumns<float>* out, int count, float factor,
                         float* memory) const;
   static constexpr int mostRows = 4;
   template <bool inverse>
   void transformRows(Image<const float> in, Image<float> out, int count, float factor, float* memory) const;
+  // The memory that they need, in floats.
+  size_t columnMemory(int count) const { return 8 * (size_t)length_ * count + (isConvolution() ? rowMemory(1) : 0); }
+  size_t rowMemory(int count) const { return sequenceMemory(count); }
 
  private:
   friend class Places;
@@ -75,6 +70,13 @@ class Plan {
                  size_t size) const;
   template <int N>
   void join(float* data) const;
+  template <bool inverse>
+  void transformByParts(Image<const float> in, Image<float> out, int count, float factor, float* memory) const;
+  template <bool inverse>
+  void convolve(const float* from, float* to, float factor, float* memory) const;
+  template <bool inverse>
+  void convolveColumns(const FourColumns<const float>* in, const FourColumns<float>* out, int count, float factor,
+                       float* memory) const;
   template <class F>
   void forEachOfPart(const F& f) const;
   template <int N>
@@ -82,11 +84,13 @@ class Plan {
   // Four values of the parts are joined at a time, the last of which may have been there before.
   int32_t firstOfFour(int32_t k) const { return std::min(k / 4 * 4, std::max(partLength() - 4, 0)); }
   void appendFactors(int32_t n);
-  bool isLarge() const { return paddedLength_ >= largeLength && std::has_single_bit((uint32_t)paddedLength_); }
+  bool isLarge() const { return !isConvolution() && length_ >= largeLength && std::has_single_bit((uint32_t)length_); }
   int32_t partLength() const { return paddedLength_ / parts_; }
 
+  // Powers of two from here on take passes of radix 2 that share one table of roots, half as large as theirs would be.
+  static constexpr int32_t largeLength = 1 << 18;
+
   int32_t length_, paddedLength_;
-  int32_t found_;              // values that a convolution finds
   int32_t parts_ = 1;
   int32_t radix_[32];
   int passCount_ = 0;          // of each part

@@ -47,6 +47,31 @@ struct OneSequence {
   OneSequence from(ptrdiff_t i) const { return {moved(start, i * next), next, step}; }
 };
 
+template <class T>
+struct TwoSequences {
+  static constexpr int lanes = 2;
+  OneSequence<T> first, second;
+
+  static Lanes<float, 2> both(const Lanes<float, 1>& a, const Lanes<float, 1>& b) {
+    return {_mm_unpacklo_ps((__m128)a.v, (__m128)b.v)};
+  }
+  static Lanes<float, 1> secondOf(const Lanes<float, 2>& x) { return {_mm_movehdup_ps((__m128)x.v)}; }
+  Lanes<float, 2> one(ptrdiff_t i) const { return both(first.one(i), second.one(i)); }
+  void setOne(ptrdiff_t i, const Lanes<float, 2>& x) const {
+    first.setOne(i, {x.v});
+    second.setOne(i, secondOf(x));
+  }
+  Complex<2> pair(ptrdiff_t i) const {
+    const auto a = first.pair(i), b = second.pair(i);
+    return {both(a.re, b.re), both(a.im, b.im)};
+  }
+  void setPair(ptrdiff_t i, const Complex<2>& x) const {
+    first.setPair(i, {{x.re.v}, {x.im.v}});
+    second.setPair(i, {secondOf(x.re), secondOf(x.im)});
+  }
+  TwoSequences from(ptrdiff_t i) const { return {first.from(i), second.from(i)}; }
+};
+
 // The channels of pixels: lanes lie side by side. Where there are three, the fourth lane is 0.
 template <class T, int colours>
 struct PixelFloats {

@@ -16,7 +16,8 @@ void checkRoom(AxisKind kind, int32_t n, const BlockSizes& sizes) {
   EXPECT_LE((int64_t)axis.tableSize() * 4, padded(sizes.spec, 64));
   float* const work = nullptr;
   if (kind == AxisKind::complex) {
-    EXPECT_GE(SequenceMemory(axis, work, sizes.work + 64ll * n).lanes, n < 50000 ? 4 : 1) << "columns";
+    const SequenceMemory columns(axis, work, sizes.work + 64ll * n);
+    EXPECT_GE(std::max(columns.lanes, 4 * columns.groups), n < 50000 ? 4 : 1) << "columns";
     const bool canDoWithout = n >= 1 << 18 && std::has_single_bit((uint32_t)n);
     EXPECT_GE(SequenceMemory(axis, work, sizes.work).lanes, canDoWithout ? 0 : 1) << "rows";
   } else {
