@@ -22,40 +22,11 @@ VEK_INLINE void transform2(Complex<N>& a, Complex<N>& b) {
   a = sum;
 }
 
-template <int N>
-VEK_INLINE void transform4(Complex<N>& a, Complex<N>& b, Complex<N>& c, Complex<N>& d) {
-  const Complex<N> sum02 = a + c, difference02 = a - c, sum13 = b + d, difference13 = b - d;
-  a = sum02 + sum13;
-  b = {difference02.re + difference13.im, difference02.im - difference13.re};
-  c = sum02 - sum13;
-  d = {difference02.re - difference13.im, difference02.im + difference13.re};
-}
-
-template <int N>
-VEK_INLINE void transform8(Complex<N> (&x)[8]) {
-  transform4(x[1], x[3], x[5], x[7]);
-  constexpr float half = 0.707106781f;
-  x[3] = {(x[3].re + x[3].im) * half, (x[3].im - x[3].re) * half};
-  x[5] = turned(x[5]);
-  x[7] = {(x[7].im - x[7].re) * half, (x[7].re + x[7].im) * -half};
-  transform4(x[0], x[2], x[4], x[6]);
-  const Complex<N> even[] = {x[0], x[2], x[4], x[6]}, odd[] = {x[1], x[3], x[5], x[7]};
-  VEK_UNROLL
-  for (int i = 0; i < 4; ++i) {
-    x[i] = even[i] + odd[i];
-    x[i + 4] = even[i] - odd[i];
-  }
-}
-
 // The parts of exp(2 pi i k / P), for k up to P / 2.
 template <int P>
 inline constexpr float cosines[] = {0};
 template <int P>
 inline constexpr float sines[] = {0};
-template <> inline constexpr float cosines<3>[] = {1, -0.5f};
-template <> inline constexpr float sines<3>[] = {0, 0.866025404f};
-template <> inline constexpr float cosines<5>[] = {1, 0.309016994f, -0.809016994f};
-template <> inline constexpr float sines<5>[] = {0, 0.951056516f, 0.587785252f};
 template <> inline constexpr float cosines<7>[] = {1, 0.623489802f, -0.222520934f, -0.900968868f};
 template <> inline constexpr float sines<7>[] = {0, 0.781831482f, 0.974927912f, 0.433883739f};
 template <> inline constexpr float cosines<11>[] = {1, 0.841253533f, 0.415415013f, -0.142314838f, -0.654860734f,
@@ -95,14 +66,6 @@ VEK_INLINE void transformOdd(Complex<N> (&x)[P]) {
   x[0] = total;
   VEK_UNROLL
   for (int k = 1; k < P; ++k) x[k] = result[k];
-}
-
-template <int R, int N>
-VEK_INLINE void transformShort(Complex<N> (&x)[R]) {
-  if constexpr (R == 2) transform2(x[0], x[1]);
-  else if constexpr (R == 4) transform4(x[0], x[1], x[2], x[3]);
-  else if constexpr (R == 8) transform8(x);
-  else transformOdd<R>(x);
 }
 
 constexpr int32_t longestRadix = 149;
@@ -169,11 +132,58 @@ VEK_INLINE void combine(const Get& get, const Complex<N>* roots, const Put& put)
     set(2, sum02 - sum13);
     set(1, {difference02.re + difference13.im, difference02.im - difference13.re});
     set(3, {difference02.re - difference13.im, difference02.im + difference13.re});
+  } else if constexpr (R == 3) {
+    const Complex<N> b = value(1), c = value(2), sum = b + c, turned = (b - c) * 0.866025404f;
+    const Complex<N> a = value(0), middle = a - sum * 0.5f;
+    set(0, a + sum);
+    set(1, {middle.re + turned.im, middle.im - turned.re});
+    set(2, {middle.re - turned.im, middle.im + turned.re});
+  } else if constexpr (R == 5) {
+    const Complex<N> b = value(1), e = value(4), sum14 = b + e, difference14 = b - e;
+    const Complex<N> c = value(2), d = value(3), sum23 = c + d, difference23 = c - d;
+    const Complex<N> sum = sum14 + sum23, apart = (sum14 - sum23) * 0.559016994f;
+    const Complex<N> a = value(0), middle = a - sum * 0.25f;
+    set(0, a + sum);
+    const Complex<N> near = middle + apart, turned1 = difference14 * 0.951056516f + difference23 * 0.587785252f;
+    set(1, {near.re + turned1.im, near.im - turned1.re});
+    set(4, {near.re - turned1.im, near.im + turned1.re});
+    const Complex<N> far = middle - apart, turned2 = difference14 * 0.587785252f - difference23 * 0.951056516f;
+    set(2, {far.re + turned2.im, far.im - turned2.re});
+    set(3, {far.re - turned2.im, far.im + turned2.re});
+  } else if constexpr (R == 8) {
+    constexpr float half = 0.707106781f;
+    Complex<N> sum[4], odd[4];
+    VEK_UNROLL
+    for (int i = 0; i < 4; ++i) {
+      const Complex<N> a = value(i), b = value(i + 4);
+      sum[i] = a + b;
+      odd[i] = a - b;
+    }
+    {
+      const Complex<N> sum02 = sum[0] + sum[2], difference02 = sum[0] - sum[2];
+      const Complex<N> sum13 = sum[1] + sum[3], difference13 = sum[1] - sum[3];
+      set(0, sum02 + sum13);
+      set(4, sum02 - sum13);
+      set(2, {difference02.re + difference13.im, difference02.im - difference13.re});
+      set(6, {difference02.re - difference13.im, difference02.im + difference13.re});
+    }
+    // The odd ones turned by their eighths: those of 1 and 3 are scaled together.
+    const Complex<N> a = {odd[1].re + odd[1].im, odd[1].im - odd[1].re};
+    const Complex<N> b = {odd[3].im - odd[3].re, odd[3].re + odd[3].im};  // the second part with its sign changed
+    const Complex<N> sum13 = Complex<N>{a.re + b.re, a.im - b.im} * half;
+    const Complex<N> difference13 = Complex<N>{a.re - b.re, a.im + b.im} * half;
+    const Complex<N> sum02 = {odd[0].re + odd[2].im, odd[0].im - odd[2].re};
+    const Complex<N> difference02 = {odd[0].re - odd[2].im, odd[0].im + odd[2].re};
+    set(1, sum02 + sum13);
+    set(5, sum02 - sum13);
+    set(3, {difference02.re + difference13.im, difference02.im - difference13.re});
+    set(7, {difference02.re - difference13.im, difference02.im + difference13.re});
   } else {
     Complex<N> x[R];
     VEK_UNROLL
     for (int i = 0; i < R; ++i) x[i] = value(i);
-    transformShort<R>(x);
+    if constexpr (R == 2) transform2(x[0], x[1]);
+    else transformOdd<R>(x);
     VEK_UNROLL
     for (int i = 0; i < R; ++i) set(i, x[i]);
   }
@@ -308,10 +318,10 @@ void Plan::appendFactors(int32_t n) {
 
 namespace {
 
-// A length of at least `needed` that passes are quick with.
+// A length of at least `needed` that passes are quick with: a few halvings of the odd numbers, whichever takes the least
+// time. More factors of 3 and 5 would cost precision.
 int32_t quickLength(int32_t needed) {
-  // What a value takes for the odd factor, and for each factor of 2.
-  constexpr struct { int32_t odd; float time; } choices[] = {{1, 0}, {3, 1.6f}, {5, 2.4f}, {9, 3.2f}, {15, 4}, {25, 4.8f}, {27, 4.8f}, {45, 5.6f}};
+  constexpr struct { int32_t odd; float time; } choices[] = {{1, 0}, {3, 2.1f}, {5, 3.5f}, {9, 4.2f}, {25, 7}};
   int32_t best = 0;
   float bestTime = 0;
   for (const auto& [odd, time] : choices) {
