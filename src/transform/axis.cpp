@@ -58,12 +58,17 @@ void Axis::fill(float* tables, float* memory) const {
 
 namespace {
 
-VEK_INLINE Complex<4> reversed(const Complex<4>& z) { return {vek::reversed(z.re), vek::reversed(z.im)}; }
+// Four complex values from the last one back.
+VEK_INLINE Complex<4> loadReversed(const float* from) {
+  const __m128 a = load<4>(from).v, b = load<4>(from + 4).v;
+  return {{_mm_shuffle_ps(b, a, _MM_SHUFFLE(0, 2, 0, 2))}, {_mm_shuffle_ps(b, a, _MM_SHUFFLE(1, 3, 1, 3))}};
+}
+VEK_INLINE void storeReversed(float* to, const Complex<4>& z) { storeFour(to, {reversed(z.re), reversed(z.im)}); }
 
 }  // namespace
 
-// f(k, values from k on, those that mirror them) for the pairs of a spectrum of `half` values, four at a time. The last
-// ones may come twice.
+// f(k) for values k to k + 3 of the pairs' spectrum and those that mirror them, which are split or merged as single ones
+// are. The last ones may come twice.
 template <class F>
 VEK_INLINE void Axis::forPairs(const F& f) const {
   const int32_t last = pairsOf(length_ / 2);
@@ -80,10 +85,11 @@ void Axis::forwardRealRows(Image<const float> in, Image<float> out, int count, f
     const float* const from = pairs.row(y);
     float* const to = out.row(y) - 1;  // value k goes to 2 * k
     forPairs([&](int32_t k) {
-      const auto a = loadFour(from + 2 * k), b = conjugate(reversed(loadFour(from + 2 * (half - k - 3))));
-      const auto sum = a + b, difference = turned(multiply(a - b, loadFour(splitRoots_ + 2 * k)));
-      storeFour(to + 2 * k, (sum + difference) * factor);
-      storeFour(to + 2 * (half - k - 3), reversed(conjugate(sum - difference) * factor));
+      const auto a = loadFour(from + 2 * k), b = loadReversed(from + 2 * (half - k - 3));
+      const auto re = a.re + b.re, im = a.im - b.im;
+      const auto turned = multiply(Complex<4>{a.re - b.re, a.im + b.im}, loadFour(splitRoots_ + 2 * k));
+      storeFour(to + 2 * k, Complex<4>{re + turned.im, im - turned.re} * factor);
+      storeReversed(to + 2 * (half - k - 3), {(re - turned.im) * factor, (im + turned.re) * -factor});
     });
     if (half % 2 == 0) (conjugate(Complex<1>::load(from + half)) * 2 * factor).store(to + half);
     const auto first = Complex<1>::load(from) * 2;
@@ -100,11 +106,11 @@ void Axis::inverseRealRows(Image<const float> in, Image<float> out, int count, f
     const float* const from = in.row(y) - 1;
     float* const to = pairs.row(y);
     forPairs([&](int32_t k) {
-      const auto a = loadFour(from + 2 * k), b = conjugate(reversed(loadFour(from + 2 * (half - k - 3))));
-      const auto sum = a + b;
-      const auto difference = conjugate(turned(multiply(conjugate(a - b), loadFour(splitRoots_ + 2 * k))));
-      storeFour(to + 2 * k, sum + difference);
-      storeFour(to + 2 * (half - k - 3), reversed(conjugate(sum - difference)));
+      const auto a = loadFour(from + 2 * k), b = loadReversed(from + 2 * (half - k - 3));
+      const auto re = a.re + b.re, im = a.im - b.im;
+      const auto turned = multiplyConjugate(Complex<4>{a.re - b.re, a.im + b.im}, loadFour(splitRoots_ + 2 * k));
+      storeFour(to + 2 * k, {re - turned.im, im + turned.re});
+      storeReversed(to + 2 * (half - k - 3), {re + turned.im, turned.re - im});
     });
     const auto first = load<1>(from + 1), last = load<1>(from + length_);
     Complex<1>{first + last, first - last}.store(to);
