@@ -491,6 +491,13 @@ void Plan::firstPass(const FourColumns<const float>* sources, int count, int32_t
   else pass<4>(0, {partLength(), 1, count, twiddles_}, data);
 }
 
+// f(how to scale values): by 1 there is nothing to do.
+template <class F>
+VEK_INLINE void withScale(float factor, const F& f) {
+  if (factor == 1) f([](const Complex<4>& x) { return x; });
+  else f([=](const Complex<4>& x) { return x * factor; });
+}
+
 template <bool inverse>
 void Plan::transformColumns(const FourColumns<const float>* in, const FourColumns<float>* out, int count, float factor,
                             float* memory) const {
@@ -498,17 +505,19 @@ void Plan::transformColumns(const FourColumns<const float>* in, const FourColumn
   const size_t size = 8 * (size_t)length_;
   firstPass<inverse>(in, count, 4, memory, 8, size);
   for (int i = 0; i < count; ++i) passesBehind<4>(0, {partLength(), 1, 4, twiddles_}, memory + i * size);
-  forEachOfPart([&](int32_t k, size_t place) {
-    Complex<4> roots[3];
-    rootsToJoin(k, roots);
-    for (int i = 0; i < count; ++i) {
-      const InMemory<4> from = {memory + i * size + 8 * place};
-      const FourColumns<float> to = out[i].from(k);
-      const ptrdiff_t step = to.step * partLength();
-      combine<4, 4, true>(from, roots, [=](int i, const Complex<4>& x) {
-        to.set(i * step, exchanged<inverse>(x * factor));
-      });
-    }
+  withScale(factor, [&](const auto& scaled) {
+    forEachOfPart([&](int32_t k, size_t place) {
+      Complex<4> roots[3];
+      rootsToJoin(k, roots);
+      for (int i = 0; i < count; ++i) {
+        const InMemory<4> from = {memory + i * size + 8 * place};
+        const FourColumns<float> to = out[i].from(k);
+        const ptrdiff_t step = to.step * partLength();
+        combine<4, 4, true>(from, roots, [=](int i, const Complex<4>& x) {
+          to.set(i * step, exchanged<inverse>(scaled(x)));
+        });
+      }
+    });
   });
 }
 template void Plan::transformColumns<false>(const FourColumns<const float>*, const FourColumns<float>*, int, float,
@@ -525,32 +534,36 @@ void Plan::transformByParts(Image<const float> in, Image<float> out, int count, 
   firstPass<inverse>(rows, count, 1, memory, (size_t)8 * count, 8);
   passesBehind<4>(0, {part, 1, count, twiddles_}, memory);
 
-  const float* joiningRoots = joiningRoots_;
-  Places place(*this, 0);
-  const float* at[4];
-  for (int32_t k = 0; k < part; k += 4, joiningRoots += 24) {
-    const int fresh = std::min(4, part - k);
-    for (int i = 0; i < 4 - fresh; ++i) at[i] = at[i + fresh];
-    for (int i = 4 - fresh; i < 4; ++i, ++place) at[i] = memory + 2 * count * *place;
-    const int32_t first = firstOfFour(k);
-    for (int y = 0; y < count; ++y) {
-      Lanes<float, 4> re[4], im[4];
-      VEK_UNROLL
-      for (int i = 0; i < 4; ++i) re[i] = load<4>(at[i] + 8 * y);
-      transpose(re);
-      VEK_UNROLL
-      for (int i = 0; i < 4; ++i) im[i] = load<4>(at[i] + 8 * y + 4);
-      transpose(im);
-      Complex<4> roots[3];
-      VEK_UNROLL
-      for (int i = 0; i < 3; ++i) roots[i] = InMemory<4>{joiningRoots}(i);
-      float* const to = out.row(y) + 2 * (size_t)first;
-      combine<4, 4, true>([&](int i) { return Complex<4>{re[i], im[i]}; }, roots, [=](int i, const Complex<4>& x) {
-        storeFour(to + 2 * (size_t)i * part, exchanged<inverse>(x * factor));
-      });
+  withScale(factor, [&](const auto& scaled) {
+    const float* joiningRoots = joiningRoots_;
+    Places place(*this, 0);
+    const float* at[4];
+    for (int32_t k = 0; k < part; k += 4, joiningRoots += 24) {
+      const int fresh = std::min(4, part - k);
+      for (int i = 0; i < 4 - fresh; ++i) at[i] = at[i + fresh];
+      for (int i = 4 - fresh; i < 4; ++i, ++place) at[i] = memory + 2 * count * *place;
+      const int32_t first = firstOfFour(k);
+      for (int y = 0; y < count; ++y) {
+        // Value k of part i goes from lane i of register k to lane k of register i.
+        Lanes<float, 4> re[4], im[4];
+        VEK_UNROLL
+        for (int i = 0; i < 4; ++i) re[i] = load<4>(at[i] + 8 * y);
+        transpose(re);
+        VEK_UNROLL
+        for (int i = 0; i < 4; ++i) im[i] = load<4>(at[i] + 8 * y + 4);
+        transpose(im);
+        Complex<4> roots[3];
+        VEK_UNROLL
+        for (int i = 0; i < 3; ++i) roots[i] = InMemory<4>{joiningRoots}(i);
+        float* const to = out.row(y) + 2 * (size_t)first;
+        combine<4, 4, true>([&](int i) { return Complex<4>{re[i], im[i]}; }, roots, [=](int i, const Complex<4>& x) {
+          storeFour(to + 2 * (size_t)i * part, exchanged<inverse>(scaled(x)));
+        });
+      }
     }
-  }
+  });
 }
+
 template <bool inverse>
 void Plan::transformRows(Image<const float> in, Image<float> out, int count, float factor, float* memory) const {
   if (!isConvolution()) return transformByParts<inverse>(in, out, count, factor, memory);
