@@ -398,7 +398,10 @@ void Plan::fill(float* tables, float* memory) const {
       spectrum[2 * at + 1] = -root[1];
     }
   }
-  plan.transformByParts<false>({spectrum, 0}, {spectrum, 0}, 1, 1.0f / (float)paddedLength_, memory);
+  const float factor = 1.0f / (float)paddedLength_;
+  plan.transformByParts<false>({spectrum, 0}, 1, memory, [=](int, int32_t k, const Complex<4>& x) {
+    storeFour(spectrum + 2 * (size_t)k, x * factor);
+  });
 }
 
 // --- Passes of a plan ---------------------------------------------------------------------------------------------
@@ -525,8 +528,9 @@ template void Plan::transformColumns<false>(const FourColumns<const float>*, con
 template void Plan::transformColumns<true>(const FourColumns<const float>*, const FourColumns<float>*, int, float,
                                            float*) const;
 
-template <bool inverse>
-void Plan::transformByParts(Image<const float> in, Image<float> out, int count, float factor, float* memory) const {
+// put(row, k, values k to k + 3 of its transform)
+template <bool inverse, class Put>
+void Plan::transformByParts(Image<const float> in, int count, float* memory, const Put& put) const {
   // Registers hold the same value of the four parts; those of the rows lie side by side.
   FourColumns<const float> rows[mostRows];
   for (int y = 0; y < count; ++y) rows[y] = {in.row(y), 8 * sizeof(float)};
@@ -534,40 +538,43 @@ void Plan::transformByParts(Image<const float> in, Image<float> out, int count, 
   firstPass<inverse>(rows, count, 1, memory, (size_t)8 * count, 8);
   passesBehind<4>(0, {part, 1, count, twiddles_}, memory);
 
-  withScale(factor, [&](const auto& scaled) {
-    const float* joiningRoots = joiningRoots_;
-    Places place(*this, 0);
-    const float* at[4];
-    for (int32_t k = 0; k < part; k += 4, joiningRoots += 24) {
-      const int fresh = std::min(4, part - k);
-      for (int i = 0; i < 4 - fresh; ++i) at[i] = at[i + fresh];
-      for (int i = 4 - fresh; i < 4; ++i, ++place) at[i] = memory + 2 * count * *place;
-      const int32_t first = firstOfFour(k);
-      for (int y = 0; y < count; ++y) {
-        // Value k of part i goes from lane i of register k to lane k of register i.
-        Lanes<float, 4> re[4], im[4];
-        VEK_UNROLL
-        for (int i = 0; i < 4; ++i) re[i] = load<4>(at[i] + 8 * y);
-        transpose(re);
-        VEK_UNROLL
-        for (int i = 0; i < 4; ++i) im[i] = load<4>(at[i] + 8 * y + 4);
-        transpose(im);
-        Complex<4> roots[3];
-        VEK_UNROLL
-        for (int i = 0; i < 3; ++i) roots[i] = InMemory<4>{joiningRoots}(i);
-        float* const to = out.row(y) + 2 * (size_t)first;
-        combine<4, 4, true>([&](int i) { return Complex<4>{re[i], im[i]}; }, roots, [=](int i, const Complex<4>& x) {
-          storeFour(to + 2 * (size_t)i * part, exchanged<inverse>(scaled(x)));
-        });
-      }
+  const float* joiningRoots = joiningRoots_;
+  Places place(*this, 0);
+  const float* at[4];
+  for (int32_t k = 0; k < part; k += 4, joiningRoots += 24) {
+    const int fresh = std::min(4, part - k);
+    for (int i = 0; i < 4 - fresh; ++i) at[i] = at[i + fresh];
+    for (int i = 4 - fresh; i < 4; ++i, ++place) at[i] = memory + 2 * count * *place;
+    const int32_t first = firstOfFour(k);
+    for (int y = 0; y < count; ++y) {
+      // Value k of part i goes from lane i of register k to lane k of register i.
+      Lanes<float, 4> re[4], im[4];
+      VEK_UNROLL
+      for (int i = 0; i < 4; ++i) re[i] = load<4>(at[i] + 8 * y);
+      transpose(re);
+      VEK_UNROLL
+      for (int i = 0; i < 4; ++i) im[i] = load<4>(at[i] + 8 * y + 4);
+      transpose(im);
+      Complex<4> roots[3];
+      VEK_UNROLL
+      for (int i = 0; i < 3; ++i) roots[i] = InMemory<4>{joiningRoots}(i);
+      combine<4, 4, true>([&](int i) { return Complex<4>{re[i], im[i]}; }, roots,
+                          [=](int i, const Complex<4>& x) { put(y, first + i * part, x); });
     }
-  });
+  }
 }
 
 template <bool inverse>
 void Plan::transformRows(Image<const float> in, Image<float> out, int count, float factor, float* memory) const {
-  if (!isConvolution()) return transformByParts<inverse>(in, out, count, factor, memory);
-  for (int y = 0; y < count; ++y) convolve<inverse>(in.row(y), out.row(y), factor, memory);
+  if (isConvolution()) {
+    for (int y = 0; y < count; ++y) convolve<inverse>(in.row(y), out.row(y), factor, memory);
+  } else {
+    withScale(factor, [&](const auto& scaled) {
+      transformByParts<inverse>(in, count, memory, [=](int y, int32_t k, const Complex<4>& x) {
+        storeFour(out.row(y) + 2 * (size_t)k, exchanged<inverse>(scaled(x)));
+      });
+    });
+  }
 }
 template void Plan::transformRows<false>(Image<const float>, Image<float>, int, float, float*) const;
 template void Plan::transformRows<true>(Image<const float>, Image<float>, int, float, float*) const;
@@ -576,11 +583,11 @@ template void Plan::transformRows<true>(Image<const float>, Image<float>, int, f
 
 namespace {
 
-// f(values from i on, their number, which is four or one) for all of a sequence.
-void multiplyInto(float* to, const float* from, const float* by, int32_t count, auto change) {
-  for (; count >= 4; count -= 4, to += 8, from += 8, by += 8) storeFour(to, change(loadFour(from), loadFour(by)));
-  for (; count > 0; --count, to += 2, from += 2, by += 2)
-    change(Complex<1>::load(from), Complex<1>::load(by)).store(to);
+// f(value of `a`, value of `b`) for all of two sequences.
+template <class F>
+void mapValues(const F& f, const float* a, const float* b, int32_t count, float* to) {
+  for (; count >= 4; count -= 4, to += 8, a += 8, b += 8) storeFour(to, f(loadFour(a), loadFour(b)));
+  for (; count > 0; --count, to += 2, a += 2, b += 2) f(Complex<1>::load(a), Complex<1>::load(b)).store(to);
 }
 
 }  // namespace
@@ -589,16 +596,17 @@ template <bool inverse>
 void Plan::convolve(const float* from, float* to, float factor, float* memory) const {
   const Image<float> row = {memory, 0};
   float* const end = memory + 2 * (size_t)paddedLength_;
-  multiplyInto(memory, from, chirp_, length_, [](const auto& x, const auto& root) {
-    return multiply(exchanged<inverse>(x), root);
-  });
+  mapValues([](const auto& x, const auto& root) { return multiply(exchanged<inverse>(x), root); }, from, chirp_, length_,
+            memory);
   std::fill(memory + 2 * (size_t)length_, end, 0.0f);
-  transformByParts<false>(row, row, 1, 1, end);
-  multiplyInto(memory, memory, chirpSpectrum_, paddedLength_, ComplexProduct());
-  transformByParts<true>(row, row, 1, 1, end);
-  multiplyInto(to, memory, chirp_, length_, [=](const auto& x, const auto& root) {
-    return exchanged<inverse>(multiply(x, root) * factor);
+  transformByParts<false>(row, 1, end, [=, this](int, int32_t k, const Complex<4>& x) {
+    storeFour(memory + 2 * (size_t)k, exchanged<true>(multiply(x, loadFour(chirpSpectrum_ + 2 * (size_t)k))));
   });
+  transformByParts<false>(row, 1, end, [=](int, int32_t k, const Complex<4>& x) {
+    storeFour(memory + 2 * (size_t)k, exchanged<true>(x));
+  });
+  mapValues([=](const auto& x, const auto& root) { return exchanged<inverse>(multiply(x, root) * factor); }, memory,
+            chirp_, length_, to);
 }
 
 template <bool inverse>

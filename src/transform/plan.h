@@ -70,8 +70,8 @@ class Plan {
                  size_t size) const;
   template <int N>
   void join(float* data) const;
-  template <bool inverse>
-  void transformByParts(Image<const float> in, Image<float> out, int count, float factor, float* memory) const;
+  template <bool inverse, class Put>
+  void transformByParts(Image<const float> in, int count, float* memory, const Put& put) const;
   template <bool inverse>
   void convolve(const float* from, float* to, float factor, float* memory) const;
   template <bool inverse>
