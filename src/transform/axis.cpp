@@ -77,7 +77,7 @@ VEK_INLINE void Axis::forPairs(const F& f) const {
 
 void Axis::forwardRealRows(Image<const float> in, Image<float> out, int count, float factor, float* memory) const {
   const int32_t half = length_ / 2;
-  float* const spectra = memory + plan_.rowMemory(count);
+  float* const spectra = memory + plan_.memorySize(count);
   const Image<float> pairs = {spectra, (ptrdiff_t)sizeof(float) * length_};
   plan_.transformRows<false>(in, pairs, count, 1, memory);
   factor *= 0.5f;
@@ -100,7 +100,7 @@ void Axis::forwardRealRows(Image<const float> in, Image<float> out, int count, f
 
 void Axis::inverseRealRows(Image<const float> in, Image<float> out, int count, float factor, float* memory) const {
   const int32_t half = length_ / 2;
-  float* const spectra = memory + plan_.rowMemory(count);
+  float* const spectra = memory + plan_.memorySize(count);
   const Image<float> pairs = {spectra, (ptrdiff_t)sizeof(float) * length_};
   for (int y = 0; y < count; ++y) {
     const float* const from = in.row(y) - 1;

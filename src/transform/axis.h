@@ -25,10 +25,10 @@ class Axis {
   // As many sequences as a transform of `lanes` takes at a time at most: convolutions take one, or two of real values.
   int lanes(int most) const { return !plan_.isConvolution() ? most : kind_ == AxisKind::complex || isEven() ? 1 : 2; }
   // Bytes of memory for that.
-  int64_t memorySize(int lanes) const { return (int64_t)sizeof(float) * plan_.sequenceMemory(lanes); }
+  int64_t memorySize(int lanes) const { return (int64_t)sizeof(float) * plan_.memorySize(lanes); }
   // And for so many rows that are transformed by themselves.
   int64_t rowMemorySize(int count) const {
-    return (int64_t)sizeof(float) * (plan_.rowMemory(count) + (kind_ == AxisKind::complex ? 0 : (size_t)length_ * count));
+    return (int64_t)sizeof(float) * (plan_.memorySize(count) + (kind_ == AxisKind::complex ? 0 : (size_t)length_ * count));
   }
 
   // As many sequences as there are lanes. Results are multiplied by `factor`.
@@ -38,7 +38,7 @@ class Axis {
   template <bool inverse>
   void transformColumns(const FourColumns<const float>* in, const FourColumns<float>* out, int groups, float factor,
                         float* memory) const {
-    if (plan_.hasParts()) plan_.transformColumns<inverse>(in, out, groups, factor, memory);
+    if (plan_.takesImages()) plan_.transformColumns<inverse>(in, out, groups, factor, memory);
     else for (int i = 0; i < groups; ++i) transformComplex<inverse>(in[i], out[i], factor, memory);
   }
   template <class In, class Out>
@@ -46,7 +46,7 @@ class Axis {
   template <class In, class Out>
   void inverseReal(const In& in, const Out& out, float factor, float* memory) const;
   // Whether rows can be transformed by themselves, a few at a time.
-  bool takesRows() const { return plan_.hasParts() && (kind_ == AxisKind::complex || isEven()); }
+  bool takesRows() const { return plan_.takesImages() && (kind_ == AxisKind::complex || isEven()); }
   void forwardRealRows(Image<const float> in, Image<float> out, int count, float factor, float* memory) const;
   void inverseRealRows(Image<const float> in, Image<float> out, int count, float factor, float* memory) const;
   template <class In, class Out>
@@ -153,7 +153,7 @@ float* Axis::transformOdd(float* memory) const {
   } else {
     for (size_t i = 0; i < (size_t)length_; ++i) store(memory + 2 * i, load<2>(memory + 4 * i));
     plan_.transform<1>(memory);
-    float* const spectra = memory + plan_.sequenceMemory(1) / 2;
+    float* const spectra = memory + plan_.memorySize(1) / 2;
     for (int32_t k = 0; k <= pairsOf(length_); ++k) {
       const auto a = Complex<1>::load(memory + 2 * (size_t)k);
       const auto b = conjugate(Complex<1>::load(memory + 2 * (size_t)(k == 0 ? 0 : length_ - k)));
@@ -177,7 +177,7 @@ float* Axis::transformHalf(float* memory) const {
     plan_.transform<N>(memory);
     return memory;
   } else {
-    float* const other = memory + plan_.sequenceMemory(1) / 2;
+    float* const other = memory + plan_.memorySize(1) / 2;
     std::copy_n(memory, 2 * (size_t)length_ + 2, other);
     for (int32_t k = 0; k <= pairsOf(length_); ++k) {
       const auto part = [=](int i) { return load<1>(other + 4 * (size_t)k + i); };

@@ -96,6 +96,22 @@ void addFactored(int32_t n, const Factors& f, BlockSizes& sizes) {
   sizes.work += to64(8 * (n + longest) + 128);
 }
 
+// --- Convolutions -------------------------------------------------------------------------------------------------
+
+int32_t convolutionLength(int32_t length) {
+  const int32_t needed = 2 * length - 1, power = std::max<int32_t>(128, std::bit_ceil((uint32_t)needed));
+  if (needed > 8192) return power;
+  // Also 9, 10, 12 and 12.5 eighths of the power of two below.
+  for (const int32_t sixteenths : {18, 20, 24, 25})
+    if (power > 128 && power / 32 * sixteenths >= needed) return power / 32 * sixteenths;
+  return power;
+}
+
+// The spec for transforms of that length. Where those of images share roots, convolutions have all of them.
+int64_t convolutionSpec(int64_t length, const BlockSizes& transform) {
+  return std::max(transform.spec, 8 * length + 256);
+}
+
 }  // namespace
 
 BlockSizes toldSizes(const BlockSizes& sizes) {
@@ -123,22 +139,8 @@ BlockSizes fftBlocks(int32_t order, Values values) {
   return {sizes.spec + (order == 19 ? 4 * n : n / 256 + 16384) + 192, init, sizes.work + 64};
 }
 
-// The spec for the transforms of a convolution's length, which are not those of images where these share roots.
-static int64_t convolutionSpec(int64_t length, const BlockSizes& transform) {
-  return std::max(transform.spec, 8 * length + 256);
-}
-
 bool isSmooth(int32_t length) {
   return length <= 50 || isPowerOfTwo(length) || factorsOf(length).count > 0;
-}
-
-int32_t convolutionLength(int32_t length) {
-  const int32_t needed = 2 * length - 1, power = std::max<int32_t>(128, std::bit_ceil((uint32_t)needed));
-  if (needed > 8192) return power;
-  // Also 9, 10, 12 and 12.5 eighths of the power of two below.
-  for (const int32_t sixteenths : {18, 20, 24, 25})
-    if (power > 128 && power / 32 * sixteenths >= needed) return power / 32 * sixteenths;
-  return power;
 }
 
 VekStatus dftBlocks(int32_t length, Values values, BlockSizes& sizes) {

@@ -117,21 +117,26 @@ VEK_INLINE Complex<N> exchanged(const Complex<N>& z) {
   else return z;
 }
 
-// The transform of values from get(i), which are multiplied by roots before it or behind it if there are any. Written
-// in the order in which eight registers are enough for most of it.
+// The transform of values from get(i), which are multiplied by roots before it or behind it, if there are any. Sums are
+// in an order in which eight registers do for most of them.
 template <int R, int N, bool rootsFirst, class Get, class Put>
 VEK_INLINE void combine(const Get& get, const Complex<N>* roots, const Put& put) {
   const auto value = [&](int i) { return rootsFirst && roots && i > 0 ? multiply(get(i), roots[i - 1]) : get(i); };
   const auto set = [&](int i, const Complex<N>& x) {
     put(i, !rootsFirst && roots && i > 0 ? multiply(x, roots[i - 1]) : x);
   };
+  // The last steps of a transform of four: values i, i + R / 4 and so on.
+  const auto setQuarters = [&](int i, const Complex<N>& sum02, const Complex<N>& difference02, const Complex<N>& sum13,
+                               const Complex<N>& difference13) {
+    set(i, sum02 + sum13);
+    set(i + R / 2, sum02 - sum13);
+    set(i + R / 4, {difference02.re + difference13.im, difference02.im - difference13.re});
+    set(i + R / 4 * 3, {difference02.re - difference13.im, difference02.im + difference13.re});
+  };
   if constexpr (R == 4) {
     const Complex<N> a = value(0), c = value(2), sum02 = a + c, difference02 = a - c;
     const Complex<N> b = value(1), d = value(3), sum13 = b + d, difference13 = b - d;
-    set(0, sum02 + sum13);
-    set(2, sum02 - sum13);
-    set(1, {difference02.re + difference13.im, difference02.im - difference13.re});
-    set(3, {difference02.re - difference13.im, difference02.im + difference13.re});
+    setQuarters(0, sum02, difference02, sum13, difference13);
   } else if constexpr (R == 3) {
     const Complex<N> b = value(1), c = value(2), sum = b + c, turned = (b - c) * 0.866025404f;
     const Complex<N> a = value(0), middle = a - sum * 0.5f;
@@ -151,7 +156,6 @@ VEK_INLINE void combine(const Get& get, const Complex<N>* roots, const Put& put)
     set(2, {far.re + turned2.im, far.im - turned2.re});
     set(3, {far.re - turned2.im, far.im + turned2.re});
   } else if constexpr (R == 8) {
-    constexpr float half = 0.707106781f;
     Complex<N> sum[4], odd[4];
     VEK_UNROLL
     for (int i = 0; i < 4; ++i) {
@@ -159,25 +163,13 @@ VEK_INLINE void combine(const Get& get, const Complex<N>* roots, const Put& put)
       sum[i] = a + b;
       odd[i] = a - b;
     }
-    {
-      const Complex<N> sum02 = sum[0] + sum[2], difference02 = sum[0] - sum[2];
-      const Complex<N> sum13 = sum[1] + sum[3], difference13 = sum[1] - sum[3];
-      set(0, sum02 + sum13);
-      set(4, sum02 - sum13);
-      set(2, {difference02.re + difference13.im, difference02.im - difference13.re});
-      set(6, {difference02.re - difference13.im, difference02.im + difference13.re});
-    }
-    // The odd ones turned by their eighths: those of 1 and 3 are scaled together.
+    setQuarters(0, sum[0] + sum[2], sum[0] - sum[2], sum[1] + sum[3], sum[1] - sum[3]);
+    // Values 1 and 3 are turned by an eighth and by three of them, and scaled together.
+    constexpr float half = 0.707106781f;
     const Complex<N> a = {odd[1].re + odd[1].im, odd[1].im - odd[1].re};
-    const Complex<N> b = {odd[3].im - odd[3].re, odd[3].re + odd[3].im};  // the second part with its sign changed
-    const Complex<N> sum13 = Complex<N>{a.re + b.re, a.im - b.im} * half;
-    const Complex<N> difference13 = Complex<N>{a.re - b.re, a.im + b.im} * half;
-    const Complex<N> sum02 = {odd[0].re + odd[2].im, odd[0].im - odd[2].re};
-    const Complex<N> difference02 = {odd[0].re - odd[2].im, odd[0].im + odd[2].re};
-    set(1, sum02 + sum13);
-    set(5, sum02 - sum13);
-    set(3, {difference02.re + difference13.im, difference02.im - difference13.re});
-    set(7, {difference02.re - difference13.im, difference02.im + difference13.re});
+    const Complex<N> b = {odd[3].im - odd[3].re, odd[3].re + odd[3].im};  // the imaginary part has the other sign
+    setQuarters(1, {odd[0].re + odd[2].im, odd[0].im - odd[2].re}, {odd[0].re - odd[2].im, odd[0].im + odd[2].re},
+                Complex<N>{a.re + b.re, a.im - b.im} * half, Complex<N>{a.re - b.re, a.im + b.im} * half);
   } else {
     Complex<N> x[R];
     VEK_UNROLL
@@ -215,7 +207,7 @@ void runPass(const Pass& pass, float* data) {
   }
 }
 
-// From an image to memory: value i of source k goes to data + i * next + k * size.
+// The first pass from an image to memory: value i of source k goes to data + i * next + k * size.
 struct FirstPass {
   int32_t span, together;
   const FourColumns<const float>* sources;
@@ -224,17 +216,16 @@ struct FirstPass {
   size_t next, size;
 };
 
-// One element of each of the R parts.
 template <int R, bool inverse, bool hasRoots>
-VEK_INLINE void runFirstColumn(const FirstPass& p, const Complex<4>* roots, size_t first) {
-  const size_t distance = (size_t)p.span * p.together;
+VEK_INLINE void runFirstColumn(const FirstPass& p, const Complex<4>* roots, int32_t column) {
+  const size_t first = (size_t)column * p.together, distance = (size_t)p.span * p.together;
   for (size_t i = first; i < first + p.together; ++i) {
     for (int k = 0; k < p.count; ++k) {
       const FourColumns<const float> from = p.sources[k].from(i);
-      const ptrdiff_t step = from.step * (ptrdiff_t)distance;
-      float* const to = p.data + k * p.size + p.next * i;
+      float* const to = p.data + p.next * i + p.size * k;
+      const ptrdiff_t fromStep = from.step * (ptrdiff_t)distance;
       const size_t toStep = p.next * distance;
-      combine<R, 4, false>([=](int i) { return exchanged<inverse>(from.at(i * step)); }, hasRoots ? roots : nullptr,
+      combine<R, 4, false>([=](int i) { return exchanged<inverse>(from.at(fromStep * i)); }, hasRoots ? roots : nullptr,
                            [=](int i, const Complex<4>& x) { x.store(to + toStep * i); });
     }
   }
@@ -249,7 +240,7 @@ void runFirstPass(const FirstPass& pass, const float* twiddles) {
     Complex<4> roots[R - 1];
     VEK_UNROLL
     for (int i = 0; i < R - 1; ++i) roots[i] = inAllLanes<4>(twiddles + 2 * i);
-    runFirstColumn<R, inverse, true>(p, roots, (size_t)column * p.together);
+    runFirstColumn<R, inverse, true>(p, roots, column);
   }
 }
 
@@ -477,21 +468,26 @@ void Plan::join(float* data) const {
   });
 }
 
+// The passes of `count` rows, which lie side by side in memory, or of as many times four columns, one behind the other.
 template <bool inverse>
-void Plan::firstPass(const FourColumns<const float>* sources, int count, int32_t together, float* data, size_t next,
-                     size_t size) const {
-  const FirstPass first = {partLength() / radix_[0], together, sources, count, data, next, size};
+void Plan::passesFrom(const FourColumns<const float>* sources, int count, bool areRows, float* data) const {
+  const int pieces = areRows ? 1 : count;
+  const size_t next = areRows ? 8 * (size_t)count : 8, size = areRows ? 8 : 8 * (size_t)length_;
+  const Block block = {partLength(), 1, areRows ? count : parts_, twiddles_};
+  const int32_t together = areRows ? 1 : parts_;
+  const FirstPass first = {block.length / radix_[0], together, sources, count, data, next, size};
   switch (radix_[0]) {
-    case 2: return runFirstPass<2, inverse>(first, twiddles_);
-    case 3: return runFirstPass<3, inverse>(first, twiddles_);
-    case 4: return runFirstPass<4, inverse>(first, twiddles_);
-    case 5: return runFirstPass<5, inverse>(first, twiddles_);
-    case 8: return runFirstPass<8, inverse>(first, twiddles_);
+    case 2: runFirstPass<2, inverse>(first, twiddles_); break;
+    case 3: runFirstPass<3, inverse>(first, twiddles_); break;
+    case 4: runFirstPass<4, inverse>(first, twiddles_); break;
+    case 5: runFirstPass<5, inverse>(first, twiddles_); break;
+    case 8: runFirstPass<8, inverse>(first, twiddles_); break;
+    default:
+      for (int32_t i = 0; i < block.length * together; ++i)
+        for (int k = 0; k < count; ++k) exchanged<inverse>(sources[k].pair(i)).store(data + next * i + size * k);
+      for (int i = 0; i < pieces; ++i) pass<4>(0, block, data + size * i);
   }
-  for (int32_t i = 0; i < partLength() * together; ++i)
-    for (int k = 0; k < count; ++k) exchanged<inverse>(sources[k].pair(i)).store(data + k * size + i * next);
-  if (next == 8) for (int k = 0; k < count; ++k) pass<4>(0, {partLength(), 1, together, twiddles_}, data + k * size);
-  else pass<4>(0, {partLength(), 1, count, twiddles_}, data);
+  for (int i = 0; i < pieces; ++i) passesBehind<4>(0, block, data + size * i);
 }
 
 // f(how to scale values): by 1 there is nothing to do.
@@ -505,15 +501,13 @@ template <bool inverse>
 void Plan::transformColumns(const FourColumns<const float>* in, const FourColumns<float>* out, int count, float factor,
                             float* memory) const {
   if (isConvolution()) return convolveColumns<inverse>(in, out, count, factor, memory);
-  const size_t size = 8 * (size_t)length_;
-  firstPass<inverse>(in, count, 4, memory, 8, size);
-  for (int i = 0; i < count; ++i) passesBehind<4>(0, {partLength(), 1, 4, twiddles_}, memory + i * size);
+  passesFrom<inverse>(in, count, false, memory);
   withScale(factor, [&](const auto& scaled) {
     forEachOfPart([&](int32_t k, size_t place) {
       Complex<4> roots[3];
       rootsToJoin(k, roots);
       for (int i = 0; i < count; ++i) {
-        const InMemory<4> from = {memory + i * size + 8 * place};
+        const InMemory<4> from = {memory + 8 * ((size_t)length_ * i + place)};
         const FourColumns<float> to = out[i].from(k);
         const ptrdiff_t step = to.step * partLength();
         combine<4, 4, true>(from, roots, [=](int i, const Complex<4>& x) {
@@ -534,10 +528,9 @@ void Plan::transformByParts(Image<const float> in, int count, float* memory, con
   // Registers hold the same value of the four parts; those of the rows lie side by side.
   FourColumns<const float> rows[mostRows];
   for (int y = 0; y < count; ++y) rows[y] = {in.row(y), 8 * sizeof(float)};
-  const int32_t part = partLength();
-  firstPass<inverse>(rows, count, 1, memory, (size_t)8 * count, 8);
-  passesBehind<4>(0, {part, 1, count, twiddles_}, memory);
+  passesFrom<inverse>(rows, count, true, memory);
 
+  const int32_t part = partLength();
   const float* joiningRoots = joiningRoots_;
   Places place(*this, 0);
   const float* at[4];
@@ -612,7 +605,7 @@ void Plan::convolve(const float* from, float* to, float factor, float* memory) c
 template <bool inverse>
 void Plan::convolveColumns(const FourColumns<const float>* in, const FourColumns<float>* out, int count, float factor,
                            float* memory) const {
-  const Image<float> rows = {memory + rowMemory(1), (ptrdiff_t)(2 * sizeof(float)) * length_};
+  const Image<float> rows = {memory + memorySize(1), (ptrdiff_t)(2 * sizeof(float)) * length_};
   const auto four = [&](int i) {
     return FourOfPairs<float>{{{rows.row(4 * i), rows.row(4 * i + 1), rows.row(4 * i + 2), rows.row(4 * i + 3)}, 4, 8}};
   };

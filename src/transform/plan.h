@@ -2,9 +2,9 @@
 // one per lane. Value i of N sequences takes 2 * N floats, the real parts and then the imaginary parts.
 //
 // A transform runs in place, in passes that each divide the length by their radix, and leaves its values in an order of
-// its own: that of `Places`. Where the length is a multiple of four, the passes transform four parts, each of every
-// fourth value, and then join them. Lengths with a large prime factor become a convolution with a chirp, two transforms
-// of a better length.
+// its own: that of `Places`. Where the length is a multiple of four, it has four parts, each of every fourth value: the
+// passes transform these, and a last one joins them. So a single row can have its parts in the lanes, with the same
+// results. Lengths with a large prime factor become a convolution with a chirp: two transforms of a better length.
 //
 // The inverse is the same transform with real and imaginary parts exchanged, before and after.
 #pragma once
@@ -23,33 +23,36 @@ void writeRoot(int64_t index, int64_t n, float* to);
 
 class Plan {
  public:
-  // The tables are for fill() to write and transform() to read; sizes can be asked without.
+  // The tables are for fill() to write and transforms to read; sizes can be asked without.
   Plan(int32_t length, const float* tables);
 
   int32_t length() const { return length_; }
+  // Convolutions take one sequence after the other, and leave their values in order.
   bool isConvolution() const { return paddedLength_ != length_; }
   size_t tableSize() const { return tableSize_; }  // in floats
   // With memory for one sequence.
   void fill(float* tables, float* memory) const;
+  // Floats of memory for so many sequences at a time.
+  size_t memorySize(int count) const { return isConvolution() ? 4 * (size_t)paddedLength_ : 2 * (size_t)length_ * count; }
 
   // N is 1 or 4, and 1 for convolutions.
   template <int N>
   void transform(float* data) const;
-  size_t sequenceMemory(int lanes) const { return isConvolution() ? 4 * (size_t)paddedLength_ : 2 * (size_t)length_ * lanes; }
 
-  // Whether the length has what the next two need.
-  bool hasParts() const { return parts_ > 1 && partLength() >= 4; }
-  // `count` times four columns of complex values, or as many rows, straight from an image and to one, in order. They may
-  // be changed in place. Results are multiplied by `factor`.
+  // Whether the plan takes columns and rows straight from an image to another one, or to the same. There they are in
+  // order, and are multiplied by `factor`.
+  bool takesImages() const { return parts_ > 1 && partLength() >= 4; }
+  // `count` times four columns of complex values.
   template <bool inverse>
   void transformColumns(const FourColumns<const float>* in, const FourColumns<float>* out, int count, float factor,
                         float* memory) const;
-  static constexpr int mostRows = 4;
+  size_t memorySizeOfColumns(int count) const {
+    return 8 * (size_t)length_ * count + (isConvolution() ? memorySize(1) : 0);
+  }
+  // Up to `mostRows` rows of them.
   template <bool inverse>
   void transformRows(Image<const float> in, Image<float> out, int count, float factor, float* memory) const;
-  // The memory that they need, in floats.
-  size_t columnMemory(int count) const { return 8 * (size_t)length_ * count + (isConvolution() ? rowMemory(1) : 0); }
-  size_t rowMemory(int count) const { return sequenceMemory(count); }
+  static constexpr int mostRows = 4;
 
  private:
   friend class Places;
@@ -62,14 +65,17 @@ class Plan {
 
   template <int N>
   void pass(int i, const Block& block, float* data) const;
-  // The passes behind the one that takes the block apart.
+  // All passes behind that one.
   template <int N>
-  void passesBehind(int first, const Block& block, float* data) const;
+  void passesBehind(int i, const Block& block, float* data) const;
   template <bool inverse>
-  void firstPass(const FourColumns<const float>* sources, int count, int32_t together, float* data, size_t next,
-                 size_t size) const;
+  void passesFrom(const FourColumns<const float>* sources, int count, bool areRows, float* data) const;
   template <int N>
   void join(float* data) const;
+  template <int N>
+  void rootsToJoin(int32_t k, Complex<N> (&roots)[3]) const;
+  template <class F>
+  void forEachOfPart(const F& f) const;
   template <bool inverse, class Put>
   void transformByParts(Image<const float> in, int count, float* memory, const Put& put) const;
   template <bool inverse>
@@ -77,25 +83,22 @@ class Plan {
   template <bool inverse>
   void convolveColumns(const FourColumns<const float>* in, const FourColumns<float>* out, int count, float factor,
                        float* memory) const;
-  template <class F>
-  void forEachOfPart(const F& f) const;
-  template <int N>
-  void rootsToJoin(int32_t k, Complex<N> (&roots)[3]) const;
-  // Four values of the parts are joined at a time, the last of which may have been there before.
-  int32_t firstOfFour(int32_t k) const { return std::min(k / 4 * 4, std::max(partLength() - 4, 0)); }
+
   void appendFactors(int32_t n);
-  bool isLarge() const { return !isConvolution() && length_ >= largeLength && std::has_single_bit((uint32_t)length_); }
   int32_t partLength() const { return paddedLength_ / parts_; }
+  // Rows are joined at four values of their parts at a time. The last four may begin before a multiple of four.
+  int32_t firstOfFour(int32_t k) const { return std::min(k / 4 * 4, std::max(partLength() - 4, 0)); }
+  bool isLarge() const { return !isConvolution() && length_ >= largeLength && std::has_single_bit((uint32_t)length_); }
 
   // Powers of two from here on take passes of radix 2 that share one table of roots, half as large as theirs would be.
   static constexpr int32_t largeLength = 1 << 18;
 
   int32_t length_, paddedLength_;
-  int32_t parts_ = 1;
-  int32_t radix_[32];
-  int passCount_ = 0;          // of each part
+  int32_t parts_ = 1;          // or 4
+  int32_t radix_[32];          // of the parts' passes
+  int passCount_ = 0;
   size_t tableSize_ = 0;
-  const float* joiningRoots_;  // per four values of the parts the factors of the second, the third and the fourth part
+  const float* joiningRoots_;  // per four values the factors of the second, the third and the fourth part, in lanes
   const float* twiddles_;      // per pass and column the factors of its values but the first
   const float* roots_;         // per odd radix above 13 its roots of unity
   const float* chirp_;         // of convolutions
@@ -107,8 +110,8 @@ class Plan {
 class Places {
  public:
   explicit Places(const Plan& plan);
-  // Where the passes leave them, from a digit on.
-  Places(const Plan& plan, int firstDigit);
+  // Where passes leave them, also those of a convolution, from pass `first` on: as if the passes before had a radix of 1.
+  Places(const Plan& plan, int first);
 
   size_t operator*() const { return at_; }
   void operator++() {
