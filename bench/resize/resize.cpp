@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr VekImageSize smaller = {1280, 720}, larger = {2880, 1620};
+constexpr VekImageSize smaller = {853, 480}, larger = {2880, 1620};
 
 using Block = std::unique_ptr<uint8_t[]>;
 
@@ -70,7 +70,7 @@ bool add(const char* name, VekImageSize size, VekInterpolationMethod method, int
                                                             vekBorderReplicate, nullptr, spec, work)), true);
 
 const bool reductions = [] {
-  for (const VekImageSize size : {VekImageSize{960, 540}, {1280, 720}, {1440, 810}, {700, 400}}) {
+  for (const VekImageSize size : {VekImageSize{960, 540}, {1280, 720}, {1366, 768}, {1440, 1080}}) {
     REDUCE(size, 8u, uint8_t, 1)
     REDUCE(size, 8u, uint8_t, 3)
     REDUCE(size, 8u, uint8_t, 4)

@@ -28,35 +28,38 @@ VEK_INLINE auto sumInPieces(int32_t count, F sum) {
   return toFloat(total);
 }
 
-// A row's sums: `row` holds the covered source pixels from the first that position x covers, and takes the sums.
+// The sums of a row for `width` positions from `begin` on.
 template <int Channels>
 class RowSums {
  public:
-  // Where only the width changes, the table rules alone.
-  RowSums(const Coverage& x, bool hasConstants) : x_(x), periods_(hasConstants ? periodSums<Channels>(x) : nullptr) {
+  // Where only the width changes, the table rules, but for halves and quarters of pixels, which are exact.
+  RowSums(const Coverage& x, int32_t begin, int32_t width, bool onlyWidth, bool areFinite)
+      : x_(x), begin_(begin), width_(width), areFinite_(areFinite),
+        periods_(onlyWidth && 4 % x.dstPeriod != 0 ? nullptr : periodSums<Channels>(x)) {
+    PairOrder order = PairOrder::ascending;
     if (periods_ && x.dstPeriod > 2)
-      order_ = x.pairs == 4 ? PairOrder::twoPairs : Channels > 1 ? PairOrder::firstLast : PairOrder::ascending;
+      order = x.pairs == 4 ? PairOrder::twoPairs : Channels > 1 ? PairOrder::firstLast : PairOrder::ascending;
     else if (!periods_ && Channels == 1)
-      order_ = x.pairs >= 8 ? PairOrder::blocks
-               : x.pairs == 4 && hasConstants ? PairOrder::twoPairs : PairOrder::ascending;
+      order = x.pairs >= 8 ? PairOrder::blocks
+              : x.pairs == 4 && !onlyWidth ? PairOrder::twoPairs : PairOrder::ascending;
+    sum_ = inOrder(order);
+    if (!periods_ && x.isScaled()) joinPeriods();
   }
 
-  void operator()(float* row, int32_t x, int32_t width) const {
-    const int32_t first = x_.first(x), end = x + width;
-    int32_t i = x;
-    const auto single = [&](int32_t to) {
-      for (; i < to; ++i) putPixel(row + (i - x) * Channels, pixel(row, i, first));
-    };
-    if (periods_) {
-      const int32_t period = x_.dstPeriod, from = (x + period - 1) / period * period, to = end / period * period;
-      if (from < to) {
-        single(from);
-        periods_(row + (from / period * x_.srcPeriod - first) * Channels, (to - from) / period,
-                 row + (from - x) * Channels);
-        i = to;
-      }
+  // `row` holds the covered source pixels, and takes the sums.
+  void operator()(float* row) const {
+    const int32_t first = x_.first(begin_), end = begin_ + width_;
+    int32_t period = begin_ / x_.dstPeriod, phase = begin_ % x_.dstPeriod;
+    for (int32_t i = begin_; i < end; phase = 0) {
+      const float* const pixels = row + ((ptrdiff_t)period * x_.srcPeriod - first) * Channels;
+      float* const sums = row + (ptrdiff_t)(i - begin_) * Channels;
+      const int32_t whole = periods_ && phase == 0 ? (end - i) / x_.dstPeriod : 0;
+      const int32_t count = whole > 0 ? whole * x_.dstPeriod : std::min(end - i, x_.dstPeriod - phase);
+      if (whole > 0) periods_(pixels, whole, sums);
+      else (this->*sum_)(pixels, phase, count, sums);
+      period += std::max(whole, 1);
+      i += count;
     }
-    single(end);
   }
 
  private:
@@ -71,28 +74,86 @@ class RowSums {
     else storeExactly<Channels>(to, pixel);
   }
 
-  Pixel pixel(const float* row, int32_t position, int32_t first) const {
-    const int32_t entry = position % x_.dstPeriod * x_.pairs;
-    const int32_t* const index = x_.index + entry;
-    const float *const weights = x_.weights + entry,
-                *const period = row + (position / x_.dstPeriod * x_.srcPeriod - first) * Channels;
-    const auto product = [=](int k) { return loadPixel(period + index[k] * Channels) * weights[k]; };
-    if (order_ == PairOrder::firstLast && x_.pairs == 3) return (product(1) + product(2)) + product(0);
-    if (order_ == PairOrder::twoPairs) return (product(0) + product(1)) + (product(2) + product(3));
-    const PairOrder order = order_;
-    const auto sum = [=](int32_t k, int32_t end) __attribute__((always_inline)) {
-      if constexpr (Channels == 1)
-        if (order == PairOrder::blocks) return sumBlocks(period, index + k, weights + k, end - k, -(entry + k) & 3);
+  // Several short periods become a longer one.
+  void joinPeriods() {
+    const int32_t entries = entries_, count = std::min(mostJoined / entries, width_ / x_.dstPeriod);
+    if (count < 2) return;
+    for (int32_t i = 0; i < count; ++i)
+      for (int32_t k = 0; k < entries; ++k) {
+        index_[i * entries + k] = x_.index[k] + i * x_.srcPeriod;
+        weights_[i * entries + k] = x_.weights[k];
+      }
+    x_ = {count * x_.srcPeriod, count * x_.dstPeriod, x_.pairs, index_, weights_};
+  }
+
+  using SumPositions = void (RowSums::*)(const float* period, int32_t phase, int32_t count, float* sums) const;
+
+  SumPositions inOrder(PairOrder order) const {
+    using enum PairOrder;
+    if (x_.pairs == 2) return &RowSums::sumPositions<2, ascending>;
+    if (order == blocks || x_.pairs > tapsInSingle) return &RowSums::sumPositions<0, blocks>;  // or in pieces
+    if (order == twoPairs) return &RowSums::sumPositions<4, twoPairs>;
+    if (x_.pairs != 3) return &RowSums::sumPositions<0, ascending>;
+    return order == firstLast ? &RowSums::sumPositions<3, firstLast> : &RowSums::sumPositions<3, ascending>;
+  }
+
+  // So many positions of a period, from `phase` on. `Pairs` is their number where the compiler knows it.
+  template <int Pairs, PairOrder order>
+  void sumPositions(const float* period, int32_t phase, int32_t count, float* sums) const {
+    const int32_t pairs = Pairs ? Pairs : x_.pairs, entry = phase * pairs;
+    const int32_t* index = x_.index + entry;
+    const float* weights = x_.weights + entry;
+    // Of more than two pairs, four at a time may multiply pixels by 0 that a position doesn't cover.
+    if (Channels == 1 && order != PairOrder::blocks && (Pairs == 2 || areFinite_))
+      for (; count > 4; count -= 4, index += 4 * pairs, weights += 4 * pairs, sums += 4)
+        store(sums, sumFour<Pairs, order>(period, index, weights, pairs));
+    for (; count > 0; --count, index += pairs, weights += pairs, sums += Channels)
+      putPixel(sums, sumOne<Pairs, order>(period, index, weights, pairs));
+  }
+
+  // Four neighbouring positions of one channel, with another behind them: loads go on into its pairs.
+  template <int Pairs, PairOrder order>
+  VEK_INLINE static Lanes<float, 4> sumFour(const float* period, const int32_t* index, const float* weights,
+                                            int32_t pairs) {
+    using V = Lanes<float, 4>;
+    if constexpr (Pairs == 2) {
+      const auto products = [=](int k) __attribute__((always_inline)) {
+        return V{loadPairs(period + index[k], period + index[k + 2])} * load<4>(weights + k);
+      };
+      return {sumPairs(products(0).v, products(4).v)};
+    }
+    V sum{};
+    for (int32_t k = 0; k < pairs; k += 4) {
+      V p[4];
+      VEK_UNROLL for (int i = 0; i < 4; ++i)
+        p[i] = load<4>(period + index[i * pairs] + k) * load<4>(weights + i * pairs + k);
+      transpose(p);
+      if constexpr (order == PairOrder::twoPairs) return (p[0] + p[1]) + (p[2] + p[3]);
+      sum += p[0];
+      if (k + 1 < pairs) sum += p[1];
+      if (k + 2 < pairs) sum += p[2];
+      if (k + 3 < pairs) sum += p[3];
+    }
+    return sum;
+  }
+
+  template <int Pairs, PairOrder order>
+  VEK_INLINE Pixel sumOne(const float* period, const int32_t* index, const float* weights, int32_t pairs) const {
+    const auto product = [=](int k) __attribute__((always_inline)) {
+      return loadPixel(period + index[k] * Channels) * weights[k];
+    };
+    if constexpr (order == PairOrder::firstLast) return (product(1) + product(2)) + product(0);
+    if constexpr (order == PairOrder::twoPairs) return (product(0) + product(1)) + (product(2) + product(3));
+    const auto sum = [=, this](int32_t k, int32_t end) __attribute__((always_inline)) {
+      if constexpr (Channels == 1 && order == PairOrder::blocks)
+        return sumBlocks(period, index + k, weights + k, end - k, -((index - x_.index) % entries_ + k) & 3);
       Pixel sum = product(k);
       while (++k < end) sum = sum + product(k);
       return sum;
     };
-    return x_.pairs <= tapsInSingle ? sum(0, x_.pairs) : sumManyPairs(x_.pairs, sum);
+    if constexpr (order == PairOrder::blocks) return sumInPieces(pairs, sum);
+    else return sum(0, pairs);
   }
-
-  // Apart, where it costs the others no registers.
-  template <class F>
-  [[gnu::noinline]] static Pixel sumManyPairs(int32_t pairs, F sum) { return sumInPieces(pairs, sum); }
 
   // Eight of n products at a time, after the `lead` that come before a multiple of four in the table.
   static float sumBlocks(const float* period, const int32_t* index, const float* weights, int32_t n, int lead) {
@@ -121,9 +182,16 @@ class RowSums {
     return sum;
   }
 
-  const Coverage& x_;
+  static constexpr int32_t mostJoined = 256;  // pairs
+
+  Coverage x_;
+  const int32_t begin_, width_;
+  const int32_t entries_ = x_.dstPeriod * x_.pairs;  // of the table as it was given
+  const bool areFinite_;
   const SumPeriods periods_;
-  PairOrder order_ = PairOrder::ascending;
+  SumPositions sum_;
+  int32_t index_[mostJoined];
+  float weights_[mostJoined];
 };
 
 template <bool inPieces, class T>
@@ -187,12 +255,12 @@ void averageAreas(Image<const T> src, Image<T> dst, const Coverage& x, const Cov
   float* const row = work.take<float>(covered + 4, 16);
   std::fill_n(row + covered, 4, 0.0f);  // loads of whole registers go so far
   const float scale = ((float)x.dstPeriod / (float)x.srcPeriod) * ((float)y.dstPeriod / (float)y.srcPeriod);
-  const RowSums<Channels> sumColumns(x, y.isScaled());
+  const RowSums<Channels> sumColumns(x, offset.x, size.width, !y.isScaled(), !std::is_same_v<T, float>);
   for (int32_t i = 0; i < size.height; ++i) {
     const int32_t position = offset.y + i, entry = position % y.dstPeriod * y.pairs;
     const Image<const T> period = src.from(first, position / y.dstPeriod * y.srcPeriod, Channels);
     addRows(period, y.index + entry, y.weights + entry, y.pairs, covered, row);
-    if (x.isScaled()) sumColumns(row, offset.x, size.width);
+    if (x.isScaled()) sumColumns(row);
     storeRow<T, float>(dst.row(i), length, [=](size_t i) { return loadAligned<4>(row + i) * scale; });
   }
 }

@@ -9,71 +9,95 @@ namespace vek {
 // Filtered rows keep six bits behind the point. In the bands, where one of the two directions does nothing, they are
 // whole.
 
-// For the columns that fill a vector: how to bring the two taps of each channel side by side, from a load at the first
-// column's first tap, or at the end of the row, and the weights.
+// For the columns that fill a vector: how to bring the two taps of each channel side by side, and the weights. The more
+// the image shrinks, the more loads it takes, each from the first tap of its columns on, or at the end of the row.
 struct BytePlan {
-  __m128i order, weights;
+  struct Group { __m128i order, weights; };
 
   template <int Channels>
-  static constexpr size_t columns = Channels == 1 ? 8 : 2;
+  static constexpr int columns = Channels == 1 ? 8 : 2;
 
   // The last load that ends with the taps.
   template <int Channels>
   static int32_t lastLoad(const DstColumns& columns) {
-    return (columns.index[columns.count - 1] + 2) * Channels - (int32_t)sizeof(__m128i);
+    return (columns.index[columns.count - 1] + 2) * Channels - (int32_t)registerSize;
   }
+
+  alignas(16) int32_t loads;  // 1, 2, 4 or 8 for each group; the groups follow
 };
 
 template <int Channels>
-bool planBytes(const DstColumns& columns, void* plan) {
-  constexpr size_t group = BytePlan::columns<Channels>;
+bool planBytes(const DstColumns& columns, void* memory) {
+  constexpr int size = BytePlan::columns<Channels>;
   const int16_t* const given = static_cast<const int16_t*>(columns.weights);
+  const int32_t* const index = columns.index;
   const int32_t lastLoad = BytePlan::lastLoad<Channels>(columns);
-  if (columns.count < group || lastLoad < columns.index[0] * Channels) return false;
-  BytePlan* to = static_cast<BytePlan*>(plan);
-  for (size_t next = 0; next < columns.count; next += group) {
-    const size_t i = std::min(next, columns.count - group);
-    const int32_t span = columns.index[i + group - 1] - columns.index[i];
-    if (span < 0 || (span + 2) * Channels > (int32_t)sizeof(__m128i)) return false;
-    const int32_t start = std::min(columns.index[i] * Channels, lastLoad);
+  if (columns.count < size || lastLoad < index[0] * Channels) return false;
+  int each = size;  // columns for one load
+  const auto groupAt = [&](size_t next) { return index + std::min(next, columns.count - size); };
+  for (size_t next = 0; next < columns.count; next += size) {
+    const int32_t* const group = groupAt(next);
+    for (int k = 0; k < size; k += each)
+      while ((group[k + each - 1] - group[k] + 2) * Channels > (int32_t)registerSize) each /= 2;
+  }
+  BytePlan* const plan = static_cast<BytePlan*>(memory);
+  plan->loads = size / each;
+  auto* to = reinterpret_cast<BytePlan::Group*>(plan + 1);
+  for (size_t next = 0; next < columns.count; next += size) {
+    const int32_t* const group = groupAt(next);
     uint8_t order[16] = {};
     int16_t weights[8] = {};
-    for (size_t k = 0; k < group * Channels; ++k) {
-      const int column = (int)k / Channels;
-      order[2 * k] = (uint8_t)(columns.index[i + column] * Channels + (int)k % Channels - start);
+    for (int k = 0; k < size * Channels; ++k) {
+      const int column = k / Channels, start = std::min(group[column & -each] * Channels, lastLoad);
+      order[2 * k] = (uint8_t)(group[column] * Channels + k % Channels - start);
       order[2 * k + 1] = (uint8_t)(order[2 * k] + Channels);
-      weights[k] = given[i + column];
+      weights[k] = given[group - index + column];
     }
     *to++ = {readRegister(order), readRegister(weights)};
   }
   return true;
 }
 
+template <int Channels, int loads>
+void filterPlannedBytes(const uint8_t* src, const DstColumns& columns, int16_t* out) {
+  constexpr int size = BytePlan::columns<Channels>, each = size / loads;
+  const int32_t* const index = columns.index;
+  const int32_t lastLoad = BytePlan::lastLoad<Channels>(columns);
+  const size_t n = columns.count;
+  const auto* group = reinterpret_cast<const BytePlan::Group*>(static_cast<const BytePlan*>(columns.plan) + 1);
+  const auto make = [&](size_t i, auto place) __attribute__((always_inline)) {
+    const auto part = [&](int k) __attribute__((always_inline)) {
+      return _mm_shuffle_epi8(readRegister(src + place(index[i + k * each] * Channels)), group->order);
+    };
+    const __m128i taps = [&]<int... k>(std::integer_sequence<int, k...>) __attribute__((always_inline)) {
+      constexpr int pairs = each * Channels;
+      __m128i all = part(0);
+      ((all = _mm_blend_epi16(all, part(k + 1), ((1 << pairs) - 1) << (k + 1) * pairs & 0xFF)), ...);
+      return all;
+    }(std::make_integer_sequence<int, loads - 1>());
+    writeRegister(out + i * Channels, betweenBytes<64>(taps, group++->weights));
+  };
+  size_t i = 0;
+  for (; i + size <= n && index[i + size - each] * Channels <= lastLoad; i += size)
+    make(i, [](int32_t place) { return place; });
+  for (; i < n; i += size) make(std::min(i, n - size), [=](int32_t place) { return std::min(place, lastLoad); });
+}
+
 template <int Channels>
 void filterBytes(const void* row, const DstColumns& columns, void* filtered) {
-  constexpr size_t group = BytePlan::columns<Channels>;
   const uint8_t* const src = static_cast<const uint8_t*>(row);
-  const int32_t* const index = columns.index;
-  const size_t n = columns.count;
   int16_t* const out = static_cast<int16_t*>(filtered);
-  if (const BytePlan* plan = static_cast<const BytePlan*>(columns.plan)) {
-    const int32_t lastLoad = BytePlan::lastLoad<Channels>(columns);
-    const auto make = [=](int32_t load, size_t i, const BytePlan& plan) __attribute__((always_inline)) {
-      const __m128i taps = _mm_shuffle_epi8(readRegister(src + load), plan.order);
-      writeRegister(out + i * Channels, betweenBytes<64>(taps, plan.weights));
-    };
-    size_t i = 0;
-    for (; i + group <= n && index[i] * Channels <= lastLoad; i += group) make(index[i] * Channels, i, *plan++);
-    for (; i < n; i += group) {
-      const size_t last = std::min(i, n - group);
-      make(std::min(index[last] * Channels, lastLoad), last, *plan++);
-    }
-    return;
+  if (columns.plan) {
+    const int loads = static_cast<const BytePlan*>(columns.plan)->loads;
+    if (loads == 1) return filterPlannedBytes<Channels, 1>(src, columns, out);
+    if (loads == 2) return filterPlannedBytes<Channels, 2>(src, columns, out);
+    if constexpr (Channels == 1)
+      return (loads == 4 ? filterPlannedBytes<1, 4> : filterPlannedBytes<1, 8>)(src, columns, out);
   }
   constexpr char c = Channels;
   const __m128i order = _mm_setr_epi8(0, c, 1, c + 1, 2, c + 2, 3, c + 3, 0, 0, 0, 0, 0, 0, 0, 0);
-  for (size_t i = 0; i < n; ++i) {
-    const __m128i taps = _mm_loadl_epi64((const __m128i*)(src + index[i] * Channels));
+  for (size_t i = 0; i < columns.count; ++i) {
+    const __m128i taps = _mm_loadl_epi64((const __m128i*)(src + columns.index[i] * Channels));
     const __m128i weight = _mm_set1_epi16(static_cast<const int16_t*>(columns.weights)[i]);
     _mm_storel_epi64((__m128i*)(out + i * Channels), betweenBytes<64>(_mm_shuffle_epi8(taps, order), weight));
   }

@@ -5,28 +5,23 @@ namespace vek {
 void fillCoverage(int32_t srcPeriod, int32_t dstPeriod, int32_t* index, float* weights) {
   const int32_t pairs = coveragePairs((uint32_t)srcPeriod, (uint32_t)dstPeriod);
   const float size = (float)srcPeriod / (float)dstPeriod;
-  const auto put = [&](int32_t pixel, float weight) {
-    *index++ = std::min(pixel, srcPeriod - 1);
-    *weights++ = weight > 1e-7 ? weight : 0.0f;
-  };
-  // What the positions before left of the pixel; the weights follow from each other in single precision.
-  float left = 1;
-  int32_t pixel = 0;
+  // In short periods the weights follow from each other in single precision, which shows in the last bit of sums as
+  // callers know them. Over long ones the roundings would move the image.
+  const bool isShort = dstPeriod <= 40;
+  float left = 1;  // what the positions before left of the pixel
   for (int32_t position = 0; position < dstPeriod; ++position) {
-    int32_t count = 1;
-    put(pixel, left);
-    float rest = size - left;
-    for (; count < pairs - 1 && rest >= 1; ++count, --rest) put(++pixel, 1);
-    if (count < pairs) {
-      ++pixel;
-      // Over a long period the roundings may add up to a part of a pixel that there isn't. The last pixel takes it
-      // where white would show it: both directions together may lose half of 1/65535.
-      if (pixel == srcPeriod && rest > size * 3.5e-6) weights[-1] += rest;
-      put(pixel, pixel < srcPeriod ? rest : 0);
-      ++count;
+    const int64_t start = (int64_t)position * srcPeriod;  // in parts of a pixel, of which it has dstPeriod
+    const int32_t first = (int32_t)(start / dstPeriod), last = (int32_t)((start + srcPeriod - 1) / dstPeriod);
+    if (!isShort) left = (float)(dstPeriod - start % dstPeriod) / (float)dstPeriod;
+    float rest = size;
+    for (int32_t k = 0; k < pairs; ++k) {
+      const int32_t pixel = first + k;
+      const float part = pixel > last ? 0 : k == 0 ? left : k + 1 < pairs ? std::min(rest, 1.0f) : rest;
+      *index++ = std::min(pixel, last);
+      *weights++ = part;
+      rest -= part;
+      if (pixel == last) left = 1 - part;
     }
-    for (; count < pairs; ++count) put(pixel, 0);
-    left = std::max(1 - rest, 0.0f);  // roundings may take more than there is
   }
 }
 

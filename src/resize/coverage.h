@@ -26,8 +26,8 @@ constexpr int32_t coveragePairs(uint32_t srcPeriod, uint32_t dstPeriod) {
   return (int32_t)(srcPeriod / dstPeriod + std::min(srcPeriod % dstPeriod, 2u));
 }
 
-// What averageAreas() needs of a work buffer for so many positions, wherever they begin: the pixels that they cover,
-// and the few by which positions drift that are summed in single precision.
+// What averageAreas() takes of a work buffer for so many positions, wherever they begin: the pixels that they cover. Of
+// very wide images callers are told a few more.
 constexpr int64_t coveredRowSize(uint32_t srcPeriod, uint32_t dstPeriod, int64_t positions, int32_t channels) {
   const int64_t covered = positions * srcPeriod / dstPeriod + 3;
   return 4 * channels * (covered + (covered >> 21)) + 32;

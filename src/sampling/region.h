@@ -49,7 +49,7 @@ constexpr int64_t regionWorkSize(const TileMethod& method, int32_t columns) {
   return method.y.count * filteredRowBytes(method, columns);
 }
 constexpr int64_t planSize(const TileMethod& method, int32_t columns) {
-  return method.channels == 1 ? 4 * (int64_t)columns + 28 : 16 * (int64_t)columns + 16;
+  return method.channels == 1 ? 4 * (int64_t)columns + 44 : 16 * (int64_t)columns + 32;
 }
 
 }  // namespace vek

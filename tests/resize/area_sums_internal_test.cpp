@@ -29,11 +29,22 @@ TEST(Coverage, FollowsFromPositionToPosition) {
                                                  1, 1, 0}));
   EXPECT_EQ(std::vector(sevenths.index.end() - 3, sevenths.index.end()), (std::vector<int32_t>{8, 9, 9}));
   EXPECT_EQ(std::vector(sevenths.weights.end() - 3, sevenths.weights.end()), (std::vector<float>{0.428571224f, 1, 0}));
-  EXPECT_EQ(Table(5923, 5921).weights.back(), 0);
-  EXPECT_GT(Table(81, 73).weights.end()[-2], 1);  // the last pixel's, for all that roundings have dropped
   // The last pixel counts once, though roundings have dropped a little more than it has.
   const Table fourteenths(59, 14);
   EXPECT_EQ(std::vector(fourteenths.weights.end() - 3, fourteenths.weights.end()), (std::vector<float>{1, 1, 0}));
+}
+
+// Over a long period, roundings that follow from each other would move the image.
+TEST(Coverage, StaysInPlaceOverLongPeriods) {
+  for (const auto& [src, dst] : {std::pair{5923, 5921}, {8000, 7649}, {1920, 853}, {81, 73}}) {
+    const Table table(src, dst);
+    const int pairs = coveragePairs(src, dst);
+    for (int64_t i = 0; i < (int64_t)table.index.size(); ++i) {
+      const int64_t position = i / pairs, start = position * src, pixel = start / dst + i % pairs;
+      const int64_t covered = std::min(start + src, (pixel + 1) * dst) - std::max(start, pixel * dst);
+      ASSERT_NEAR(table.weights[i], std::max(covered, (int64_t)0) / (double)dst, 3e-7) << src << " to " << dst;
+    }
+  }
 }
 
 std::vector<float> randomPixels(size_t count) {

@@ -87,8 +87,7 @@ void expectReduced(Method method, VekImageSize from, VekImageSize to, int channe
             sum += weighted;
             magnitude += std::fabs(weighted);
           }
-        // Weights of super-sampling follow from each other in single precision.
-        const double tolerance = magnitude * (method == area ? 4e-7 * (50 + to.width + to.height) : 4e-6);
+        const double tolerance = magnitude * (method == area ? 8e-6 : 4e-6);
         double error;
         if constexpr (std::is_floating_point_v<T>) {
           error = std::fabs(dst(i, j, channel) - sum) - tolerance;
@@ -183,10 +182,10 @@ TEST(SuperSampling, TakesTheSpecOfAnyType) {
 
 // Positions of long periods lie where the weights say.
 TEST(SuperSampling, CoversLongPeriods) {
-  constexpr VekImageSize ratios[] = {{3228, 3227}, {4096, 4095}, {4201, 4199}, {5923, 5921}, {4504, 3347}};
+  constexpr VekImageSize ratios[] = {{3228, 3227}, {4096, 4095}, {8000, 7649}, {5923, 5921}, {4504, 3347}};
   for (const VekImageSize lengths : ratios) {
-    expectReduced<uint8_t>(area, {lengths.width, 2}, {lengths.height, 1}, 1, {0, 0, lengths.height, 1});
-    expectReduced<uint8_t>(area, {2, lengths.width}, {1, lengths.height}, 1, {0, 0, 1, lengths.height});
+    expectReduced<uint16_t>(area, {lengths.width, 2}, {lengths.height, 1}, 1, {0, 0, lengths.height, 1});
+    expectReduced<uint16_t>(area, {2, lengths.width}, {1, lengths.height}, 1, {0, 0, 1, lengths.height});
   }
 }
 
@@ -303,7 +302,7 @@ TEST(Reduction, KeepsEveryBitOfFloats) {
     Method method;
     uint32_t checksums[3];  // of one, three and four channels
   };
-  constexpr Case cases[] = {{area, {0xf21cdb6d, 0x3c75ce31, 0x839806e2}},
+  constexpr Case cases[] = {{area, {0xc1569a90, 0x678ab350, 0xc007f32b}},
                             {linear, {0xfeca0fae, 0x78a1913c, 0x6f223ed5}},
                             {cubic, {0x41a59d7d, 0xc2a9d790, 0x4bc14866}}};
   std::vector<std::array<VekImageSize, 2>> areas, filtered;

@@ -6,7 +6,7 @@
 namespace {
 
 TEST(ResizeQueries, TellEnoughForARowWhereSinglePrecisionLosesColumns) {
-  // What the operation takes, from a multiple of 16 bytes on. In the second, positions drift by 8 columns.
+  // What the operation takes, from a multiple of 16 bytes on; the second, a little more, is known to callers.
   const struct { int32_t src, dst, tile, channels, needed; } rows[] = {
       {183030232, 74876004, 74876004, 1, 4 * (183030232 + 4) + 15}, {78807573, 18308369, 17608245, 4, 1212702880}};
   for (const auto& [src, dst, tile, channels, needed] : rows) {
