@@ -19,11 +19,13 @@ class Axis {
 
   int32_t length() const { return length_; }
   size_t tableSize() const { return tableSize_; }  // in floats
-  // With memory for one sequence.
+  // With half the memory for a sequence, if the plan is a convolution.
   void fill(float* tables, float* memory) const;
   const Plan& plan() const { return plan_; }
-  // As many sequences as a transform of `lanes` takes at a time at most: convolutions take one, or two of real values.
-  int lanes(int most) const { return !plan_.isConvolution() ? most : kind_ == AxisKind::complex || isEven() ? 1 : 2; }
+  // As many sequences as transforms take at a time, at most: convolutions take two of an odd number of real values.
+  int lanes(int most) const {
+    return most >= 1 && kind_ != AxisKind::complex && !isEven() && plan_.isConvolution() ? 2 : most;
+  }
   // Bytes of memory for that.
   int64_t memorySize(int lanes) const { return (int64_t)sizeof(float) * plan_.memorySize(lanes); }
   // And for so many rows that are transformed by themselves.

@@ -20,7 +20,7 @@ class SequenceMemory {
     lanes = axis.lanes(fits(8) ? 8 : fits(4) ? 4 : fits(1) ? 1 : 0);
     for (int64_t nearCache = 16384; rows < Plan::mostRows; ++rows)
       if (axis.rowMemorySize(rows + 1) > std::min(size, nearCache)) break;
-    while (groups < 2 && axis.plan().memorySizeOfColumns(groups + 1) <= (uint64_t)size / sizeof(float)) ++groups;
+    while (groups < 2 && axis.plan().memorySize(4 * groups + 4) <= (uint64_t)size / sizeof(float)) ++groups;
   }
   operator float*() { return memory_; }
 

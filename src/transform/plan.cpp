@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <bit>
 
-#include "frame/assert.h"
 #include "frame/c_math.h"
 #include "frame/lanes.h"
 #include "transform/block_sizes.h"
@@ -560,7 +559,7 @@ void Plan::transformByParts(Image<const float> in, int count, float* memory, con
 template <bool inverse>
 void Plan::transformRows(Image<const float> in, Image<float> out, int count, float factor, float* memory) const {
   if (isConvolution()) {
-    for (int y = 0; y < count; ++y) convolve<inverse>(in.row(y), out.row(y), factor, memory);
+    for (int y = 0; y < count; ++y) convolve<inverse>(in.row(y), 8, out.row(y), 8, factor, memory);
   } else {
     withScale(factor, [&](const auto& scaled) {
       transformByParts<inverse>(in, count, memory, [=](int y, int32_t k, const Complex<4>& x) {
@@ -576,21 +575,45 @@ template void Plan::transformRows<true>(Image<const float>, Image<float>, int, f
 
 namespace {
 
-// f(value of `a`, value of `b`) for all of two sequences.
+// f(value, factor) for all of a sequence, whose values lie in fours: the next ones `step` floats further.
 template <class F>
-void mapValues(const F& f, const float* a, const float* b, int32_t count, float* to) {
-  for (; count >= 4; count -= 4, to += 8, a += 8, b += 8) storeFour(to, f(loadFour(a), loadFour(b)));
-  for (; count > 0; --count, to += 2, a += 2, b += 2) f(Complex<1>::load(a), Complex<1>::load(b)).store(to);
+void mapValues(const F& f, const float* from, ptrdiff_t fromStep, const float* factors, int32_t count, float* to,
+               ptrdiff_t toStep) {
+  for (; count >= 4; count -= 4, from += fromStep, factors += 8, to += toStep)
+    storeFour(to, f(loadFour(from), loadFour(factors)));
+  for (; count > 0; --count, from += 2, factors += 2, to += 2)
+    f(Complex<1>::load(from), Complex<1>::load(factors)).store(to);
+}
+
+// Four values of four lanes become four values of each sequence, one sequence behind the other; or back.
+template <bool back>
+void transposeFours(float* data, int32_t count) {
+  for (int32_t i = 0; i < count; i += 4, data += 32) {
+    Lanes<float, 4> re[4], im[4];
+    for (int k = 0; k < 4; ++k) {
+      const Complex<4> x = back ? loadFour(data + 8 * k) : Complex<4>::load(data + 8 * k);
+      re[k] = x.re;
+      im[k] = x.im;
+    }
+    transpose(re);
+    transpose(im);
+    for (int k = 0; k < 4; ++k) {
+      const Complex<4> x = {re[k], im[k]};
+      if (back) x.store(data + 8 * k);
+      else storeFour(data + 8 * k, x);
+    }
+  }
 }
 
 }  // namespace
 
 template <bool inverse>
-void Plan::convolve(const float* from, float* to, float factor, float* memory) const {
+void Plan::convolve(const float* from, ptrdiff_t fromStep, float* to, ptrdiff_t toStep, float factor,
+                    float* memory) const {
   const Image<float> row = {memory, 0};
   float* const end = memory + 2 * (size_t)paddedLength_;
-  mapValues([](const auto& x, const auto& root) { return multiply(exchanged<inverse>(x), root); }, from, chirp_, length_,
-            memory);
+  mapValues([](const auto& x, const auto& root) { return multiply(exchanged<inverse>(x), root); }, from, fromStep,
+            chirp_, length_, memory, 8);
   std::fill(memory + 2 * (size_t)length_, end, 0.0f);
   transformByParts<false>(row, 1, end, [=, this](int, int32_t k, const Complex<4>& x) {
     storeFour(memory + 2 * (size_t)k, exchanged<true>(multiply(x, loadFour(chirpSpectrum_ + 2 * (size_t)k))));
@@ -598,8 +621,20 @@ void Plan::convolve(const float* from, float* to, float factor, float* memory) c
   transformByParts<false>(row, 1, end, [=](int, int32_t k, const Complex<4>& x) {
     storeFour(memory + 2 * (size_t)k, exchanged<true>(x));
   });
-  mapValues([=](const auto& x, const auto& root) { return exchanged<inverse>(multiply(x, root) * factor); }, memory,
-            chirp_, length_, to);
+  mapValues([=](const auto& x, const auto& root) { return exchanged<inverse>(multiply(x, root) * factor); }, memory, 8,
+            chirp_, length_, to, toStep);
+}
+
+template <int N>
+void Plan::convolveLanes(float* data) const {
+  if constexpr (N == 1) {
+    convolve<false>(data, 8, data, 8, 1, data);
+  } else {
+    transposeFours<false>(data, length_);
+    float* const memory = data + memorySize(N) - memorySize(1);
+    for (int i = 0; i < N; ++i) convolve<false>(data + 8 * i, 8 * N, data + 8 * i, 8 * N, 1, memory);
+    transposeFours<true>(data, length_);
+  }
 }
 
 template <bool inverse>
@@ -611,7 +646,7 @@ void Plan::convolveColumns(const FourColumns<const float>* in, const FourColumns
   };
   for (int32_t k = 0; k < length_; ++k)
     for (int i = 0; i < count; ++i) four(i).setPair(k, in[i].pair(k));
-  for (int y = 0; y < 4 * count; ++y) convolve<inverse>(rows.row(y), rows.row(y), factor, memory);
+  for (int y = 0; y < 4 * count; ++y) convolve<inverse>(rows.row(y), 8, rows.row(y), 8, factor, memory);
   for (int32_t k = 0; k < length_; ++k)
     for (int i = 0; i < count; ++i) out[i].setPair(k, four(i).pair(k));
 }
@@ -620,8 +655,7 @@ void Plan::convolveColumns(const FourColumns<const float>* in, const FourColumns
 
 template <int N>
 void Plan::transform(float* data) const {
-  VEK_ASSERT(N == 1 || !isConvolution());
-  if (N == 1 && isConvolution()) return convolve<false>(data, data, 1, data);
+  if (isConvolution()) return convolveLanes<N>(data);
   const Block whole = {partLength(), 1, parts_, twiddles_};
   if (passCount_ > 0) {
     pass<N>(0, whole, data);

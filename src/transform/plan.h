@@ -27,15 +27,18 @@ class Plan {
   Plan(int32_t length, const float* tables);
 
   int32_t length() const { return length_; }
-  // Convolutions take one sequence after the other, and leave their values in order.
+  // Convolutions leave their values in order.
   bool isConvolution() const { return paddedLength_ != length_; }
   size_t tableSize() const { return tableSize_; }  // in floats
-  // With memory for one sequence.
+  // With half the memory for a sequence.
   void fill(float* tables, float* memory) const;
   // Floats of memory for so many sequences at a time.
-  size_t memorySize(int count) const { return isConvolution() ? 4 * (size_t)paddedLength_ : 2 * (size_t)length_ * count; }
+  size_t memorySize(int count) const {
+    if (!isConvolution()) return 2 * (size_t)length_ * count;
+    return 4 * (size_t)paddedLength_ + (count > 1 ? 2 * (((size_t)length_ + 3) / 4 * 4) * count : 0);
+  }
 
-  // N is 1 or 4, and 1 for convolutions.
+  // N is 1 or 4.
   template <int N>
   void transform(float* data) const;
 
@@ -46,9 +49,6 @@ class Plan {
   template <bool inverse>
   void transformColumns(const FourColumns<const float>* in, const FourColumns<float>* out, int count, float factor,
                         float* memory) const;
-  size_t memorySizeOfColumns(int count) const {
-    return 8 * (size_t)length_ * count + (isConvolution() ? memorySize(1) : 0);
-  }
   // Up to `mostRows` rows of them.
   template <bool inverse>
   void transformRows(Image<const float> in, Image<float> out, int count, float factor, float* memory) const;
@@ -79,7 +79,9 @@ class Plan {
   template <bool inverse, class Put>
   void transformByParts(Image<const float> in, int count, float* memory, const Put& put) const;
   template <bool inverse>
-  void convolve(const float* from, float* to, float factor, float* memory) const;
+  void convolve(const float* from, ptrdiff_t fromStep, float* to, ptrdiff_t toStep, float factor, float* memory) const;
+  template <int N>
+  void convolveLanes(float* data) const;
   template <bool inverse>
   void convolveColumns(const FourColumns<const float>* in, const FourColumns<float>* out, int count, float factor,
                        float* memory) const;

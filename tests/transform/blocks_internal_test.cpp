@@ -14,6 +14,7 @@ void checkRoom(AxisKind kind, int32_t n, const BlockSizes& sizes) {
   const Axis axis(kind, n, nullptr);
   SCOPED_TRACE(testing::Message() << "length " << n << ", kind " << (int)kind);
   EXPECT_LE((int64_t)axis.tableSize() * 4, padded(sizes.spec, 64));
+  EXPECT_LE(axis.plan().isConvolution() ? axis.memorySize(1) / 2 : 0, sizes.init);
   float* const work = nullptr;
   if (kind == AxisKind::complex) {
     const SequenceMemory columns(axis, work, sizes.work + 64ll * n);
