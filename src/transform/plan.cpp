@@ -308,21 +308,20 @@ void Plan::appendFactors(int32_t n) {
 
 namespace {
 
-// A length of at least `needed` that passes are quick with: a few halvings of the odd numbers, whichever takes the least
+// A length of at least `needed` that passes are quick with: an odd number doubled a few times, whichever takes the least
 // time. More factors of 3 and 5 would cost precision.
 int32_t quickLength(int32_t needed) {
-  constexpr struct { int32_t odd; float time; } choices[] = {{1, 0}, {3, 2.1f}, {5, 3.5f}, {9, 4.2f}, {25, 7}};
-  int32_t best = 0;
-  float bestTime = 0;
+  // What a value takes for the odd number, in tenths of the time for a doubling.
+  constexpr struct { int32_t odd, time; } choices[] = {{1, 0}, {3, 21}, {5, 35}, {9, 42}, {25, 70}};
+  int64_t best = 0, bestTime = INT64_MAX;
   for (const auto& [odd, time] : choices) {
-    const int twos = std::max(4, (int)std::bit_width((uint32_t)(needed - 1) / odd));
-    const int64_t length = (int64_t)odd << twos;
-    const float all = (float)length * ((float)twos + time);
-    if (best > 0 && all >= bestTime) continue;
-    best = (int32_t)length;
+    const int doublings = std::max(4, (int)std::bit_width((uint32_t)(needed - 1) / odd));
+    const int64_t length = (int64_t)odd << doublings, all = length * (10 * doublings + time);
+    if (all >= bestTime) continue;
+    best = length;
     bestTime = all;
   }
-  return best;
+  return (int32_t)best;
 }
 
 }  // namespace
