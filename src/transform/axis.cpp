@@ -67,8 +67,8 @@ VEK_INLINE void storeReversed(float* to, const Complex<4>& z) { storeFour(to, {r
 
 }  // namespace
 
-// f(k) for values k to k + 3 of the pairs' spectrum and those that mirror them, which are split or merged as single ones
-// are. The last ones may come twice.
+// f(k) for values k to k + 3 of the pairs' spectrum and those that mirror them, which are split and merged as single
+// ones are. The last may come twice.
 template <class F>
 VEK_INLINE void Axis::forPairs(const F& f) const {
   const int32_t last = pairsOf(length_ / 2);

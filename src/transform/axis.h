@@ -28,9 +28,9 @@ class Axis {
   }
   // Bytes of memory for that.
   int64_t memorySize(int lanes) const { return (int64_t)sizeof(float) * plan_.memorySize(lanes); }
-  // And for so many rows that are transformed by themselves.
+  // And for so many rows that are transformed by themselves; real values have their pairs' spectrum there, too.
   int64_t rowMemorySize(int count) const {
-    return (int64_t)sizeof(float) * (plan_.memorySize(count) + (kind_ == AxisKind::complex ? 0 : (size_t)length_ * count));
+    return memorySize(count) + (kind_ == AxisKind::complex ? 0 : (int64_t)sizeof(float) * length_ * count);
   }
 
   // As many sequences as there are lanes. Results are multiplied by `factor`.

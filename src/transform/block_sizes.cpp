@@ -107,8 +107,8 @@ int32_t convolutionLength(int32_t length) {
   return power;
 }
 
-// What transforms of that length have there, with all their roots and memory for a sequence. Those of images get by with
-// less where they are long.
+// For transforms of that length there: with all their roots, and memory for a sequence. Long ones of images get by with
+// less.
 BlockSizes forConvolution(int64_t length, const BlockSizes& transform) {
   return {std::max(transform.spec, 8 * length + 256), transform.init, std::max(transform.work, 8 * length + 64)};
 }

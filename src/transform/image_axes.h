@@ -18,15 +18,15 @@ class SequenceMemory {
     }
     const auto fits = [&](int lanes) { return axis.memorySize(lanes) <= size; };
     lanes = axis.lanes(fits(8) ? 8 : fits(4) ? 4 : fits(1) ? 1 : 0);
-    for (int64_t nearCache = 16384; rows < Plan::mostRows; ++rows)
-      if (axis.rowMemorySize(rows + 1) > std::min(size, nearCache)) break;
-    while (groups < 2 && axis.plan().memorySize(4 * groups + 4) <= (uint64_t)size / sizeof(float)) ++groups;
+    groups = fits(8) ? 2 : fits(4) ? 1 : 0;
+    const int64_t near = std::min<int64_t>(size, 16384);  // in the nearest cache
+    while (rows < Plan::mostRows && axis.rowMemorySize(rows + 1) <= near) ++rows;
   }
   operator float*() { return memory_; }
 
   int lanes;
-  int rows = 1;    // as many as the plan does best to take at a time
-  int groups = 0;  // four columns each, that the plan may take at a time
+  int groups;    // of four columns that the plan takes at a time
+  int rows = 1;  // that it takes
 
  private:
   alignas(16) float small_[4 * 2 * 50];
@@ -46,7 +46,7 @@ void inTurn(Span which, int lanes, const In& in, const Out& out, F f) {
   for (int32_t i = which.first; i < which.end; i += lanes)
     for (int c = 0; c < Layout::colours; ++c) {
       if (lanes == 2 && i + 1 < which.end)
-        f(TwoSequences<const float>{in(i, c), in(i + 1, c)}, TwoSequences<float>{out(i, c), out(i + 1, c)});
+        f(TwoSequences{in(i, c), in(i + 1, c)}, TwoSequences{out(i, c), out(i + 1, c)});
       else
         f(in(i, c), out(i, c));
     }
@@ -57,8 +57,10 @@ template <class Layout, class F>
 void forRealRows(Image<const float> src, Image<float> dst, Span rows, int lanes, F f) {
   constexpr ptrdiff_t next = 4 * Layout::channels;
   if (lanes <= 2) {
-    inTurn<Layout>(rows, lanes, [&](int32_t y, int c) { return OneSequence<const float>{src.row(y) + c, next, 2 * next}; },
-                   [&](int32_t y, int c) { return OneSequence<float>{dst.row(y) + c, next, 2 * next}; }, f);
+    const auto row = [](auto image) {
+      return [=](int32_t y, int c) { return OneSequence{image.row(y) + c, next, 2 * next}; };
+    };
+    inTurn<Layout>(rows, lanes, row(src), row(dst), f);
   } else if constexpr (Layout::channels == 1) {
     for (int32_t y = rows.first; y < rows.end; y += 4) {
       const auto four = [&](auto image) {
@@ -80,9 +82,7 @@ void forRealColumns(Image<const float> src, Image<float> dst, int32_t count, int
   const ptrdiff_t next = (ptrdiff_t)distance * Layout::channels;
   if (lanes <= 2) {
     const auto column = [=](auto image) {
-      return [=](int32_t i, int c) {
-        return OneSequence<std::remove_pointer_t<decltype(image.data)>>{image.data + i * next + c, image.stride, 2 * image.stride};
-      };
+      return [=](int32_t i, int c) { return OneSequence{image.data + i * next + c, image.stride, 2 * image.stride}; };
     };
     inTurn<Layout>({0, count}, lanes, column(src), column(dst), f);
   } else if constexpr (Layout::channels == 1) {

@@ -308,8 +308,8 @@ void Plan::appendFactors(int32_t n) {
 
 namespace {
 
-// A length of at least `needed` that passes are quick with: an odd number doubled a few times, whichever takes the least
-// time. More factors of 3 and 5 would cost precision.
+// A length of at least `needed` that passes are quick with: an odd number doubled a few times. More factors of 3 and 5
+// would cost precision.
 int32_t quickLength(int32_t needed) {
   // What a value takes for the odd number, in tenths of the time for a doubling.
   constexpr struct { int32_t odd, time; } choices[] = {{1, 0}, {3, 21}, {5, 35}, {9, 42}, {25, 70}};
@@ -574,7 +574,7 @@ template void Plan::transformRows<true>(Image<const float>, Image<float>, int, f
 
 namespace {
 
-// f(value, factor) for all of a sequence, whose values lie in fours: the next ones `step` floats further.
+// f(value, factor) for all of a sequence, whose values lie in fours, each a step of floats from the four before.
 template <class F>
 void mapValues(const F& f, const float* from, ptrdiff_t fromStep, const float* factors, int32_t count, float* to,
                ptrdiff_t toStep) {

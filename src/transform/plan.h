@@ -112,7 +112,7 @@ class Plan {
 class Places {
  public:
   explicit Places(const Plan& plan);
-  // Where passes leave them, also those of a convolution, from pass `first` on: as if the passes before had a radix of 1.
+  // Where passes leave them, also those of a convolution. Only passes from `first` on count.
   Places(const Plan& plan, int first);
 
   size_t operator*() const { return at_; }
