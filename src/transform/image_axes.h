@@ -22,7 +22,7 @@ class SequenceMemory {
     const int64_t near = std::min<int64_t>(size, 16384);  // in the nearest cache
     while (rows < Plan::mostRows && axis.rowMemorySize(rows + 1) <= near) ++rows;
   }
-  operator float*() { return memory_; }
+  operator float*() const { return memory_; }
 
   int lanes;
   int groups;    // of four columns that the plan takes at a time
@@ -32,6 +32,23 @@ class SequenceMemory {
   alignas(16) float small_[4 * 2 * 50];
   float* memory_;
 };
+
+// f(memory for rows). Where the work buffer has room for a single one, the stack has some for four, of up to 2048 complex
+// values. For this alone there is a function of its own, whose frame is so large.
+constexpr int64_t stackMemory = 65536;
+
+template <class F>
+[[gnu::noinline]] void withStackMemory(const Axis& axis, const F& f) {
+  alignas(16) float memory[stackMemory / sizeof(float)];
+  f(SequenceMemory(axis, memory, stackMemory));
+}
+
+template <class F>
+void withRowMemory(const Axis& axis, float* workBuffer, int64_t size, const F& f) {
+  const int64_t needed = axis.takesRows() ? 0 : axis.memorySize(4);
+  if (needed > size && needed <= stackMemory) withStackMemory(axis, f);
+  else f(SequenceMemory(axis, workBuffer, size));
+}
 
 // f(src, dst, count) for a few rows at a time, which the images begin with.
 template <class F>
@@ -115,7 +132,7 @@ void forAllRealColumns(Image<const float> src, Image<float> dst, int32_t width, 
 // Transforms columns of complex values, whose parts are in neighbouring columns of the image, from column `first` on.
 template <class Layout, bool inverse>
 void transformComplexColumns(const Axis& axis, Image<const float> src, Image<float> dst, int32_t first, int32_t count,
-                             float factor, SequenceMemory& memory) {
+                             float factor, const SequenceMemory& memory) {
   constexpr ptrdiff_t next = 4 * Layout::channels;
   if constexpr (Layout::channels == 1) {
     // Two groups fill a cache line.
