@@ -12,7 +12,7 @@ namespace vek {
 class SequenceMemory {
  public:
   SequenceMemory(const Axis& axis, float* workBuffer, int64_t size) : memory_(workBuffer) {
-    if (axis.memorySize(4) > size && axis.memorySize(4) <= (int64_t)sizeof(small_)) {
+    if (axis.memorySize(4) > size && isShort(axis)) {
       memory_ = small_;
       size = sizeof(small_);
     }
@@ -23,6 +23,7 @@ class SequenceMemory {
     while (rows < Plan::mostRows && axis.rowMemorySize(rows + 1) <= near) ++rows;
   }
   operator float*() const { return memory_; }
+  static bool isShort(const Axis& axis) { return axis.memorySize(4) <= (int64_t)sizeof(small_); }
 
   int lanes;
   int groups;    // of four columns that the plan takes at a time
@@ -45,7 +46,7 @@ template <class F>
 
 template <class F>
 void withRowMemory(const Axis& axis, float* workBuffer, int64_t size, const F& f) {
-  const int64_t needed = axis.takesRows() ? 0 : axis.memorySize(4);
+  const int64_t needed = axis.takesRows() || SequenceMemory::isShort(axis) ? 0 : axis.memorySize(4);
   if (needed > size && needed <= stackMemory) withStackMemory(axis, f);
   else f(SequenceMemory(axis, workBuffer, size));
 }

@@ -286,16 +286,16 @@ void writeRoot(int64_t index, int64_t n, float* to) {
 }
 
 void Plan::appendFactors(int32_t n) {
+  if (n % 4 == 0 && n >= 16 && !isLarge()) {
+    parts_ = 4;
+    n /= 4;
+  }
   int twos = std::countr_zero((uint32_t)n);
   n >>= twos;
   const auto append = [&](int32_t radix) { radix_[passCount_++] = radix; };
   if (isLarge()) {
     for (; twos > 0; --twos) append(2);
     return;
-  }
-  if (twos >= 2) {
-    twos -= 2;
-    parts_ = 4;
   }
   if (twos == 1) append(2);
   else if (twos % 2 == 1) append(8), twos -= 3;
@@ -335,7 +335,7 @@ Plan::Plan(int32_t length, const float* tables) : length_(length), paddedLength_
     return tables && count > 0 ? tables + start : nullptr;
   };
   const int32_t part = partLength();
-  joiningRoots_ = take(parts_ > 1 && part > 1 ? 24 * ((size_t)(part + 3) / 4) : 0);
+  joiningRoots_ = take(parts_ > 1 ? 24 * ((size_t)(part + 3) / 4) : 0);
   twiddles_ = take(isLarge() ? part : passCount_ > 0 ? 2 * (size_t)(part - radix_[passCount_ - 1]) : 0);
   size_t rootCount = 0;
   for (int i = 0; i < passCount_; ++i)
@@ -352,7 +352,7 @@ void Plan::fill(float* tables, float* memory) const {
   if (plan.joiningRoots_) {
     for (int32_t k = 0; k < n; k += 4, to += 24) {
       const int32_t first = firstOfFour(k);
-      for (int32_t lane = 0; lane < std::min(4, n); ++lane)
+      for (int32_t lane = 0; lane < 4; ++lane)
         for (int i = 0; i < 3; ++i) {
           float root[2];
           writeRoot((i + 1ll) * (first + lane), paddedLength_, root);
@@ -435,9 +435,7 @@ void Plan::passesBehind(int first, const Block& block, float* data) const {
 // f(k, where it lies) for the values of a part.
 template <class F>
 VEK_INLINE void Plan::forEachOfPart(const F& f) const {
-  const int32_t count = partLength();
-  if (count == 1) return f(0, (size_t)0);
-  const int32_t radix = radix_[0];
+  const int32_t count = partLength(), radix = radix_[0];
   const size_t step = (size_t)(count / radix) * parts_;
   Places place(*this, 1);
   for (int32_t k = 0; k < count; ++place) {
@@ -458,11 +456,9 @@ template <int N>
 void Plan::join(float* data) const {
   forEachOfPart([&](int32_t k, size_t place) {
     float* const at = data + 2 * N * place;
-    const auto put = [=](int i, const Complex<N>& x) { x.store(at + 2 * N * i); };
-    if (!joiningRoots_) return combine<4, N, true>(InMemory<N>{at}, (const Complex<N>*)nullptr, put);
     Complex<N> roots[3];
     rootsToJoin(k, roots);
-    combine<4, N, true>(InMemory<N>{at}, roots, put);
+    combine<4, N, true>(InMemory<N>{at}, roots, [=](int i, const Complex<N>& x) { x.store(at + 2 * N * i); });
   });
 }
 

@@ -2,8 +2,8 @@
 // one per lane. Value i of N sequences takes 2 * N floats, the real parts and then the imaginary parts.
 //
 // A transform runs in place, in passes that each divide the length by their radix, and leaves its values in an order of
-// its own: that of `Places`. Where the length is a multiple of four, it has four parts, each of every fourth value: the
-// passes transform these, and a last one joins them. So a single row can have its parts in the lanes, with the same
+// its own: that of `Places`. Lengths that are multiples of four, from 16 on, have four parts, each of every fourth value:
+// the passes transform these, and a last one joins them. So a single row can have its parts in the lanes, with the same
 // results. Lengths with a large prime factor become a convolution with a chirp: two transforms of a better length.
 //
 // The inverse is the same transform with real and imaginary parts exchanged, before and after.
@@ -44,7 +44,7 @@ class Plan {
 
   // Whether the plan takes columns and rows straight from an image to another one, or to the same. There they are in
   // order, and are multiplied by `factor`.
-  bool takesImages() const { return parts_ > 1 && partLength() >= 4; }
+  bool takesImages() const { return parts_ > 1; }
   // `count` times four columns of complex values.
   template <bool inverse>
   void transformColumns(const FourColumns<const float>* in, const FourColumns<float>* out, int count, float factor,
@@ -89,7 +89,7 @@ class Plan {
   void appendFactors(int32_t n);
   int32_t partLength() const { return paddedLength_ / parts_; }
   // Rows are joined at four values of their parts at a time. The last four may begin before a multiple of four.
-  int32_t firstOfFour(int32_t k) const { return std::min(k / 4 * 4, std::max(partLength() - 4, 0)); }
+  int32_t firstOfFour(int32_t k) const { return std::min(k / 4 * 4, partLength() - 4); }
   bool isLarge() const { return !isConvolution() && length_ >= largeLength && std::has_single_bit((uint32_t)length_); }
 
   // Powers of two from here on take passes of radix 2 that share one table of roots, half as large as theirs would be.
