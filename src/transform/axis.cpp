@@ -65,17 +65,49 @@ VEK_INLINE Complex<4> loadReversed(const float* from) {
 }
 VEK_INLINE void storeReversed(float* to, const Complex<4>& z) { storeFour(to, {reversed(z.re), reversed(z.im)}); }
 
+// f(i) for values i to i + 3, from `first` up to `end`. The last may come twice.
+template <class F>
+VEK_INLINE void forFours(int32_t first, int32_t end, const F& f) {
+  for (int32_t i = first; i < end; i += 4) f(std::min(i, end - 4));
+}
+
 }  // namespace
 
-// f(k) for values k to k + 3 of the pairs' spectrum and those that mirror them, which are split and merged as single
-// ones are. The last may come twice.
-template <class F>
-VEK_INLINE void Axis::forPairs(const F& f) const {
-  const int32_t last = pairsOf(length_ / 2);
-  for (int32_t k = 1; k <= last; k += 4) f(std::min(k, last - 3));
+void Axis::forwardTwoRows(Image<const float> in, Image<float> out, float factor, float* memory) const {
+  float* const both = memory + plan_.memorySize(1);
+  forFours(0, length_, [&](int32_t i) { storeFour(both + 2 * i, {load<4>(in.row(0) + i), load<4>(in.row(1) + i)}); });
+  plan_.transformRows<false>({both, 0}, {both, 0}, 1, 1, memory);
+  for (int y = 0; y < 2; ++y) out.row(y)[0] = both[y] * factor;
+  float *const first = out.row(0) - 1, *const second = out.row(1) - 1;  // value k goes to 2 * k
+  forFours(1, pairsOf(length_) + 1, [&](int32_t k) {
+    const auto a = loadFour(both + 2 * k), b = conjugate(loadReversed(both + 2 * (length_ - k - 3)));
+    storeFour(first + 2 * k, (a + b) * 0.5f * factor);
+    storeFour(second + 2 * k, turned(a - b) * 0.5f * factor);
+  });
+}
+
+void Axis::inverseTwoRows(Image<const float> in, Image<float> out, float factor, float* memory) const {
+  float* const both = memory + plan_.memorySize(1);
+  const float *const first = in.row(0) - 1, *const second = in.row(1) - 1;
+  for (int y = 0; y < 2; ++y) both[y] = in.row(y)[0];
+  forFours(1, pairsOf(length_) + 1, [&](int32_t k) {
+    const auto a = loadFour(first + 2 * k), b = conjugate(turned(conjugate(loadFour(second + 2 * k))));
+    storeFour(both + 2 * k, a + b);
+    storeReversed(both + 2 * (length_ - k - 3), conjugate(a - b));
+  });
+  plan_.transformRows<true>({both, 0}, {both, 0}, 1, factor, memory);
+  forFours(0, length_, [&](int32_t i) {
+    const auto values = loadFour(both + 2 * i);
+    store(out.row(0) + i, values.re);
+    store(out.row(1) + i, values.im);
+  });
 }
 
 void Axis::forwardRealRows(Image<const float> in, Image<float> out, int count, float factor, float* memory) const {
+  if (!isEven()) {
+    if (count == 2) return forwardTwoRows(in, out, factor, memory);
+    return forwardReal(OneSequence{in.data, 4, 8}, OneSequence{out.data, 4, 8}, factor, memory);
+  }
   const int32_t half = length_ / 2;
   float* const spectra = memory + plan_.memorySize(count);
   const Image<float> pairs = {spectra, (ptrdiff_t)sizeof(float) * length_};
@@ -84,7 +116,7 @@ void Axis::forwardRealRows(Image<const float> in, Image<float> out, int count, f
   for (int y = 0; y < count; ++y) {
     const float* const from = pairs.row(y);
     float* const to = out.row(y) - 1;  // value k goes to 2 * k
-    forPairs([&](int32_t k) {
+    forFours(1, pairsOf(half) + 1, [&](int32_t k) {
       const auto a = loadFour(from + 2 * k), b = loadReversed(from + 2 * (half - k - 3));
       const auto re = a.re + b.re, im = a.im - b.im;
       const auto turned = multiply(Complex<4>{a.re - b.re, a.im + b.im}, loadFour(splitRoots_ + 2 * k));
@@ -99,13 +131,17 @@ void Axis::forwardRealRows(Image<const float> in, Image<float> out, int count, f
 }
 
 void Axis::inverseRealRows(Image<const float> in, Image<float> out, int count, float factor, float* memory) const {
+  if (!isEven()) {
+    if (count == 2) return inverseTwoRows(in, out, factor, memory);
+    return inverseReal(OneSequence{in.data, 4, 8}, OneSequence{out.data, 4, 8}, factor, memory);
+  }
   const int32_t half = length_ / 2;
   float* const spectra = memory + plan_.memorySize(count);
   const Image<float> pairs = {spectra, (ptrdiff_t)sizeof(float) * length_};
   for (int y = 0; y < count; ++y) {
     const float* const from = in.row(y) - 1;
     float* const to = pairs.row(y);
-    forPairs([&](int32_t k) {
+    forFours(1, pairsOf(half) + 1, [&](int32_t k) {
       const auto a = loadFour(from + 2 * k), b = loadReversed(from + 2 * (half - k - 3));
       const auto re = a.re + b.re, im = a.im - b.im;
       const auto turned = multiplyConjugate(Complex<4>{a.re - b.re, a.im + b.im}, loadFour(splitRoots_ + 2 * k));

@@ -47,8 +47,8 @@ class Axis {
   void forwardReal(const In& in, const Out& out, float factor, float* memory) const;
   template <class In, class Out>
   void inverseReal(const In& in, const Out& out, float factor, float* memory) const;
-  // Whether rows can be transformed by themselves, a few at a time.
-  bool takesRows() const { return plan_.takesImages() && (kind_ == AxisKind::complex || isEven()); }
+  // Whether rows can be transformed by themselves, a few at a time: two where `lanes` says so.
+  bool takesRows() const { return plan_.takesImages(); }
   void forwardRealRows(Image<const float> in, Image<float> out, int count, float factor, float* memory) const;
   void inverseRealRows(Image<const float> in, Image<float> out, int count, float factor, float* memory) const;
   template <class In, class Out>
@@ -62,8 +62,9 @@ class Axis {
   void transformEven(float* memory) const {
     if constexpr (N != 2) plan_.transform<N>(memory);
   }
-  template <class F>
-  void forPairs(const F& f) const;
+  // Two rows of an odd number of values as the parts of one, which become a convolution.
+  void forwardTwoRows(Image<const float> in, Image<float> out, float factor, float* memory) const;
+  void inverseTwoRows(Image<const float> in, Image<float> out, float factor, float* memory) const;
   // From the spectrum of the pairs to twice that of the values, where the plan left it. The last follows value 0.
   template <int N>
   void split(float* memory) const;

@@ -20,7 +20,8 @@ class SequenceMemory {
     lanes = axis.lanes(fits(8) ? 8 : fits(4) ? 4 : fits(1) ? 1 : 0);
     groups = fits(8) ? 2 : fits(4) ? 1 : 0;
     const int64_t near = std::min<int64_t>(size, 16384);  // in the nearest cache
-    while (rows < Plan::mostRows && axis.rowMemorySize(rows + 1) <= near) ++rows;
+    if (lanes == 2) rows = 2;
+    else while (rows < Plan::mostRows && axis.rowMemorySize(rows + 1) <= near) ++rows;
   }
   operator float*() const { return memory_; }
   static bool isShort(const Axis& axis) { return axis.memorySize(4) <= (int64_t)sizeof(small_); }
