@@ -77,7 +77,7 @@ void Axis::forwardTwoRows(Image<const float> in, Image<float> out, float factor,
   float* const both = memory + plan_.memorySize(1);
   forFours(0, length_, [&](int32_t i) { storeFour(both + 2 * i, {load<4>(in.row(0) + i), load<4>(in.row(1) + i)}); });
   plan_.transformRows<false>({both, 0}, {both, 0}, 1, 1, memory);
-  for (int y = 0; y < 2; ++y) out.row(y)[0] = both[y] * factor;
+  for (int y = 0; y < 2; ++y) storeOne(out.row(y), both[y] * factor);
   float *const first = out.row(0) - 1, *const second = out.row(1) - 1;  // value k goes to 2 * k
   forFours(1, pairsOf(length_) + 1, [&](int32_t k) {
     const auto a = loadFour(both + 2 * k), b = conjugate(loadReversed(both + 2 * (length_ - k - 3)));
@@ -89,7 +89,7 @@ void Axis::forwardTwoRows(Image<const float> in, Image<float> out, float factor,
 void Axis::inverseTwoRows(Image<const float> in, Image<float> out, float factor, float* memory) const {
   float* const both = memory + plan_.memorySize(1);
   const float *const first = in.row(0) - 1, *const second = in.row(1) - 1;
-  for (int y = 0; y < 2; ++y) both[y] = in.row(y)[0];
+  for (int y = 0; y < 2; ++y) both[y] = loadOne(in.row(y));
   forFours(1, pairsOf(length_) + 1, [&](int32_t k) {
     const auto a = loadFour(first + 2 * k), b = conjugate(turned(conjugate(loadFour(second + 2 * k))));
     storeFour(both + 2 * k, a + b);

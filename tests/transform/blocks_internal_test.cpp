@@ -16,7 +16,9 @@ void checkRoom(AxisKind kind, int32_t n, const BlockSizes& sizes) {
   EXPECT_LE((int64_t)axis.tableSize() * 4, padded(sizes.spec, 64));
   EXPECT_LE(axis.plan().isConvolution() ? axis.memorySize(1) / 2 : 0, sizes.init);
   const int64_t rows = sizes.work + (kind == AxisKind::complex ? 0 : 16ll * n);
-  if (axis.takesRows() && n > 50) EXPECT_LE(axis.rowMemorySize(1), rows);
+  if (axis.takesRows() && n > 50) {
+    EXPECT_LE(axis.rowMemorySize(1), rows);
+  }
   float* const work = nullptr;
   if (kind == AxisKind::complex) {
     const SequenceMemory columns(axis, work, sizes.work + 64ll * n);
