@@ -5,7 +5,8 @@
 
 namespace {
 
-constexpr VekImageSize turned = {bench::size.height, bench::size.width};
+// As many pixels as the image has. Every third row of the transposed one lies a few bytes from a multiple of 4096.
+constexpr VekImageSize upright = {1517, 1366};
 
 // A destination with a border of 8 pixels, as large as the image.
 constexpr VekImageSize inner = {bench::size.width - 16, bench::size.height - 16};
@@ -23,8 +24,9 @@ constexpr VekImageSize inner = {bench::size.width - 16, bench::size.height - 16}
                     }) &&                                                                                         \
       bench::add<T>("transpose " #type " C" #channels, channels,                                                  \
                     [](const bench::Images<T>& i) {                                                               \
-                      const int32_t stride = turned.width * channels * (int32_t)sizeof(T);                        \
-                      vekiTranspose_##type##_C##channels##R(i.src1, i.stride, i.dst, stride, bench::size);        \
+                      constexpr int32_t pixel = channels * sizeof(T);                                             \
+                      vekiTranspose_##type##_C##channels##R(i.src1, upright.width * pixel, i.dst,                 \
+                                                            upright.height * pixel, upright);                     \
                     }) &&                                                                                         \
       bench::add<T>("replicated border " #type " C" #channels, channels, [](const bench::Images<T>& i) {          \
         vekiCopyReplicateBorder_##type##_C##channels##R(i.src1, i.stride, inner, i.dst, i.stride, bench::size, 8, \

@@ -31,7 +31,7 @@ constexpr VekAlgorithmMode plain = vekShapeValid, normalized = vekShapeValid | v
 template <class T, class Run>
 void addMatching(const std::string& name, VekAlgorithmMode mode, decltype(&vekiCrossCorrNormGetBufferSize) query,
                  Run run) {
-  for (const int32_t side : {8, 16, 32, 128})
+  for (const int32_t side : {2, 9, 32, 128})
     add<T, float>(name + ", template", side, 1,
                   [=](VekImageSize image, VekImageSize tpl, int32_t* size) { query(image, tpl, mode, size); },
                   [=](const bench::Images<T>& i, VekImageSize tpl, float* dst, int32_t stride, uint8_t* work) {

@@ -25,16 +25,17 @@ auto value() {
       });
 #define MEDIAN(type, T, channels, side) MEDIAN_UNDER(type, T, channels, side, side)
 #define MEDIANS(type, T, channels)                                                                                    \
-  MEDIAN(type, T, channels, 3) MEDIAN(type, T, channels, 5) MEDIAN(type, T, channels, 7) MEDIAN(type, T, channels, 15)
+  MEDIAN(type, T, channels, 3) MEDIAN(type, T, channels, 5) MEDIAN_UNDER(type, T, channels, 7, 5)                     \
+  MEDIAN(type, T, channels, 15)
 MEDIANS(8u, uint8_t, 1)
 MEDIANS(8u, uint8_t, 3)
 MEDIANS(8u, uint8_t, 4)
 MEDIANS(16u, uint16_t, 1)
 MEDIANS(32f, float, 1)
 MEDIAN(16u, uint16_t, 3, 3)
-MEDIAN(16u, uint16_t, 4, 3)
+MEDIAN_UNDER(16u, uint16_t, 1, 1, 7)
 MEDIAN(16s, int16_t, 3, 3)
-MEDIAN(16s, int16_t, 4, 3)
+MEDIAN(16s, int16_t, 4, 9)
 MEDIAN(8u, uint8_t, 1, 51)
 MEDIAN(16u, uint16_t, 1, 51)
 MEDIAN(32f, float, 1, 51)

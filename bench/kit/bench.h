@@ -83,4 +83,12 @@ bool addWithLoop(const std::string& name, int channels, F run, Loop loop, size_t
   return add<T>(name, channels, run, dstBytes) && add<T>(name + ", bare loop", channels, loop, dstBytes);
 }
 
+// f(tile) for each tile of 24 x 24 pixels in an image of one channel: shows what a call costs beside the pixels' work.
+inline constexpr VekImageSize tileSize = {24, 24};
+template <class T, class F>
+void forEachTile(const T* image, int32_t stride, F f) {
+  for (int32_t y = 0; y < size.height; y += tileSize.height)
+    for (int32_t x = 0; x < size.width; x += tileSize.width) f(image + y * (stride / (int32_t)sizeof(T)) + x);
+}
+
 }  // namespace bench

@@ -28,6 +28,19 @@ const bool accurate3 = bench::add<float>("sum accurately 32f C3", 3, [](const be
   vekiSum_32f_C3R(i.src1, i.stride, bench::size, results, vekAccuracyHigh);
 });
 
+const bool sumOfTiles = bench::add<float>("sum of tiles 32f C1", 1, [](const bench::Images<float>& i) {
+  bench::forEachTile(i.src1, i.stride, [&](const float* tile) {
+    vekiSum_32f_C1R(tile, i.stride, bench::tileSize, results, vekAccuracyDefault);
+  });
+});
+const bool placesInTiles = bench::add("min with position in tiles 8u C1", 1, [](const bench::Images<uint8_t>& i) {
+  bench::forEachTile(i.src1, i.stride, [&](const uint8_t* tile) {
+    uint8_t value;
+    int32_t column, row;
+    vekiMinIndx_8u_C1R(tile, i.stride, bench::tileSize, &value, &column, &row);
+  });
+});
+
 #define NORM(norm, name, type, T, channels, ...)                                                                     \
   const bool norm##type##channels =                                                                                  \
       bench::add<T>("norm " name " " #type " C" #channels, channels, [](const bench::Images<T>& i) {                 \

@@ -6,44 +6,49 @@
 
 namespace {
 
-// A lens that bends the picture, and a turn by 80 degrees.
-struct Maps {
-  std::vector<float> x, y;
+// A lens that bends the picture, a turn by 80 degrees, and the picture's left edge all over.
+enum Kind { lens, turn, edge };
 
-  explicit Maps(bool isTurn) : x((size_t)bench::size.width * bench::size.height), y(x.size()) {
+template <class P>
+struct Maps {
+  std::vector<P> x, y;
+
+  explicit Maps(Kind kind) : x((size_t)bench::size.width * bench::size.height), y(x.size()) {
     const double cx = bench::size.width / 2.0, cy = bench::size.height / 2.0;
     for (int row = 0; row < bench::size.height; ++row)
       for (int column = 0; column < bench::size.width; ++column) {
         const double dx = column - cx, dy = row - cy, bend = 0.9 + 0.08 * (dx * dx + dy * dy) / (cx * cx);
         const size_t i = (size_t)row * bench::size.width + column;
-        x[i] = (float)(isTurn ? cx + 0.17 * dx + 0.98 * dy : cx + dx * bend);
-        y[i] = (float)(isTurn ? cy + (0.17 * dy - 0.98 * dx) * 0.55 : cy + dy * bend);
+        x[i] = (P)(kind == turn ? cx + 0.17 * dx + 0.98 * dy : kind == edge ? column * 0.001 : cx + dx * bend);
+        y[i] = (P)(kind == turn ? cy + (0.17 * dy - 0.98 * dx) * 0.55 : cy + dy * bend);
       }
   }
 };
 
-const Maps& maps(bool isTurn) {
-  static const Maps lens(false), turn(true);
-  return isTurn ? turn : lens;
+template <class P>
+const Maps<P>& maps(Kind kind) {
+  static const Maps<P> all[] = {Maps<P>(lens), Maps<P>(turn), Maps<P>(edge)};
+  return all[kind];
 }
 
 template <class T, class Run>
-bool add(const std::string& name, int channels, int32_t method, bool isTurn, Run run) {
+bool add(const std::string& name, int channels, int32_t method, Kind kind, Run run) {
   return bench::add<T>("remap " + name, channels, [=](const bench::Images<T>& i) {
-    const Maps& m = maps(isTurn);
-    const int32_t stride = bench::size.width * 4;
+    using P = std::conditional_t<sizeof(T) == 8, double, float>;
+    const Maps<P>& m = maps<P>(kind);
+    const int32_t stride = bench::size.width * (int32_t)sizeof(P);
     run(i.src1, bench::size, i.stride, VekImageRect{0, 0, bench::size.width, bench::size.height}, m.x.data(), stride,
         m.y.data(), stride, i.dst, i.stride, bench::size, method);
   });
 }
 
 #define REMAP(type, T, layout, channels)                                                                  \
-  add<T>("nearest " #type " " #layout, channels, vekInterpNearest, false, vekiRemap_##type##_##layout##R);         \
-  add<T>("linear " #type " " #layout, channels, vekInterpLinear, false, vekiRemap_##type##_##layout##R);           \
-  add<T>("linear turned " #type " " #layout, channels, vekInterpLinear, true, vekiRemap_##type##_##layout##R);     \
-  add<T>("Lagrange " #type " " #layout, channels, vekInterpCubicLagrange, false, vekiRemap_##type##_##layout##R);  \
-  add<T>("cubic " #type " " #layout, channels, vekInterpCubic, false, vekiRemap_##type##_##layout##R);             \
-  add<T>("Lanczos " #type " " #layout, channels, vekInterpLanczos, false, vekiRemap_##type##_##layout##R);
+  add<T>("nearest " #type " " #layout, channels, vekInterpNearest, lens, vekiRemap_##type##_##layout##R);         \
+  add<T>("linear " #type " " #layout, channels, vekInterpLinear, lens, vekiRemap_##type##_##layout##R);           \
+  add<T>("linear turned " #type " " #layout, channels, vekInterpLinear, turn, vekiRemap_##type##_##layout##R);     \
+  add<T>("Lagrange " #type " " #layout, channels, vekInterpCubicLagrange, lens, vekiRemap_##type##_##layout##R);  \
+  add<T>("cubic " #type " " #layout, channels, vekInterpCubic, lens, vekiRemap_##type##_##layout##R);             \
+  add<T>("Lanczos " #type " " #layout, channels, vekInterpLanczos, lens, vekiRemap_##type##_##layout##R);
 
 const bool registered = [] {
   REMAP(8u, uint8_t, C1, 1)
@@ -55,6 +60,8 @@ const bool registered = [] {
   REMAP(32f, float, C1, 1)
   REMAP(32f, float, C3, 3)
   REMAP(32f, float, C4, 4)
+  add<uint8_t>("Lanczos at an edge 8u C1", 1, vekInterpLanczos, edge, vekiRemap_8u_C1R);
+  add<double>("Lanczos 64f C1", 1, vekInterpLanczos, lens, vekiRemap_64f_C1R);
   return true;
 }();
 

@@ -51,7 +51,9 @@ VekStatus divideImages(Layout, Image<const uint16_t> src1, Image<const uint16_t>
   if (Check check = checkTwoImages<Layout>(src1, src2, dst, roi)) return check;
   if constexpr (!writesAll<Layout>) {
     const HiddenExceptions scope(roundToNearest);
-    return mapQuotients<AC4>(FixedPointQuotient(quotientFactor<uint16_t>(scaleShift)), src1, src2, dst, roi);
+    const float factor = quotientFactor<uint16_t>(scaleShift);
+    return factor > 1 ? mapQuotients<AC4>(FixedPointQuotient<true>(factor), src1, src2, dst, roi)
+                      : mapQuotients<AC4>(FixedPointQuotient<false>(factor), src1, src2, dst, roi);
   } else {
     return mapIntegerQuotients<false, Layout>(src1, src2, dst, roi, scaleShift);
   }

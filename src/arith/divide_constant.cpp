@@ -68,7 +68,7 @@ VekStatus divideByConstant(Layout, Image<const T> src, const T* value, Image<T> 
   }
   if constexpr (std::is_same_v<T, uint16_t>) {
     const FpScope scope(roundToNearest);
-    return divide(FixedPointQuotient(factor));
+    return factor > 1 ? divide(FixedPointQuotient<true>(factor)) : divide(FixedPointQuotient<false>(factor));
   } else {
     if constexpr (std::is_same_v<T, int16_t>)
       if (!Quotient<T, float>::fitsFloat(scaleShift)) return divide(Quotient<T, double>(factor));

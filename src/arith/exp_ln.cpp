@@ -5,7 +5,7 @@
 #include "frame/c_math.h"
 #include "frame/fp_control.h"
 #include "vecmath/exponential.h"
-#include "vecmath/vecmath.h"
+#include "vecmath/logarithm.h"
 #include "vek/unary.h"
 
 namespace vek {
@@ -156,9 +156,10 @@ VekStatus lnImage(Layout, Image<const T> src, Image<T> dst, VekImageSize roi, in
 template <class Layout, class T>
 VekStatus lnImage(Layout, Image<const T> src, Image<T> dst, VekImageSize roi) {
   if (Check check = checkUnary(src, dst, roi)) return check;
+  const ClearedExceptions scope;
   VekStatus status = vekStatusOk;
   for (int32_t y = 0; y < roi.height; ++y) {
-    const int32_t code = lnVec32f(src.row(y), dst.row(y), roi.width * Layout::channels);
+    const int32_t code = mapGroups<Logarithm>(dst.row(y), (size_t)roi.width * Layout::channels, src.row(y));
     if (status == vekStatusOk && code != 0)
       status = code == vecMathErrorSingularity ? vekStatusLogOfZeroWarning : vekStatusLogOfNegativeWarning;
   }

@@ -114,30 +114,35 @@ class Quotient {
 
 // The quotient of 16-bit unsigned lanes cut to 16 fraction bits, to which 32767 / 65536 is added before they are
 // dropped, and 32769 / 65536 where the whole part is odd. For rounding to nearest in the control register.
+template <bool isFactorAboveOne>
 class FixedPointQuotient {
  public:
-  explicit FixedPointQuotient(float factor) : scaled_(factor), factor_(factor) {}
+  explicit FixedPointQuotient(float factor)
+      : scaled_(factor), factor_(factor), toLargest_(factor <= 64 ? 0x02000000 : 0x01FFFFFF) {}
 
   template <class D>
   VEK_INLINE Lanes<uint16_t, 8> operator()(const Lanes<uint16_t, 8>& n, const Lanes<D, 8>& d) const {
-    // This is the nearest integer but for what lies close to a half, or is none.
-    const auto q = scaled_(n) / toFloat(d);
+    // This is the nearest integer, and the even one of two, but for what lies close to a half. Without a factor above 1
+    // only quotients around 0.5 and 1.5 come so close, and floats know the halves themselves up to a factor of 64.
+    const auto q = min(broadcast<8>(65535.0f), scaled_(n) / toFloat(d));
     const auto nearest = roundToInt(q);
-    const auto rest = magnitude(q - toFloat(nearest));
-    if (anySet(~(rest < 0.5f - 0x1p-14f))) [[unlikely]] return exact(n, d);
+    const auto rest = isFactorAboveOne ? q - toFloat(nearest) : q - broadcast<8>(1.0f);
+    // Doubled, the bits of floats have no sign. Those of floats just below 0.5 become the largest integers.
+    const auto bits = bitsAs<int32_t>(rest), closeness = (bits + bits) + toLargest_;
+    if (anySet(max(closeness.lo, closeness.hi) > 0x7FFFF000)) [[unlikely]] return {exact(n.v, toFloat(d))};
     return narrow<uint16_t>(nearest);
   }
 
  private:
-  template <class D>
-  VEK_INLINE Lanes<uint16_t, 8> exact(const Lanes<uint16_t, 8>& n, const Lanes<D, 8>& d) const {
-    const auto q = min(broadcast<8>(65535.0), toReal<double>(n) * factor_ / toReal<double>(d));
+  [[gnu::noinline]] Vector<uint16_t> exact(Vector<uint16_t> n, const Lanes<float, 8>& d) const {
+    const auto q = min(broadcast<8>(65535.0), toReal<double>(Lanes<uint16_t, 8>{n}) * factor_ / toDouble(d));
     const auto odd = toDouble(truncateToInt(q) & 1);
-    return narrow<uint16_t>(truncateToInt(q + (odd * (2 / 65536.0) + broadcast<8>(32767 / 65536.0))));
+    return narrow<uint16_t>(truncateToInt(q + (odd * (2 / 65536.0) + broadcast<8>(32767 / 65536.0)))).v;
   }
 
   ScaledFloats<uint16_t> scaled_;
   double factor_;
+  int32_t toLargest_;  // a half itself is one of them, or just beyond
 };
 
 struct FloatQuotient {

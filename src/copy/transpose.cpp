@@ -172,10 +172,10 @@ struct Block<12> {
 
 template <>
 struct Block<16> {
-  static constexpr int rows = 1, columns = 1;
+  static constexpr int rows = 4, columns = 1;
 
-  VEK_INLINE static void transpose(const uint8_t* from, ptrdiff_t, uint8_t* to, ptrdiff_t) {
-    writeRegister(to, readRegister(from));
+  VEK_INLINE static void transpose(const uint8_t* from, ptrdiff_t stride, uint8_t* to, ptrdiff_t) {
+    VEK_UNROLL for (int i = 0; i < 4; ++i) writeRegister(to + 16 * i, readRegister(from + i * stride));
   }
 };
 
@@ -225,6 +225,14 @@ void transposeGroupByTiles(Image<const void> src, Image<void> dst, VekImageSize 
   });
 }
 
+// Whether so many rows push each other out of the first cache, where lines 4096 bytes apart share some 8 places.
+bool compete(ptrdiff_t stride, int32_t rows) {
+  uint8_t lines[64] = {};
+  for (int32_t i = 0; i < rows; ++i)
+    if (++lines[i * stride >> 6 & 63] > 8) return true;
+  return false;
+}
+
 // The images must not overlap.
 template <int Size>
 void transpose(Image<const void> src, Image<void> dst, VekImageSize size) {
@@ -235,11 +243,15 @@ void transpose(Image<const void> src, Image<void> dst, VekImageSize size) {
         std::memcpy(dst.from(y, x, Size).data, src.from(x, y, Size).data, Size);
     return;
   }
-  const int32_t width = std::min(size.width, groupWidth<Size>) / Block::columns * Block::columns;
-  // In the first cache, lines 4096 bytes apart compete for some 8 places.
-  const ptrdiff_t powerOfTwo = dst.stride & -dst.stride;
-  const bool byTiles = powerOfTwo >= 2 * 8 * 4096 / width && size.height >= tileHeight<Size>;
-  const auto group = byTiles ? transposeGroupByTiles<Size> : transposeGroup<Size>;
+  const auto blocks = [&](int32_t columns) { return std::min(size.width, columns) / Block::columns * Block::columns; };
+  int32_t width = blocks(groupWidth<Size>);
+  auto group = transposeGroup<Size>;
+  if (size.height >= tileHeight<Size> && compete(dst.stride, width)) {
+    // Half a group is still a whole cache line, but for single bytes.
+    const int32_t half = blocks(groupWidth<Size> / 2);
+    if (Size > 1 && !compete(dst.stride, half)) width = half;
+    else group = transposeGroupByTiles<Size>;
+  }
   forPieces(size.width, width, [=](int32_t x) {
     group(src.from(x, 0, Size), dst.from(0, x), {width, size.height});
   });

@@ -165,20 +165,19 @@ class Convolution {
     const Overlay<T> overlay = {image_, kernel_, kernel, true, isFull()};
     const int32_t left = isFull() ? kernel.width - 1 : 0, top = isFull() ? kernel.height - 1 : 0;
     if (std::is_same_v<T, float> && channels == 1 && !isFull()) return addFilteredRows();
-    using Sums = SumsOfProducts<float>;
-    const VekImageSize together = {Sums::elements / channels, std::is_same_v<T, float> ? 1 : Sums::rows};
-    forEachTile(plan_.result, together, [&](int32_t x, int32_t y, VekImageSize size) {
-      convolveTile(overlay, x - left, y - top, size, dst_.from(x, y, channels));
-    });
-  }
-
-  void convolveTile(const Overlay<float>& overlay, int32_t x, int32_t y, VekImageSize size, Image<float> dst) const {
-    if constexpr (channels == 4) {
-      if (isFull()) sumProducts<FullOrderC4>(overlay, x, y, size.width, dst.data);
-      else sumProducts<ValidOrderC4>(overlay, x, y, size.width, dst.data);
+    if constexpr (std::is_same_v<T, float>) {
+      if (isFull()) {
+        using Order = std::conditional_t<channels == 4, FullOrderC4, FullOrder>;
+        sumProducts<Order>(overlay, -left, -top, plan_.result, dst_);
+      } else {
+        using Order = std::conditional_t<channels == 4, ValidOrderC4, ValidOrderC3>;
+        sumProducts<Order>(overlay, 0, 0, plan_.result, dst_);
+      }
     } else {
-      if (isFull()) sumProducts<FullOrder>(overlay, x, y, size.width, dst.data);
-      else sumProducts<ValidOrderC3>(overlay, x, y, size.width, dst.data);
+      using Sums = SumsOfProducts<float>;
+      forEachTile(plan_.result, {Sums::elements / channels, Sums::rows}, [&](int32_t x, int32_t y, VekImageSize size) {
+        convolveTile(overlay, x - left, y - top, size, dst_.from(x, y, channels));
+      });
     }
   }
 

@@ -1,8 +1,10 @@
 #include "correlation/float_sums.h"
 
 #include <bit>
+#include <limits>
 #include <utility>
 
+#include "correlation/gaps.h"
 #include "frame/accurate_sums.h"
 #include "frame/assert.h"
 #include "frame/memory.h"
@@ -10,6 +12,10 @@
 namespace vek {
 
 namespace {
+
+// --- Windows row by row ---------------------------------------------------------------------------------------------
+
+inline constexpr int32_t mostFloatSums = 432;
 
 // Some columns of a window's row, for a row of windows.
 struct ColumnGroup {
@@ -131,16 +137,140 @@ class RowOfSums {
   Totals<mostFloatSums> totals_;
 };
 
+// --- Rows of windows side by side -----------------------------------------------------------------------------------
+
+template <class Order, int n>
+struct AddProducts {
+  Lanes<float, 4> weights[n];
+
+  VEK_INLINE auto operator()(const Lanes<float, 4>& sum, const auto&... samples) const {
+    const Lanes<float, 4> of[] = {samples...};
+    return Order::template add<n>(sum, [&](int k) { return k < n ? of[k] * weights[k] : broadcast<4>(-0.0f); });
+  }
+};
+
+// For one channel: what lies under some rows of windows is copied, with as many columns as they reach, so that these
+// rows are a single one with a few sums too many. It is long where the image is narrow, and windows beyond the edges go
+// with the others: where there is no pixel, the copy has the 0 whose product with a weight is -0.
+template <class Order, class T>
+class JoinedWindows {
+ public:
+  static bool canSum(const Overlay<T, float>& overlay) {
+    const VekImageSize kernel = overlay.kernelSize;
+    if (overlay.image.channels > 1 || kernel.width > mostWidth || areaOf(kernel) > mostAdditions) return false;
+    bool isFinite = true;
+    for (int32_t r = 0; r < kernel.height; ++r)
+      isFinite &= !haveGaps(overlay.kernel.row(r), kernel.width, std::numeric_limits<float>::infinity());
+    return isFinite;
+  }
+
+  JoinedWindows(const Overlay<T, float>& overlay, VekImageSize count)
+      : overlay_(overlay), width_(std::min(count.width, mostWidth)),
+        pitch_(width_ + overlay.kernelSize.width - 1),
+        kernelRows_(std::min(overlay.kernelSize.height, (most / pitch_ + 1) / 2)) {}
+
+  VekImageSize tile() const { return {width_, most / pitch_ + 1 - kernelRows_}; }
+
+  void sum(int32_t x, int32_t y, VekImageSize size, Image<float> dst) {
+    const int32_t width = overlay_.kernelSize.width, inGroups = width / Order::group * Order::group;
+    fillValues32(std::bit_cast<uint32_t>(Order::start), sums_, (size_t)size.height * pitch_);
+    copied_ = -1;
+    if constexpr (Order::restLast) {
+      addColumns(x, y, size, 0, inGroups);
+      addColumns(x, y, size, inGroups, width);
+    } else {
+      addColumns(x, y, size, 0, width);
+    }
+    for (int32_t i = 0; i < size.height; ++i)
+      std::memcpy((void*)dst.row(i), sums_ + i * pitch_, size.width * sizeof(float));
+  }
+
+ private:
+  static constexpr int32_t most = 2048, mostWidth = 128;
+
+  // Columns in the order in which they are added, some of the kernel's rows at a time.
+  void addColumns(int32_t x, int32_t y, VekImageSize size, int32_t first, int32_t end) {
+    if (first == end) return;
+    for (int32_t row = 0; row < overlay_.kernelSize.height; row += kernelRows_) {
+      const int32_t rows = std::min(kernelRows_, overlay_.kernelSize.height - row);
+      if (copied_ != row) copy(x, y + row, size.height + rows - 1);
+      copied_ = row;
+      for (int32_t r = 0; r < rows; ++r) {
+        const Span windows = overlay_.image.rowsFrom((int64_t)y + row + r, size.height);  // that have this row
+        if (windows.isEmpty()) continue;
+        for (int32_t place = first; place < end; place += Order::group)
+          [&]<int... i>(std::integer_sequence<int, i...>) {
+            const int32_t n = std::min(Order::group, end - place);
+            ((n == i + 1 ? addGroup<i + 1>(row + r, r, place, windows, size.width) : void()), ...);
+          }(std::make_integer_sequence<int, Order::group>());
+      }
+    }
+  }
+
+  void copy(int32_t x, int32_t y, int32_t rows) {
+    const Span inside = overlay_.image.columnsFrom(x, pitch_), existing = overlay_.image.rowsFrom(y, rows);
+    if (inside.size() < pitch_ || existing.size() < rows) {
+      std::fill_n(samples_[0], rows * pitch_, -0.0f);
+      std::fill_n(samples_[1], rows * pitch_, 0.0f);
+    }
+    for (int32_t i = existing.first; i < existing.end; ++i) {
+      const T* const from = overlay_.image.image.row(y + i) + (x + inside.first);
+      const size_t at = i * pitch_ + inside.first, n = inside.size();
+      if (n >= 16) mapRow<C1, 16>(ToFloat(), samples_[0] + at, n, RowSource<T>{from});
+      else for (size_t j = 0; j < n; ++j) samples_[0][at + j] = (float)loadOne(from + j);
+      std::memcpy(samples_[1] + at, samples_[0] + at, n * sizeof(float));
+    }
+  }
+
+  // n products of the kernel's row, which is row `r` of the copy for the first windows.
+  template <int n>
+  void addGroup(int32_t kernelRow, int32_t r, int32_t place, Span windows, int32_t width) {
+    AddProducts<Order, n> add;
+    RowSource<float> samples[n];
+    for (int32_t k = 0; k < n; ++k) {
+      const int32_t column = overlay_.column(place + k);
+      const float weight = loadOne(overlay_.coefficients(column, kernelRow));
+      add.weights[k] = broadcast<4>(weight);
+      samples[k] = {samples_[std::signbit(weight)] + (windows.first + r) * pitch_ + column};
+    }
+    float* const sums = sums_ + windows.first * pitch_;
+    [&]<size_t... k>(std::index_sequence<k...>) {
+      mapRow<C1, 4>(add, sums, (size_t)(windows.size() - 1) * pitch_ + width, RowSource<float>{sums}, samples[k]...);
+    }(std::make_index_sequence<n>());
+  }
+
+  const Overlay<T, float>& overlay_;
+  int32_t width_, pitch_, kernelRows_;
+  int32_t copied_ = -1;        // the first of the kernel's rows for which there is a copy
+  float samples_[2][most];     // for positive and for negative weights
+  float sums_[most];
+};
+
 }  // namespace
 
-template <class Order>
-void sumProducts(const Overlay<float>& overlay, int32_t x, int32_t y, int32_t pixels, float* sums) {
-  RowOfSums<Order>(overlay, x, y, pixels, sums).run();
+template <class Order, class T>
+void sumProducts(const Overlay<T, float>& overlay, int32_t x, int32_t y, VekImageSize count, Image<float> dst) {
+  if constexpr (!Order::fromBottom)
+    if (JoinedWindows<Order, T>::canSum(overlay)) {
+      JoinedWindows<Order, T> windows(overlay, count);
+      return forEachTile(count, windows.tile(), [&](int32_t left, int32_t top, VekImageSize size) {
+        windows.sum(x + left, y + top, size, dst.from(left, top));
+      });
+    }
+  if constexpr (std::is_same_v<T, float>) {
+    const int32_t channels = overlay.image.channels;
+    forEachTile(count, {mostFloatSums / channels, 1}, [&](int32_t left, int32_t top, VekImageSize size) {
+      RowOfSums<Order>(overlay, x + left, y + top, size.width, dst.from(left, top, channels).data).run();
+    });
+  }
 }
-template void sumProducts<FullOrder>(const Overlay<float>&, int32_t, int32_t, int32_t, float*);
-template void sumProducts<ValidOrderC3>(const Overlay<float>&, int32_t, int32_t, int32_t, float*);
-template void sumProducts<FullOrderC4>(const Overlay<float>&, int32_t, int32_t, int32_t, float*);
-template void sumProducts<ValidOrderC4>(const Overlay<float>&, int32_t, int32_t, int32_t, float*);
-template void sumProducts<MatchingOrder>(const Overlay<float>&, int32_t, int32_t, int32_t, float*);
+#define INSTANCE(Order, T) \
+  template void sumProducts<Order>(const Overlay<T, float>&, int32_t, int32_t, VekImageSize, Image<float>);
+INSTANCE(FullOrder, float)
+INSTANCE(ValidOrderC3, float)
+INSTANCE(FullOrderC4, float)
+INSTANCE(ValidOrderC4, float)
+INSTANCE(MatchingOrder, float)
+INSTANCE(MatchingOrder, uint16_t)
 
 }  // namespace vek

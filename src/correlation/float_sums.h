@@ -58,12 +58,9 @@ struct MatchingOrder : GroupsOf<4> {
   }
 };
 
-// So many elements at a time.
-inline constexpr int32_t mostFloatSums = 432;
-
-// sums[i] = element i of the row of windows whose first one has its top left pixel at (x, y), which may lie outside the
-// image. Nothing else is written.
-template <class Order>
-void sumProducts(const Overlay<float>& overlay, int32_t x, int32_t y, int32_t pixels, float* sums);
+// dst = the sums for `count` windows whose first one has its top left pixel at (x, y), which may lie outside the image.
+// Images of words have one channel, and small kernels, all finite.
+template <class Order, class T>
+void sumProducts(const Overlay<T, float>& overlay, int32_t x, int32_t y, VekImageSize count, Image<float> dst);
 
 }  // namespace vek

@@ -2,8 +2,9 @@
 // and the pixels under it, which come directly or by way of Fourier transforms, and the sums of these pixels and their
 // squares. The template is called `tpl`, as in the public header.
 //
-// Fixed for callers: the sizes they are told, and last bits: the thresholds between the methods, the order of float
-// additions (float_sums.h), and the rounding and the smallest divisors where there are few windows (isSmall).
+// Fixed for callers: the sizes they are told, and last bits: which templates of floats go without transforms (isSmall,
+// isForFilter), the order of float additions (float_sums.h), and the rounding and the smallest divisors where there are
+// few windows (isSmall).
 #include <cmath>
 
 #include "convert/convert.h"
@@ -208,8 +209,9 @@ class Matching {
     if (std::is_same_v<T, uint8_t> && (isSmall() || areaOf(plan_.tpl) <= 256)) return matchBytes();
     const Span rows = blocks_.fill(blocks_.kernel(), tpl_, 0, 0, plan_.tpl);
     if (needsDigits()) takeMean();
-    if (std::is_same_v<T, float> && isSmall()) return matchFloats();
-    if (isForFilter()) matchByFilter();
+    if (isSmall()) matchDirectly();
+    else if (isForFilter()) matchByFilter();
+    else if (isDirect()) matchDirectly();
     else matchBlocks(rows);
     if (!plan_.isPlainCorrelation()) compareWaiting();
     else if (hasGaps_) markGaps();
@@ -224,7 +226,7 @@ class Matching {
   // Whether results are small beside the products of a template with its mean. A normalised correlation is not, but
   // transforms round all of a block as coarsely as its largest products.
   bool needsDigits() const {
-    return plan_.measure == Measure::distance || wantsCoefficients() || (!plan_.isPlain() && !isForFilter());
+    return plan_.measure == Measure::distance || wantsCoefficients() || (!plan_.isPlain() && !isDirect());
   }
 
   // How many windows of a row can be compared at a time, if their sums have this memory.
@@ -306,8 +308,13 @@ class Matching {
                   RowSource<float>{products});
   }
 
-  // Small templates are faster by the general filter, where the image has all pixels that it needs. Its kernel takes
-  // the place of the template's block.
+  // Small templates are faster without transforms, which take longest in narrow blocks. One with a gap fits nowhere:
+  // transforms spread it.
+  bool isDirect() const {
+    const bool hasGap = std::isnan(squares_);
+    return isForFilter() || (!hasGap && areaOf(plan_.tpl) <= (plan_.tpl.width < 3 ? 200 : 64));
+  }
+  // Where the image has all pixels that it needs, and its kernel fits in the template's block, the general filter does.
   bool isForFilter() const {
     if (isInteger || shapeOf(plan_.mode) != vekShapeValid || areaOf(plan_.tpl) > 100) return false;
     return generalFilterSize(plan_.tpl, plan_.result, vekElement32f, vekElement32f, 1).spec <= 4 * plan_.blocks.area();
@@ -329,6 +336,16 @@ class Matching {
         filterGeneral<C1>(kernel, image_.image.from(reach.left, y + reach.top), dst_.from(0, y), part,
                           Border::inMemory(), nullptr);
       });
+    }
+  }
+
+  void matchDirectly() {
+    if constexpr (sizeof(T) > 1) {
+      if constexpr (!isInteger)
+        for (int32_t y = 0; plan_.isPlainCorrelation() && y < plan_.image.height; ++y)
+          hasGaps_ |= haveGaps(image_.image.row(y), plan_.image.width, leastGap);
+      const Overlay<T, float> overlay = {image_, blocks_.kernel(), plan_.tpl, false, false};
+      sumProducts<MatchingOrder>(overlay, -plan_.anchor.width, -plan_.anchor.height, plan_.result, dst_);
     }
   }
 
@@ -393,21 +410,6 @@ class Matching {
                       return sums.row[y % Sums::rows];
                     });
                   });
-    }
-  }
-
-  // The template stays in its block.
-  void matchFloats() {
-    if constexpr (std::is_same_v<T, float>) {
-      const Overlay<T> overlay = {image_, blocks_.kernel(), plan_.tpl, false, false};
-      float sums[64];
-      const VekImageSize strip = {columnsFor(freeMemory(1), 64), plan_.result.height};
-      forEachTile(plan_.result, strip, [&](int32_t x, int32_t, VekImageSize part) {
-        compare(x, 0, part, freeMemory(1), [&](int32_t y) {
-          sumProducts<MatchingOrder>(overlay, x, y, part.width, sums);
-          return sums;
-        });
-      });
     }
   }
 

@@ -39,16 +39,16 @@ struct ZeroBordered {
 };
 
 // An image with a kernel to lay over it: each position has a window, the pixels under the kernel.
-template <class T>
+template <class T, class K = T>
 struct Overlay {
   ZeroBordered<T> image;
-  Image<const T> kernel;
+  Image<const K> kernel;
   VekImageSize kernelSize;
   bool isTurned;
   bool fromRight;  // the order in which a row's columns are added
 
   // What a window's pixel (column, row) is multiplied by, for each channel.
-  const T* coefficients(int32_t column, int32_t row) const {
+  const K* coefficients(int32_t column, int32_t row) const {
     if (!isTurned) return kernel.row(row) + (ptrdiff_t)column * image.channels;
     return kernel.row(kernelSize.height - 1 - row) + (ptrdiff_t)(kernelSize.width - 1 - column) * image.channels;
   }

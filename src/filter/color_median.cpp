@@ -192,82 +192,129 @@ void filterColors(Image<const T> src, Image<T> dst, VekImageSize roi) {
 }
 
 // --- Floats -------------------------------------------------------------------------------------------------------
-// Each window has sums of its own, formed in one order.
+// Each window has sums of its own, formed in one order: the pixels' differences are all that windows share.
 
 template <int N>
 VEK_INLINE Lanes<double, N> distance(const Lanes<float, N> (&a)[3], const Lanes<float, N> (&b)[3]) {
   return toDouble(magnitude(a[0] - b[0])) + toDouble(magnitude(a[1] - b[1])) + toDouble(magnitude(a[2] - b[2]));
 }
 
-// For up to `capacity` windows in a row.
+// For up to `capacity` windows in a row, which goes down the image.
 template <int Size>
 class FloatColorMedians {
+  static constexpr int reach = Size - 1;
+
  public:
-  static constexpr int capacity = 128;
+  static constexpr int capacity = 32;
 
-  // Reads `count` pixels from x on, and those right of them that their windows reach, from the row of the mask's top.
-  void read(Image<const float> src, int32_t x, int count, int channels) {
-    for (int j = 0; j < Size; ++j) {
-      const float* pixel = src.row(j) + (ptrdiff_t)x * channels;
-      for (int i = 0; i < count + Size - 1; ++i, pixel += channels)
-        for (int c = 0; c < 3; ++c) plane_[j][c][i] = loadOne(pixel + c);
-    }
+  // A row with the pixels of `count` windows takes the place of the first.
+  void enter(const float* pixel, int channels, int count) {
+    const int row = next_++ % Size;
+    for (int i = 0; i < count + reach; ++i, pixel += channels)
+      for (int c = 0; c < 3; ++c) rows_[row][c][reach + i] = loadOne(pixel + c);
+    for (int32_t older = std::max(next_ - Size, 0); older < next_ - 1; ++older)
+      compare<-reach>(older % Size, row, count + reach);
+    compare<1>(row, row, count + reach);
   }
 
-  // places[i] = which pixel of window i is the median, counted row by row, for N windows.
-  [[gnu::flatten, gnu::noinline]] void choose(int from, int32_t* places) const {
-    Lanes<double, N> sums[Size * Size] = {};
-    for (int p = 0; p < Size * Size; ++p) {
-      Lanes<float, N> a[3], b[3];
-      get(p, from, a);
-      auto sum = sums[p];
-      for (int q = p + 1; q < Size * Size; ++q) {
-        get(q, from, b);
-        const auto d = distance(a, b);
-        sum += d;
-        sums[q] += d;
-      }
-      sums[p] = sum;
+  // places[i] = which pixel of window i is the median, counted row by row.
+  [[gnu::flatten, gnu::noinline]] void choose(int count, int32_t* places) const {
+    const Distances* pairs[Size][Size];
+    for (int a = 0; a < Size; ++a)
+      for (int b = 0; b < Size; ++b)
+        pairs[a][b] = &distances_[pairOf((next_ + a) % Size, (next_ + b) % Size)];
+    for (int i = 0; i < count; i += 2) {
+      Choice median = chooseInRow(0, pairs[0], i);
+      VEK_UNROLL for (int row = 1; row < Size; ++row) median = better(median, chooseInRow(row, pairs[row], i));
+      int64_t result[2];
+      store(result, median.place);
+      std::copy_n(result, 2, places + i);
     }
-
-    auto least = sums[0];
-    auto place = broadcast<N>(int64_t(0));
-    for (int p = 1; p < Size * Size; ++p) {
-      // Any number is less than a NaN.
-      const auto isLess = (sums[p] < least) | ((least != least) & (sums[p] == sums[p]));
-      least = select(isLess, sums[p], least);
-      place = select(isLess, broadcast<N>(int64_t(p)), place);
-    }
-    int64_t result[N];
-    store(result, place);
-    std::copy_n(result, N, places);
   }
-
-  static constexpr int N = 4;
 
  private:
-  VEK_INLINE void get(int p, int from, Lanes<float, N> (&pixel)[3]) const {
-    VEK_UNROLL for (int c = 0; c < 3; ++c) pixel[c] = load<N>(plane_[p / Size][c] + from + p % Size);
+  static constexpr int N = 4, width = capacity + reach + N;
+  // [reach + d][i]: of pixel i of one row and pixel i + d of another that is not above it.
+  using Distances = double[2 * Size - 1][width];
+
+  static constexpr int pairOf(int a, int b) { return a > b ? a * (a + 1) / 2 + b : b * (b + 1) / 2 + a; }
+
+  // Of two windows.
+  struct Choice {
+    Lanes<double, 2> sum;
+    Lanes<int64_t, 2> place;
+  };
+  // Any number is less than a NaN.
+  VEK_INLINE static Choice better(const Choice& first, const Choice& next) {
+    const auto isKept = (first.sum <= next.sum) | (next.sum != next.sum);
+    return {select(isKept, first.sum, next.sum), select(isKept, first.place, next.place)};
   }
 
-  float plane_[Size][3][capacity + Size - 1 + N] = {};
+  // The best in a row of both windows, whose pixels are compared with those of each row. Order matters.
+  VEK_INLINE static Choice chooseInRow(int row, const Distances* const* with, int i) {
+    Lanes<double, 2> sums[Size] = {};
+    // Between two columns: from the pixel that comes first, row by row, to the other.
+    const auto add = [&](int column, int other, int first, int next) __attribute__((always_inline)) {
+      sums[column] += load<2>((*with[other])[reach + next - first] + i + first);
+    };
+    for (int other = 0; other < row; ++other)
+      VEK_UNROLL for (int j = 0; j < Size; ++j)
+        VEK_UNROLL for (int column = 0; column < Size; ++column) add(column, other, j, column);
+    VEK_UNROLL for (int j = 0; j < Size; ++j)
+      VEK_UNROLL for (int column = 0; column < Size; ++column)
+        if (j != column) add(column, row, std::min(j, column), std::max(j, column));
+    for (int other = row + 1; other < Size; ++other)
+      VEK_UNROLL for (int j = 0; j < Size; ++j)
+        VEK_UNROLL for (int column = 0; column < Size; ++column) add(column, other, column, j);
+    const auto at = [&](int column) __attribute__((always_inline)) {
+      return Choice{sums[column], broadcast<2>(int64_t(row * Size + column))};
+    };
+    Choice best = better(at(0), at(1));
+    if constexpr (Size == 3) return better(best, at(2));
+    else return better(better(best, better(at(2), at(3))), at(4));
+  }
+
+  // Pixels of one row with those of another from `first` columns farther on.
+  template <int first>
+  [[gnu::flatten, gnu::noinline]] void compare(int row, int other, int count) {
+    Distances& distances = distances_[pairOf(row, other)];
+    const auto get = [](const Row& row, int i, Lanes<float, N> (&pixel)[3]) __attribute__((always_inline)) {
+      VEK_UNROLL for (int c = 0; c < 3; ++c) pixel[c] = load<N>(row[c] + reach + i);
+    };
+    for (int i = 0; i < count; i += N) {
+      Lanes<float, N> a[3], b[3];
+      get(rows_[row], i, a);
+      for (int d = first; d <= reach; ++d) {
+        get(rows_[other], i + d, b);
+        store(distances[reach + d] + i, distance(a, b));
+      }
+    }
+  }
+
+  // With room for the pixels beside the windows, which are never looked at.
+  using Row = float[3][width + 2 * reach];
+  Row rows_[Size] = {};
+  int32_t next_ = 0;  // row y is rows_[y % Size]
+  Distances distances_[Size * (Size + 1) / 2];
 };
 
 template <class Layout, int Size>
 void filterColors(Image<const float> src, Image<float> dst, VekImageSize roi) {
   using Medians = FloatColorMedians<Size>;
-  constexpr int channels = Layout::channels;
-  Medians medians;
-  int32_t places[Medians::capacity];
-  for (int32_t y = 0; y < roi.height; ++y) {
-    const Image<const float> top = src.from(-(Size / 2), y - Size / 2, channels);
-    for (int32_t x = 0; x < roi.width; x += Medians::capacity) {
-      const int count = std::min(Medians::capacity, roi.width - x);
-      medians.read(top, x, count, channels);
-      for (int i = 0; i < count; i += Medians::N) medians.choose(i, places + i);
+  constexpr int channels = Layout::channels, reach = Size / 2;
+  for (int32_t x = 0; x < roi.width; x += Medians::capacity) {
+    const int count = std::min(Medians::capacity, roi.width - x);
+    const Image<const float> first = src.from(x - reach, -reach, channels);
+    Medians medians;
+    for (int32_t y = 0; y < roi.height + 2 * reach; ++y) {
+      medians.enter(first.row(y), channels, count);
+      const int32_t top = y - 2 * reach;
+      if (top < 0) continue;
+      int32_t places[Medians::capacity];
+      medians.choose(count, places);
       for (int i = 0; i < count; ++i) {
-        const float* const median = top.row(places[i] / Size) + (ptrdiff_t)(x + i + places[i] % Size) * channels;
-        std::memcpy((void*)(dst.row(y) + (ptrdiff_t)(x + i) * channels), (const void*)median, 3 * sizeof(float));
+        const float* const median = first.row(top + places[i] / Size) + (ptrdiff_t)(i + places[i] % Size) * channels;
+        std::memcpy((void*)(dst.row(top) + (ptrdiff_t)(x + i) * channels), (const void*)median, 3 * sizeof(float));
       }
     }
   }

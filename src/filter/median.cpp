@@ -7,6 +7,7 @@
 #include <algorithm>
 
 #include "filter/median_counts.h"
+#include "filter/median_merges.h"
 #include "filter/median_plan.h"
 #include "filter/median_rows.h"
 #include "filter/ranked_tile.h"
@@ -78,6 +79,7 @@ class Medians {
   // `memory` has room for the tile.
   [[gnu::noinline]] void find(WorkBuffer memory) {
     if (plan_.method == MedianMethod::network) findByNetwork();
+    else if (plan_.method == MedianMethod::merges) findInStrips();
     else if (plan_.method == MedianMethod::rowByRow) findRowByRow();
     else if constexpr (sizeof(T) == 1) findInColumns();
     else if (plan_.isTileLocal()) findInLocalTiles();
@@ -92,6 +94,18 @@ class Medians {
       const T* rows[5] = {};
       for (int32_t j = 0; j < mask_.height; ++j) rows[j] = source_.row(y + j);
       networkMedians<Layout>(mask_, rows, dst_.row(y), (size_t)roi_.width * channels);
+    }
+  }
+
+  [[gnu::noinline]] void findInStrips() {
+    MedianStrip<T> strip(mask_, channels);
+    const int32_t width = roi_.width * channels;
+    for (int32_t y = 0; y < roi_.height; y += plan_.part.height) {
+      const int32_t height = std::min(plan_.part.height, roi_.height - y);
+      source_.row(y + height + mask_.height - 2);  // the last one: all are there before anything is written
+      for (int32_t x = 0; x < width; x += strip.capacity())
+        strip.template find<Layout>([&](int32_t i) { return source_.row(y + i) + x; }, dst_.from(x, y),
+                                    std::min(strip.capacity(), width - x), height);
     }
   }
 
@@ -225,7 +239,7 @@ void filterStrips(Image<const T> src, Image<T> dst, VekImageSize roi, const Bord
 
 template <class Layout, class T>
 MedianPlan planWithBorder(VekImageSize roi, VekImageSize mask, MedianMemory memory, bool inPlace) {
-  if (inPlace || !hasNetwork(mask) || mask.width != mask.height) return makePlan<T>(roi, mask, memory);
+  if (inPlace || !takesNetwork<T>(mask) || mask.width != mask.height) return makePlan<T>(roi, mask, memory);
   // Floats show in which order minima and maxima are taken, by the signs of zeros.
   const bool areIntegers3x3 = std::is_integral_v<T> && mask.width == 3;
   const bool hasStrips = areIntegers3x3 && (size_t)roi.width * Layout::channels >= MedianStrip3x3<Layout, T>::least;
@@ -245,7 +259,7 @@ template <class Layout, class T>
     if constexpr (std::is_integral_v<T>) filterStrips<Layout>(src, dst, roi, border, memory);
   } else if (plan.method == MedianMethod::squares) {
     if (mask.width == 3) filterSquares<Layout, 3>(src, dst, roi, border, memory);
-    else filterSquares<Layout, 5>(src, dst, roi, border, memory);
+    else if constexpr (std::is_floating_point_v<T>) filterSquares<Layout, 5>(src, dst, roi, border, memory);
   } else if (copiesRows) {
     const Rows rows(src, roi, mask, border, memory, tileOf(plan.part, mask).height);
     Medians<Layout, T, Rows>(plan, rows, dst, roi, mask).find(memory);

@@ -6,9 +6,11 @@
 #include <algorithm>
 
 #include "filter/median_counts.h"
+#include "filter/median_merges.h"
 #include "filter/median_rows.h"
 #include "filter/ranked_tile.h"
 #include "filter/sorted_tile.h"
+#include "frame/assert.h"
 #include "frame/image.h"
 #include "frame/spec.h"
 
@@ -16,8 +18,9 @@ namespace vek {
 
 enum class MedianMethod {
   strips,          // 3x3 integers: minima and maxima, which two rows of medians share
-  squares,         // 3x3 and 5x5 pixels: minima and maxima of columns that are sorted once
+  squares,         // 3x3 pixels, and 5x5 floats: minima and maxima of columns that are sorted once
   network,         // few pixels: minima and maxima
+  merges,          // small masks: minima and maxima, which windows above and beside each other share
   countedColumns,  // bytes: each column of the windows knows how many it has of each value
   sortedTile,      // wider elements: the same of their ranks in a tile
   rankedTile16,    // a bit for each pixel of a sorted tile, whose numbers take 16 bits
@@ -85,11 +88,27 @@ MedianPlan planRanks(MedianMethod method, VekImageSize roi, VekImageSize mask, M
   return areaOf(plan.part) < areaOf(other.part) ? other : plan;
 }
 
+// Merges are faster under 5x5 pixels. But floats show in which order minima and maxima are taken, by the signs of
+// zeros.
+template <class T>
+constexpr bool takesNetwork(VekImageSize mask) {
+  return hasNetwork(mask) && (std::is_floating_point_v<T> || areaOf(mask) < 25);
+}
+
 // Each mask takes the method that was measured to be the fastest for it: counts of columns take time for the mask's
 // width, a histogram that follows the window for its height, ranked tiles for its shorter side.
 template <class T>
 MedianPlan makePlan(VekImageSize roi, VekImageSize mask, MedianMemory memory) {
-  if (hasNetwork(mask)) return {MedianMethod::network};
+  if (takesNetwork<T>(mask)) return {MedianMethod::network};
+  if (MedianStrip<T>::canFind(mask)) {
+    int64_t rows = roi.height;
+    if (memory.rowSize > 0) {
+      const int64_t most = memory.told / memory.rowSize - mask.height + 1, together = windowsTogether(mask.height);
+      rows = std::min(rows, most < together ? most : most / together * together);
+    }
+    VEK_ASSERT(rows > 0);
+    return {MedianMethod::merges, {roi.width, (int32_t)rows}};
+  }
   const auto isLong = [](int64_t side, int64_t other) { return 2 * side > 3 * other + 30; };
   const bool isWide = isLong(mask.width, mask.height), isHigh = isLong(mask.height, mask.width);
   using Counts = ColumnCounts<uint16_t, uint16_t>;

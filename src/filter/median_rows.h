@@ -113,6 +113,20 @@ class SortedColumns {
     sortAt<amongNans>(padded, 0, to);
   }
 
+  // The `wanted` columns that were not `found` are those that the border repeats, or its pixel.
+  template <int channels>
+  VEK_INLINE void fillBeyond(Span wanted, Span found, int32_t width, const Border& border) {
+    const auto fill = [&](int32_t x) {
+      const int32_t source = border.column(x, width);
+      for (auto& rank : ranks_) {
+        const auto at = [&](int32_t x) { return rank + (ptrdiff_t)(x - wanted.first) * channels; };
+        std::copy_n(source == noSource ? border.pixel<T>() : at(source), channels, at(x));
+      }
+    };
+    for (int32_t x = wanted.first; x < found.first; ++x) fill(x);
+    for (int32_t x = found.end; x < wanted.end; ++x) fill(x);
+  }
+
   using Ranks = T[Size][capacity + reach + N];
   Ranks& ranks() { return ranks_; }
 
@@ -163,8 +177,7 @@ void squareMedians(const T* const* rows, Span there, T* dst, int32_t width, cons
       const auto elements = [=](int32_t columns) { return (size_t)columns * channels; };
       columns.template sort<amongNans>(rows, elements(found.first - there.first), elements(found.first - wanted.first),
                                        elements(found.size()));
-      for (auto& rank : columns.ranks())
-        border.fillColumns(rank, wanted, found, width, channels, border.pixel<T>());
+      columns.template fillBeyond<channels>(wanted, found, width, border);
       mapRow<Layout, 16 / sizeof(T)>(Unchanged(), dst + elements(x), elements(count),
                                      MediansOfColumns<T, Size, amongNans>{columns.ranks(), channels});
     }
@@ -198,7 +211,8 @@ void networkMedians(VekImageSize mask, const T* const* rows, T* dst, size_t n) {
     const int32_t width = (int32_t)(n / c), reach = mask.width / 2;
     const Span there = {-reach, width + reach};
     if (mask.width == 3) squareMedians<Layout, 3>(rows, there, dst, width, Border::inMemory());
-    else squareMedians<Layout, 5>(rows, there, dst, width, Border::inMemory());
+    else if constexpr (std::is_floating_point_v<T>)
+      squareMedians<Layout, 5>(rows, there, dst, width, Border::inMemory());
   }
 }
 

@@ -6,7 +6,7 @@
 //   faded(a, b)             a * (1 - b)
 //   sum(a, b)
 //   narrow(a, saturated)    back to elements; whether they are limited to their range or lose their upper bits is asked
-//                           of signed integers only, since the others are never too large or always limited
+//                           only of signed integers, since the others are never too large or always limited
 #pragma once
 
 #include "frame/lane_moves.h"
@@ -68,11 +68,19 @@ struct Fractions<uint32_t> : IntegerFractions<Fractions<uint32_t>> {
   VEK_INLINE static auto widen(auto a) { return a; }
   template <int N>
   VEK_INLINE static Lanes<uint32_t, N> product(const Lanes<uint32_t, N>& a, const Lanes<uint32_t, N>& b) {
-    return eachRegister<uint32_t>([](auto xt, auto yt) {
+    return upperProduct(a, b, [](__m128i product, __m128i upper) {
+      return _mm_add_epi64(_mm_add_epi64(product, upper), _mm_set1_epi64x(1));
+    });
+  }
+  // The upper halves of 64-bit products, each rounded first by round(product, its upper half).
+  template <int N>
+  VEK_INLINE static Lanes<uint32_t, N> upperProduct(const Lanes<uint32_t, N>& a, const Lanes<uint32_t, N>& b,
+                                                    auto round) {
+    return eachRegister<uint32_t>([=](auto xt, auto yt) {
       const auto x = (__m128i)xt, y = (__m128i)yt;
-      const auto rounded = [](__m128i x, __m128i y) {  // the result in the upper half of 64 bits
+      const auto rounded = [=](__m128i x, __m128i y) {
         const auto product = _mm_mul_epu32(x, y);
-        return _mm_add_epi64(_mm_add_epi64(product, _mm_srli_epi64(product, 32)), _mm_set1_epi64x(1));
+        return round(product, _mm_srli_epi64(product, 32));
       };
       const auto even = rounded(x, y), odd = rounded(_mm_srli_epi64(x, 32), _mm_srli_epi64(y, 32));
       return _mm_blend_epi16(_mm_srli_epi64(even, 32), odd, 0b11001100);
@@ -83,7 +91,7 @@ struct Fractions<uint32_t> : IntegerFractions<Fractions<uint32_t>> {
   VEK_INLINE static auto narrow(auto a, bool) { return a; }
 };
 
-// Signed alphas may lie outside 0 to 1: all steps wrap as written, and a product stays as wide as it is.
+// Signed alphas may be below 0: all steps wrap as written, and a product stays as wide as it is.
 template <>
 struct Fractions<int16_t> : IntegerFractions<Fractions<int16_t>> {
   static constexpr int lanes = 4;
@@ -97,15 +105,44 @@ struct Fractions<int16_t> : IntegerFractions<Fractions<int16_t>> {
     return (product + (product >> 15) + 1) >> 15;
   }
   VEK_INLINE static auto rest(auto a) { return broadcast<lanes>((int32_t)one) - a; }
-  VEK_INLINE static auto narrow(auto a, bool saturated) {
-    return vek::narrow<int16_t>(saturated ? a : (a << 16) >> 16);
+  VEK_INLINE static Lanes<int16_t, 4> narrow(const Lanes<int32_t, 4>& a, bool saturated) {
+    if (saturated) return vek::narrow<int16_t>(a);
+    const auto lowerHalves = (Vector<int8_t>)_mm_setr_epi8(0, 1, 4, 5, 8, 9, 12, 13, -1, -1, -1, -1, -1, -1, -1, -1);
+    return {(Vector<int16_t>)shuffleBytes(a, lowerHalves).v};
   }
 };
 
+// With alphas from 0 to 1.
 template <>
 struct Fractions<int32_t> : IntegerFractions<Fractions<int32_t>> {
   static constexpr int lanes = 4;
   static constexpr int32_t one = 0x7FFFFFFF;
+  using IntegerFractions::product;
+
+  VEK_INLINE static auto widen(auto a) { return a; }
+  // p / (2^31 - 1) is (p + (p >> 31) + 1) >> 31. With the alpha doubled, this is the upper half of 64 bits.
+  template <int N>
+  VEK_INLINE static Lanes<int32_t, N> product(const Lanes<int32_t, N>& a, const Lanes<int32_t, N>& alpha) {
+    const auto size = eachRegister<uint32_t>([](auto x) { return _mm_abs_epi32((__m128i)x); }, a);
+    const auto rounded = Fractions<uint32_t>::upperProduct(
+        size, bitsAs<uint32_t>(alpha + alpha), [](__m128i product, __m128i upper) {
+          const auto half = _mm_add_epi64(upper, _mm_set1_epi64x(1));
+          return _mm_add_epi64(_mm_add_epi64(product, half), half);
+        });
+    return eachRegister<int32_t>([](auto x, auto sign) { return _mm_sign_epi32((__m128i)x, (__m128i)sign); }, rounded,
+                                 a);
+  }
+  VEK_INLINE static auto rest(auto a) { return broadcast<lanes>(one) - a; }
+  VEK_INLINE static auto sum(auto a, auto b) {
+    return max(min(a, broadcast<lanes>(INT32_MAX) - max(b, 0)), broadcast<lanes>(INT32_MIN) - min(b, 0)) + b;
+  }
+  VEK_INLINE static auto narrow(auto a, bool) { return a; }
+};
+
+// 32-bit signed integers with alphas below 0: wide as those of 16 bits.
+struct FractionsBelowZero : IntegerFractions<FractionsBelowZero> {
+  static constexpr int lanes = 4;
+  static constexpr int32_t one = Fractions<int32_t>::one;
   using IntegerFractions::product;
   using Wide = Lanes<int64_t, 4>;
 

@@ -25,7 +25,8 @@ namespace vek {
 //                   any multiple of N
 //   held<N>()       the same for a loop over blocks: constants are in registers, as far as these reach
 //   from(i)         the row from element i on
-//   first<N>(n)     a copy of the first n < N elements that can be read as N; those beyond repeat the first
+//   first<N>(n)     a copy of the first n < N elements that can be read as N; those beyond repeat the first, or the
+//                   first pixel of so many channels
 // and an image, or what stands for one,
 //   row(y)          row y
 //   startsAt(p)     whether p is its first pixel
@@ -48,11 +49,11 @@ struct RowSource {
     alignas(16) T elements[N];
     operator RowSource() const { return {elements}; }
   };
-  template <int N>
+  template <int N, int Channels = 1>
   Padded<N> first(size_t n) const {
     Padded<N> copy;
     std::memcpy((void*)copy.elements, (const void*)data, n * sizeof(T));
-    for (size_t i = n; i < N; ++i) copy.elements[i] = copy.elements[0];
+    for (size_t i = n; i < N; ++i) copy.elements[i] = copy.elements[i % Channels];
     return copy;
   }
 };
@@ -307,6 +308,11 @@ void mapRowFrom(Op&& op, D* dst, size_t n, const S (&sources)[count], More... mo
 template <int Channels>
 inline constexpr int phasesOf = Channels == 3 ? 3 : 1;
 
+// Operations on rows of whole pixels that may see some of these again say so: they only get whole blocks, which overlap
+// at the end. Those of one or four channels take at least two registers at a time.
+template <class Op>
+concept MayRepeat = Op::mayRepeat;
+
 // For operations that read but write no image: op(phase, valid, lanes...) for each block of the row, N elements from
 // the sources, the last ones fewer; `valid` tells how many lanes count. Rows of three channels go in blocks of phase 0,
 // 1, 2 over and over: lane j belongs to channel (phase() * N + j) % 3. `phase` is an integral constant. Where fewer
@@ -330,15 +336,34 @@ template <int N, int Channels, int Colours = Channels, class Op, class... S>
     while (i + phases * N <= n) whole();
   }
   while (i + phases * N <= n) whole();
-  group(std::make_integer_sequence<int, phases>(), [&](auto phase) {
-    if (i >= n) return;
-    const int valid = (int)std::min<size_t>(N, n - i);
-    if (valid == N) run(phase, N, coloursOf<Layout>(source).template block<N>(i, phase())...);
-    else
-      run(phase, valid,
-          coloursOf<Layout>(S(source.from(i).template first<N>(valid))).template block<N>(0, phase())...);
-    i += N;
-  });
+  if constexpr (MayRepeat<Op>) {
+    if (n >= phases * N) {
+      if (i < n) i = n - phases * N, whole();
+    } else if (phases > 1 || n < N / 2) {
+      const auto runOn = [&](const auto&... padded) __attribute__((always_inline)) {
+        group(std::make_integer_sequence<int, phases>(), [&](auto phase) {
+          run(phase, N, coloursOf<Layout>(S(padded)).template block<N>(phase() * N, phase())...);
+        });
+      };
+      runOn(source.template first<phases * N, Channels>(n)...);
+    } else if constexpr (phases == 1) {
+      const auto both = []<class T>(const Lanes<T, N / 2>& lo, const Lanes<T, N / 2>& hi)
+                            __attribute__((always_inline)) { return Lanes<T, N>{lo, hi}; };
+      run(std::integral_constant<int, 0>(), N,
+          both(coloursOf<Layout>(source).template at<N / 2>(0),
+               coloursOf<Layout>(source).template at<N / 2>(n - N / 2))...);
+    }
+  } else {
+    group(std::make_integer_sequence<int, phases>(), [&](auto phase) {
+      if (i >= n) return;
+      const int valid = (int)std::min<size_t>(N, n - i);
+      if (valid == N) run(phase, N, coloursOf<Layout>(source).template block<N>(i, phase())...);
+      else
+        run(phase, valid,
+            coloursOf<Layout>(S(source.from(i).template first<N>(valid))).template block<N>(0, phase())...);
+      i += N;
+    });
+  }
   if constexpr (std::is_copy_assignable_v<Op>) op = run;
 }
 

@@ -9,9 +9,8 @@ namespace {
 
 // Colours a and b with alphas p and q, by a VekCompositeOp. Straight colours are multiplied by aFactor and bFactor
 // first.
-template <int op, class T, class W>
+template <int op, class F, class W>
 VEK_INLINE W compose(const W& a, const W& p, const W& aFactor, const W& b, const W& q, const W& bFactor) {
-  using F = Fractions<T>;
   constexpr bool straight = op <= vekCompositePlus;
   const auto fromA = [&] { if constexpr (straight) return F::product(a, aFactor); else return a; };
   const auto fromB = [&] { if constexpr (straight) return F::product(b, bFactor); else return b; };
@@ -26,12 +25,28 @@ VEK_INLINE W compose(const W& a, const W& p, const W& aFactor, const W& b, const
   }
 }
 
-// Which results of signed integers are limited to their range: of alphas those of plus, of colours also premultiplied
-// sums.
+// Which results of signed integers are limited to their range: of alphas those of plus, of colours all sums. Straight
+// ones of 32 bits leave it only where alphas are below 0, and wrap there.
 constexpr bool saturatesAlpha(int op) { return op % 6 == vekCompositePlus; }
+template <class T>
 constexpr bool saturatesColour(int op) {
-  return saturatesAlpha(op) || op == vekCompositeOverPremultiplied || op == vekCompositeAtopPremultiplied ||
-         op == vekCompositeXorPremultiplied;
+  const bool isSum = op % 6 != vekCompositeIn && op % 6 != vekCompositeOut;
+  return isSum && (op >= vekCompositePlus || sizeof(T) == 2);
+}
+
+// compose(F) with the fractions that suit the alphas.
+template <class T>
+VEK_INLINE auto inFractions(bool isAlphaBelowZero, auto compose) {
+  if constexpr (std::is_same_v<T, int32_t>)
+    if (isAlphaBelowZero) [[unlikely]] return compose(FractionsBelowZero());
+  return compose(Fractions<T>());
+}
+
+// What plus makes of alphas and of premultiplied colours, whatever their alphas.
+template <class T, int N>
+VEK_INLINE Lanes<T, N> limitedSum(const Lanes<T, N>& a, const Lanes<T, N>& b) {
+  if constexpr (sizeof(T) < 4) return addSaturated(a, b);
+  else return Fractions<T>::sum(a, b);
 }
 
 // Colours with alphas from elsewhere.
@@ -40,9 +55,11 @@ struct ComposeColours {
   template <class T, int N>
   VEK_INLINE Lanes<T, N> operator()(const Lanes<T, N>& a, const Lanes<T, N>& p, const Lanes<T, N>& b,
                                     const Lanes<T, N>& q) const {
-    using F = Fractions<T>;
-    const auto wideP = F::widen(p), wideQ = F::widen(q);
-    return F::narrow(compose<op, T>(F::widen(a), wideP, wideP, F::widen(b), wideQ, wideQ), saturatesColour(op));
+    if constexpr (op == vekCompositePlusPremultiplied) return limitedSum(a, b);
+    else return inFractions<T>(laneBits(p | q) != 0, [&]<class F>(F) __attribute__((always_inline)) {
+      const auto wideP = F::widen(p), wideQ = F::widen(q);
+      return F::narrow(compose<op, F>(F::widen(a), wideP, wideP, F::widen(b), wideQ, wideQ), saturatesColour<T>(op));
+    });
   }
 };
 
@@ -51,10 +68,12 @@ template <int op>
 struct ComposeAlphas {
   template <class T, int N>
   VEK_INLINE Lanes<T, N> operator()(const Lanes<T, N>& p, const Lanes<T, N>& q) const {
-    using F = Fractions<T>;
-    if (op % 6 == vekCompositeAtop) return q;
-    const auto wideP = F::widen(p), wideQ = F::widen(q);
-    return F::narrow(compose<op % 6 + 6, T>(wideP, wideP, wideP, wideQ, wideQ, wideQ), saturatesAlpha(op));
+    if constexpr (op % 6 == vekCompositeAtop) return q;
+    else if constexpr (op % 6 == vekCompositePlus) return limitedSum(p, q);
+    else return inFractions<T>(laneBits(p | q) != 0, [&]<class F>(F) __attribute__((always_inline)) {
+      const auto wideP = F::widen(p), wideQ = F::widen(q);
+      return F::narrow(compose<op % 6 + 6, F>(wideP, wideP, wideP, wideQ, wideQ, wideQ), saturatesAlpha(op));
+    });
   }
 };
 
@@ -63,18 +82,21 @@ template <int op>
 struct ComposePixels {
   template <class T, int N>
   VEK_INLINE Lanes<T, N> operator()(const Lanes<T, N>& a, const Lanes<T, N>& b) const {
-    using F = Fractions<T>;
-    const auto wideA = F::widen(a), wideB = F::widen(b), p = alphaOf(wideA), q = alphaOf(wideB);
-    const auto wide = compose<op, T>(wideA, p, factorOf<T>(p), wideB, q, factorOf<T>(q));
-    const auto result = F::narrow(wide, saturatesColour(op));
-    if constexpr (op % 6 == vekCompositeAtop) {
-      if constexpr (sizeof(T) == 1) return F::narrow(withAlpha(wide, wideB), true);
-      else return withAlpha(result, b);
-    } else if constexpr (std::is_integral_v<T> && std::is_signed_v<T> && saturatesColour(op) != saturatesAlpha(op)) {
-      return withAlpha(result, F::narrow(wide, saturatesAlpha(op)));
-    } else {
-      return result;
-    }
+    if constexpr (op == vekCompositePlusPremultiplied) return limitedSum(a, b);
+    else return inFractions<T>((laneBits(a | b) & 8) != 0, [&]<class F>(F) __attribute__((always_inline)) {
+      const auto wideA = F::widen(a), wideB = F::widen(b), p = alphaOf(wideA), q = alphaOf(wideB);
+      const auto wide = compose<op, F>(wideA, p, factorOf<T>(p), wideB, q, factorOf<T>(q));
+      const auto result = F::narrow(wide, saturatesColour<T>(op));
+      if constexpr (op % 6 == vekCompositeAtop) {
+        if constexpr (sizeof(T) == 1) return F::narrow(withAlpha(wide, wideB), true);
+        else return withAlpha(result, b);
+      } else if constexpr (std::is_integral_v<T> && std::is_signed_v<T> &&
+                           saturatesColour<T>(op) != saturatesAlpha(op)) {
+        return withAlpha(result, F::narrow(wide, saturatesAlpha(op)));
+      } else {
+        return result;
+      }
+    });
   }
 };
 
@@ -94,10 +116,12 @@ struct ComposeKeyed {
 template <class Layout, template <int> class Composition, int operators = 12, class T>
 void mapComposition(VekCompositeOp op, VekImageSize roi, Image<T> dst, const auto&... source) {
   const auto map = [&]<int... candidate, class... S>(std::integer_sequence<int, candidate...>, const S&... source) {
-    constexpr int N = Fractions<T>::lanes;
-    using Work = RowWork<N, T, RowOf<S>...>;
+    // Sums alone have room for whole registers.
+    constexpr int whole = lanesFor<T>, usual = Fractions<T>::lanes;
+    using Work = RowWork<whole, T, RowOf<S>...>;
     static constexpr decltype(Work::onLongRow) works[] = {
-        mapLongRow<RowLayout<Layout>, N, Composition<candidate>, T, RowOf<S>...>...};
+        mapLongRow<RowLayout<Layout>, candidate == vekCompositePlusPremultiplied ? whole : usual,
+                   Composition<candidate>, T, RowOf<S>...>...};
     char noState;
     const Work work = {works[op], &noState, writesAll<Layout>};
     work.onImage((size_t)roi.width * Layout::channels, roi.height, dst, source...);

@@ -132,9 +132,8 @@ VekStatus prepareFft(VekDeconvFftSpec* caller, const float* kernel, int32_t kern
         inverse[place(y) * side + place(x)].re = plane[(ptrdiff_t)y * kernelSize + x];
     transformComplex<false>(fourierSpec(parts.fft), {inverse, stride}, {inverse, stride}, parts.work);
     for (size_t i = 0; i < count; ++i) {
-      const auto withoutSmall = [=](float part) { return threshold > std::abs(part) ? 0.0f : part; };
-      const float re = withoutSmall(inverse[i].re), im = withoutSmall(inverse[i].im), square = re * re + im * im;
-      const bool isThere = std::abs(re) > threshold || std::abs(im) > threshold;
+      const float re = inverse[i].re, im = inverse[i].im, square = re * re + im * im;
+      const bool isThere = (double)re * re + (double)im * im > (double)threshold * threshold;
       inverse[i] = isThere ? Vek32fc{re / square, -im / square} : Vek32fc{1, 0};
     }
   }

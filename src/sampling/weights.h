@@ -18,7 +18,7 @@ struct CubicKernel {
 // That of the polynomial through the four pixels.
 inline constexpr CubicKernel lagrangeKernel = {
     [](double a) { return (0.5 * a * a - a - 0.5) * a + 1; },
-    [](double a) { return (-1.0 / 6 * a * a + a - 11.0 / 6) * a + 1; }};
+    [](double a) { return (1 - a) * (a - 2) * (a - 3) * (1.0 / 6); }};  // exactly 0 at whole distances
 
 // Three members of the two-parameter family, whose last bit may differ from what the general formula gives.
 inline constexpr CubicKernel bSplineKernel = {  // B = 1, C = 0

@@ -57,11 +57,13 @@ VekStatus qualityIndex(Layout layout, Image<const T> src1, Image<const T> src2, 
       squares2[c] += squaredNorm(b, roi.width);
     }
 
+  // Smaller deviations may be nothing but the rounding of means to floats.
+  const double least = 0x1p-48 * roi.width * roi.height;
   VekStatus status = vekStatusOk;
   for (int c = 0; c < Layout::colours; ++c) {
     const double m1 = mean1[c], m2 = mean2[c], product = products[c];
-    const double denominator = (double)(squares1[c] + squares2[c]) * (m1 * m1 + m2 * m2);
-    if (denominator >= std::numeric_limits<float>::epsilon()) {
+    const double ofMeans = m1 * m1 + m2 * m2, denominator = (double)(squares1[c] + squares2[c]) * ofMeans;
+    if (denominator > least * ofMeans * ofMeans) {
       const double numerator = Layout::channels == 1 ? m1 * m2 * (4 * product) : product * 4 * m1 * m2;
       index[c] = (float)(numerator / denominator);
     } else {

@@ -45,6 +45,10 @@ VekStatus findSums(Layout, Image<const T> src, VekImageSize roi, double* sum, Ve
     for (int c = 0; c < Layout::colours; ++c) sum[c] = (double)((int64_t)sums[c] + offset);
   } else if (hint == vekAccuracyHigh) {
     sumAccurately<Layout>(src, roi, sum);
+  } else if constexpr (Layout::channels == 1) {
+    double total = 0;
+    for (ptrdiff_t y = 0; y < roi.height; ++y) total = addRow(total, src.row(y), roi.width);
+    *sum = total;
   } else {
     SumsOfFloats<Layout::channels> sums;
     for (ptrdiff_t y = 0; y < roi.height; ++y) scanImage<Layout, sums.N, true>(sums, {roi.width, 1}, src.from(0, y));

@@ -55,28 +55,14 @@ class Sums {
 // Floats meet in single precision within a row, and rows in doubles.
 template <int Channels>
 struct SumsOfFloats {
-  static constexpr int N = Channels == 1 ? 16 : Channels == 3 ? 4 : 8;
+  static constexpr int N = Channels == 3 ? 4 : 8;
   static constexpr size_t room = mostAdditions;
 
   Lanes<float, N> lanes[phasesOf<Channels>] = {};
   double totals[Channels] = {};
 
   VEK_INLINE void operator()(auto phase, int valid, const Lanes<float, N>& x) {
-    if constexpr (Channels == 1)
-      if (valid < N) return addEnd(valid, inFirstLanes(valid, x));
     lanes[phase()] += inFirstLanes(valid, x);
-  }
-
-  // The row's last elements: eight to the first two registers, four to the third, two to the last, one to the third.
-  void addEnd(int valid, const Lanes<float, 16>& x) {
-    auto& sums = lanes[0];
-    if (valid >= 8) sums.lo += x.lo;
-    const auto rest = valid >= 8 ? x.hi : x.lo;
-    if (valid & 4) sums.hi.lo += rest.lo;
-    float last[4];
-    store(last, valid & 4 ? rest.hi : rest.lo);
-    if (valid & 2) sums.hi.hi.v += Vector<float>{last[0], last[1], 0, 0};
-    if (valid & 1) sums.hi.lo.v += Vector<float>{last[valid & 2], 0, 0, 0};
   }
 
   void empty() {
@@ -85,15 +71,31 @@ struct SumsOfFloats {
       store(sums + phase * N, lanes[phase]);
       lanes[phase] = Lanes<float, N>{};
     }
-    if constexpr (Channels == 1) {
-      const auto quarter = [&](int i) { return (sums[i] + sums[i + 4]) + (sums[i + 8] + sums[i + 12]); };
-      totals[0] = totals[0] + (quarter(0) + quarter(2)) + (quarter(1) + quarter(3));
-    } else if constexpr (Channels == 3) {
+    if constexpr (Channels == 3)
       for (int c = 0; c < 3; ++c) totals[c] += (sums[c] + sums[c + 6]) + (sums[c + 3] + sums[c + 9]);
-    } else {
+    else
       for (int c = 0; c < 4; ++c) totals[c] += sums[c] + sums[c + 4];
-    }
   }
 };
+
+// The same for a single channel: the total with a row's elements.
+inline double addRow(double total, const float* row, size_t n) {
+  for (size_t count; n > 0; row += count, n -= count) {
+    count = std::min<size_t>(n, 16 * mostAdditions);
+    Lanes<float, 16> sums = {};
+    const float* const end = row + count / 16 * 16;
+    const float* from = row;
+#pragma GCC unroll 2
+    for (; from < end; from += 16) sums += load<16>(from);
+    // The last ones go eight to the first two registers, four to the third, two to the last, one to the third.
+    if (count & 8) sums.lo += load<8>(from), from += 8;
+    if (count & 4) sums.hi.lo += load<4>(from), from += 4;
+    if (count & 2) sums.hi.hi.v += load<2>(from).v, from += 2;
+    if (count & 1) sums.hi.lo.v += load<1>(from).v;
+    const Lanes<float, 4> quarters = (sums.lo.lo + sums.lo.hi) + (sums.hi.lo + sums.hi.hi);
+    total = total + (quarters.v[0] + quarters.v[2]) + (quarters.v[1] + quarters.v[3]);
+  }
+  return total;
+}
 
 }  // namespace vek

@@ -5,6 +5,7 @@
 
 #include "frame/byte_counts.h"
 #include "frame/exports.h"
+#include "frame/fp_control.h"
 #include "frame/spec.h"
 #include "tables/level_finder.h"
 #include "vek/histogram.h"
@@ -77,18 +78,23 @@ struct EvenLevels {
 
 // --- Histograms ---------------------------------------------------------------------------------------------------
 
+// Level k of a channel, limited to the values of T and their end, as the place of its counter.
+template <class T>
+int32_t placeOf(const int32_t* levels, int32_t k) {
+  constexpr int32_t lowest = std::numeric_limits<T>::lowest(), end = std::numeric_limits<T>::max() + 1;
+  return std::clamp(loadOne(levels + k), lowest, end) - lowest;
+}
+
 // The sums of the counters between the levels of each channel. The counters of a channel are those of all values of T,
 // and may be at any address.
 template <class Layout, class T>
 void sumCounters(const uint32_t* counters, const HistogramSpec& spec, const VekHistogramSpec* block,
                  uint32_t* const* hist) {
-  constexpr int32_t lowest = std::numeric_limits<T>::lowest(), end = std::numeric_limits<T>::max() + 1;
-  for (int c = 0; c < Layout::channels; ++c, counters += end - lowest) {
+  for (int c = 0; c < Layout::channels; ++c, counters += 1 << 8 * sizeof(T)) {
     const int32_t* const levels = spec.levelsOf<int32_t>(block, c);
-    const auto level = [=](int32_t k) { return std::clamp(loadOne(levels + k), lowest, end) - lowest; };
     for (int32_t k = 0; k + 1 < spec.levelCount[c]; ++k) {
       uint32_t sum = 0;
-      for (int32_t i = level(k), to = level(k + 1); i < to; ++i) sum += loadOne(counters + i);
+      for (int32_t i = placeOf<T>(levels, k), to = placeOf<T>(levels, k + 1); i < to; ++i) sum += loadOne(counters + i);
       hist[c][k] = sum;
     }
   }
@@ -102,44 +108,91 @@ void count(Image<const uint8_t> src, VekImageSize roi, uint32_t* const* hist, co
   sumCounters<Layout, uint8_t>(counters[0], spec, block, hist);
 }
 
+// Finds the place of each element among the levels.
 template <class Layout, class T>
-  requires(sizeof(T) == 2)
-void count(Image<const T> src, VekImageSize roi, uint32_t* const* hist, const HistogramSpec& spec,
-           const VekHistogramSpec* block, uint8_t* workBuffer) {
-  constexpr size_t values = Layout::channels * 65536;
-  WorkBuffer memory(workBuffer, toldBufferSize(elementType<T>, Layout::channels));
-  uint32_t* const counters = memory.take<uint32_t>(values, 1);
-  std::memset((void*)counters, 0, values * sizeof(uint32_t));
-  for (ptrdiff_t y = 0; y < roi.height; ++y) {
-    const T* p = src.row(y);
-    for (int32_t x = 0; x < roi.width; ++x, p += Layout::channels)
-      for (int c = 0; c < Layout::channels; ++c) {
-        uint32_t* const counter = counters + c * 65536 - std::numeric_limits<T>::lowest() + loadOne(p + c);
-        storeOne(counter, loadOne(counter) + 1);
-      }
+[[gnu::noinline]] void countAmongLevels(Image<const T> src, VekImageSize roi, uint32_t* const* hist,
+                                        const int32_t* levelCounts, const float* const* levels) {
+  uint32_t* counts[Layout::channels];
+  uint32_t bins[Layout::channels];
+  for (int c = 0; c < Layout::channels; ++c) {
+    counts[c] = hist[c];
+    bins[c] = levelCounts[c] - 1;
+    std::fill_n(hist[c], bins[c], 0);
   }
-  sumCounters<Layout, T>(counters, spec, block, hist);
+  const LevelFinders<Layout> finders(levels, levelCounts, roi);
+  const auto countRow = [&](const float* row, size_t n) {
+    finders.forEach(row, n, [&](size_t, int c, float, int32_t found) __attribute__((always_inline)) {
+      const uint32_t bin = found - 1;
+      if (bin < bins[c]) ++counts[c][bin];
+    });
+  };
+  const size_t length = (size_t)roi.width * Layout::channels;
+  for (ptrdiff_t y = 0; y < roi.height; ++y) {
+    if constexpr (std::is_same_v<T, float>) {
+      countRow(src.row(y), length);
+    } else {
+      constexpr size_t piece = 768;  // whole pixels, also of three channels
+      float floats[piece];
+      for (size_t i = 0, n; i < length; i += n) {
+        n = std::min(piece, length - i);
+        mapRow<C1, 16>(ToFloat(), floats, n, RowSource<T>{src.row(y) + i});
+        countRow(floats, n);
+      }
+    }
+  }
 }
 
 template <class Layout>
 void count(Image<const float> src, VekImageSize roi, uint32_t* const* hist, const HistogramSpec& spec,
            const VekHistogramSpec* block, uint8_t*) {
   const float* levels[Layout::channels];
-  uint32_t* counts[Layout::channels];
-  uint32_t bins[Layout::channels];
-  for (int c = 0; c < Layout::channels; ++c) {
-    levels[c] = spec.levelsOf<float>(block, c);
-    counts[c] = hist[c];
-    bins[c] = spec.levelCount[c] - 1;
-    std::fill_n(hist[c], bins[c], 0);
+  for (int c = 0; c < Layout::channels; ++c) levels[c] = spec.levelsOf<float>(block, c);
+  countAmongLevels<Layout>(src, roi, hist, spec.levelCount, levels);
+}
+
+template <class Layout, class T>
+  requires(sizeof(T) == 2)
+void count(Image<const T> src, VekImageSize roi, uint32_t* const* hist, const HistogramSpec& spec,
+           const VekHistogramSpec* block, uint8_t* workBuffer) {
+  constexpr int channels = Layout::channels;
+  WorkBuffer memory(workBuffer, toldBufferSize(elementType<T>, channels));
+  uint32_t* const counters = memory.take<uint32_t>(channels * 65536, 1);
+  const int32_t* levels[channels];
+  int32_t first[channels], end[channels], most = 0;
+  int64_t levelCount = 0;
+  for (int c = 0; c < channels; ++c) {
+    levels[c] = spec.levelsOf<int32_t>(block, c);
+    first[c] = placeOf<T>(levels[c], 0);
+    end[c] = placeOf<T>(levels[c], spec.levelCount[c] - 1);
+    most = std::max(most, end[c] - first[c]);
+    levelCount += spec.levelCount[c];
   }
-  const LevelFinders<Layout> finders(levels, spec.levelCount, roi);
-  for (ptrdiff_t y = 0; y < roi.height; ++y)
-    finders.forEach(src.row(y), (size_t)roi.width * Layout::channels,
-                    [&](size_t, int c, float, int32_t found) __attribute__((always_inline)) {
-                      const uint32_t bin = found - 1;
-                      if (bin < bins[c]) ++counts[c][bin];
-                    });
+
+  // For few pixels, so many counters take longer than to look for the levels, which have room in their place.
+  if (areaOf(roi) < most / 4 && levelCount <= channels * 65536) {
+    const HiddenExceptions scope;
+    const float* floats[channels];
+    auto* to = reinterpret_cast<float*>(counters);
+    for (int c = 0; c < channels; ++c) {
+      floats[c] = to;
+      for (int32_t k = 0; k < spec.levelCount[c]; ++k)
+        storeOne(to++, (float)(placeOf<T>(levels[c], k) + std::numeric_limits<T>::lowest()));
+    }
+    return countAmongLevels<Layout>(src, roi, hist, spec.levelCount, floats);
+  }
+
+  // Only those between the levels are cleared: what lies beyond is counted, too, but never asked for.
+  for (int c = 0; c < channels; ++c)
+    std::memset((void*)(counters + c * 65536 + first[c]), 0, (end[c] - first[c]) * sizeof(uint32_t));
+  for (ptrdiff_t y = 0; y < roi.height; ++y) {
+    const T* p = src.row(y);
+    for (int32_t x = 0; x < roi.width; ++x, p += channels)
+      for (int c = 0; c < channels; ++c) {
+        uint32_t* const counter = counters + c * 65536 - std::numeric_limits<T>::lowest() + loadOne(p + c);
+        storeOne(counter, loadOne(counter) + 1);
+      }
+  }
+  sumCounters<Layout, T>(counters, spec, block, hist);
 }
 
 template <class Layout, class T>

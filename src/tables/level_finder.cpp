@@ -2,6 +2,28 @@
 
 namespace vek {
 
+bool LevelFinder::takeEven(const float* levels, int32_t count) {
+  levels_ = levels;
+  const double lowest = loadOne(levels), highest = loadOne(levels + count - 1);
+  constexpr double farthest = 0x1p100;
+  if (lowest < -farthest || highest > farthest || highest - lowest < count / farthest) return false;
+  const double step = (highest - lowest) / (count - 1);
+  // Each level is in the middle of its cell. The largest elements stay below the end of the last one.
+  least = (float)(lowest - 0.5 * step);
+  most = (float)(highest + 0.25 * step);
+  scale = (float)(1 / step);
+  const auto cellsOf = [&](const Lanes<float, 4>& x) {
+    return CellOf()(x, broadcast<4>(least), broadcast<4>(most), broadcast<4>(scale));
+  };
+  auto wanted = Lanes<int32_t, 4>{{0, 1, 2, 3}};
+  int32_t k = 0;
+  for (; k + 4 <= count; k += 4, wanted += broadcast<4>(4))
+    if (anySet(cellsOf(load<4>(levels + k)) != wanted)) return false;
+  for (; k < count; ++k)
+    if (cellsOf(broadcast<4>(loadOne(levels + k))).v[0] != k) return false;
+  return cellsOf(broadcast<4>(most)).v[0] == count - 1;
+}
+
 void LevelFinder::make(const float* levels, int32_t count, int32_t steps) {
   levels_ = levels;
   count_ = count;

@@ -11,10 +11,14 @@ namespace vek {
 // The range of a channel's finite levels is cut into equal cells. Rounding may move a level into the cell beside its
 // own, but it moves elements just so: those in lower cells are below the level, and those in higher cells are not. What
 // an element is left to be compared with are the levels in its own cell, mostly one or none.
+//
+// Levels at even distances, which most are, have a cell each, and these need not be made.
 class LevelFinder {
  public:
   static constexpr int32_t maxSteps = 1020;
 
+  // Whether the levels are at even distances. If not, make() is called next.
+  bool takeEven(const float* levels, int32_t count);
   void make(const float* levels, int32_t count, int32_t steps);
 
   // The cell of each element x; a NaN is in the first.
@@ -25,14 +29,16 @@ class LevelFinder {
   };
   float least, most, scale;
 
-  // Whether no cell has more than one level.
-  bool isSparse() const { return most_ <= 1; }
+  // How many levels the cells have: each one, some one and others none, or any number.
+  enum Kind { even, sparse, dense };
+  Kind kind() const { return most_ <= 1 ? sparse : dense; }
 
   // How many levels are not above x; none where it is not a number.
-  template <bool sparse>
+  template <Kind kind>
   VEK_INLINE int32_t levelsUpTo(float x, int32_t cell) const {
+    if constexpr (kind == even) return cell + std::islessequal(loadOne(levels_ + cell), x);
     int32_t found = cells_[cell].below;
-    if constexpr (sparse) return found + std::islessequal(cells_[cell].level, x);
+    if constexpr (kind == sparse) return found + std::islessequal(cells_[cell].level, x);
     // Halving without branches, which would be mispredicted half of the time. Reads stay among the levels.
     const int32_t end = cells_[cell + 1].below;
     for (int32_t step = (int32_t)std::bit_floor((uint32_t)most_); step > 0; step /= 2) {
@@ -59,14 +65,19 @@ template <class Layout>
 class LevelFinders {
  public:
   LevelFinders(const float* const* levels, const int32_t* counts, VekImageSize roi) {
+    int even = 0;
+    while (even < Layout::colours && finders_[even].takeEven(levels[even], counts[even])) ++even;
+    kind_ = even == Layout::colours ? LevelFinder::even : LevelFinder::sparse;
     // For few pixels it does not pay to make many cells.
     const int64_t pixels = areaOf(roi);
     float least[Layout::colours], most[Layout::colours], scale[Layout::colours];
     for (int c = 0; c < Layout::colours; ++c) {
       LevelFinder& finder = finders_[c];
-      const int64_t steps = std::min<int64_t>({4 * (int64_t)counts[c], pixels / 4 + 1, finder.maxSteps});
-      finder.make(levels[c], counts[c], (int32_t)steps);
-      isSparse_ = isSparse_ && finder.isSparse();
+      if (kind_ != LevelFinder::even) {
+        const int64_t steps = std::min<int64_t>({4 * (int64_t)counts[c], pixels / 4 + 1, finder.maxSteps});
+        finder.make(levels[c], counts[c], (int32_t)steps);
+        kind_ = std::max(kind_, finder.kind());
+      }
       least[c] = finder.least;
       most[c] = finder.most;
       scale[c] = finder.scale;
@@ -79,12 +90,13 @@ class LevelFinders {
   // f(i, c, x, found) for each element x of a row of n. It is of channel c, of whose levels `found` are not above it.
   template <class F>
   void forEach(const float* row, size_t n, F f) const {
-    if (isSparse_) find<true>(row, n, f);
-    else find<false>(row, n, f);
+    if (kind_ == LevelFinder::even) find<LevelFinder::even>(row, n, f);
+    else if (kind_ == LevelFinder::sparse) find<LevelFinder::sparse>(row, n, f);
+    else find<LevelFinder::dense>(row, n, f);
   }
 
  private:
-  template <bool sparse, class F>
+  template <LevelFinder::Kind kind, class F>
   void find(const float* row, size_t n, F f) const {
     constexpr size_t piece = 768;  // whole pixels, also of three channels
     int32_t cells[piece];
@@ -95,13 +107,13 @@ class LevelFinders {
       for (size_t i = 0; i < count; i += Layout::channels)
         for (int c = 0; c < Layout::colours; ++c) {
           const float x = loadOne(row + start + i + c);
-          f(start + i + c, c, x, finders_[c].template levelsUpTo<sparse>(x, cells[i + c]));
+          f(start + i + c, c, x, finders_[c].template levelsUpTo<kind>(x, cells[i + c]));
         }
     }
   }
 
   using ChannelValues = decltype(perChannel<Layout>((const float*)nullptr));
-  bool isSparse_ = true;
+  LevelFinder::Kind kind_;
   ChannelValues least_, most_, scale_;
   LevelFinder finders_[Layout::colours];
 };

@@ -55,13 +55,12 @@ VEK_INLINE auto sineNearZero(const Lanes<float, N>& x) {
 // An angle by its half turns: how many to the nearest one, and how many whole ones lie between it and zero.
 template <int N>
 struct HalfTurns {
-  Lanes<int32_t, N> nearest;
-  Lanes<float, N> whole;
+  Lanes<int32_t, N> nearest, whole;
 
   VEK_INLINE explicit HalfTurns(const Lanes<float, N>& angle) {
     const auto turns = angle * 0.318309873f;
     nearest = roundToInt(turns);
-    whole = toFloat(truncateToInt(turns));
+    whole = truncateToInt(turns);
   }
   // The sign of the angle's cosine, and of its sine beside that of the rest.
   VEK_INLINE auto flip() const { return bitsAs<float>(nearest << 31); }
@@ -71,10 +70,11 @@ struct FromPolar {
   template <int N>
   VEK_INLINE Complex<N> operator()(const Lanes<float, N>& length, const Lanes<float, N>& angle) const {
     const HalfTurns<N> turns(angle);
-    const auto toCosine = (magnitude(turns.whole) + 0.5f) | signOf(angle);
-    const auto sine = sineNearZero(lessHalfTurns(angle, toFloat(turns.nearest)));
-    const auto cosine = sineNearZero(magnitude(lessHalfTurns(angle, toCosine)));
-    return {length * (cosine ^ turns.flip()), length * (sine ^ turns.flip())};
+    const auto sine = sineNearZero(lessHalfTurns(angle, toFloat(turns.nearest))) ^ turns.flip();
+    // The sine from a quarter turn on, where the cosine is zero. Its sign must come from there, too.
+    const auto whole = magnitude(toFloat(turns.whole));
+    const auto cosine = sineNearZero(lessHalfTurns(magnitude(angle), whole + 0.5f));
+    return {length * (cosine ^ bitsAs<float>(~turns.whole << 31)), length * sine};
   }
 };
 

@@ -7,7 +7,8 @@
 namespace vek {
 
 struct Logarithm {
-  VEK_INLINE static Floats value(const Floats& x) {
+  template <int N>
+  VEK_INLINE static Lanes<float, N> value(const Lanes<float, N>& x) {
     const auto [e, f] = partsOf(x);
     const auto series = polynomial(f, -0.15177205f, 0.16964881f, -0.16462457f, 0.19822504f, -0.25004664f, 0.33336565f,
                                    -0.5f);  // (ln(1 + f) - f) / f^2
@@ -15,17 +16,20 @@ struct Logarithm {
   }
 
   // x = 2^e * (1 + f) with 1 + f from 2/3 to 4/3, both straight from its bits.
+  template <int N>
   struct Parts {
-    Floats e, f;
+    Lanes<float, N> e, f;
   };
-  VEK_INLINE static Parts partsOf(const Floats& x) {
+  template <int N>
+  VEK_INLINE static Parts<N> partsOf(const Lanes<float, N>& x) {
     constexpr int32_t twoThirds = 0x3F2AAAAB;
     const auto bits = bitsAs<int32_t>(x) - twoThirds;
-    return {toFloat(bits >> 23), bitsAs<float>((bits & broadcast<4>(0x007FFFFF)) + twoThirds) - 1.0f};
+    return {toFloat(bits >> 23), bitsAs<float>((bits & broadcast<N>(0x007FFFFF)) + twoThirds) - 1.0f};
   }
 
   // All but the positive normal numbers.
-  VEK_INLINE static Mask<float, 4> isSpecial(const Floats& x) {
+  template <int N>
+  VEK_INLINE static Mask<float, N> isSpecial(const Lanes<float, N>& x) {
     return bitsAs<int32_t>(x) + 0x00800000 < 0x01000000;
   }
 

@@ -88,13 +88,24 @@ int32_t lastCode(const Group<T>& codes) {
 template <class Fn, class T, class... S>
 [[gnu::noinline]] int32_t mapGroups(T* dst, size_t n, const S*... src) {
   Group<SignedOf<T>> codes{};  // of the last group that has any
-  const auto group = [&](const auto&... x) __attribute__((always_inline)) {
-    auto y = Fn::value(x...);
+  const auto mended = [&](auto y, const auto&... x) __attribute__((always_inline)) {
     if (const auto mask = Fn::isSpecial(x...); anySet(mask))
       if (const auto own = Fn::mend(x..., mask, y); anySet(own)) codes = own;
     return y;
   };
+  const auto group = [&](const auto&... x) __attribute__((always_inline)) { return mended(Fn::value(x...), x...); };
   size_t i = 0;
+  // Where registers reach, two groups side by side: the steps of one wait for each other.
+  if constexpr (requires { Fn::value(load<8>(src)...); })
+    for (; i + 8 <= n; i += 8) {
+      const auto y = Fn::value(load<8>(src + i)...);
+      if (anySet(Fn::isSpecial(load<8>(src + i)...))) [[unlikely]] {
+        store(dst + i, mended(y.lo, load<4>(src + i)...));
+        store(dst + i + 4, mended(y.hi, load<4>(src + i + 4)...));
+      } else {
+        store(dst + i, y);
+      }
+    }
   for (; i + 4 <= n; i += 4) store(dst + i, group(load<4>(src + i)...));
   if (i < n) {
     const size_t bytes = (n - i) * sizeof(T);
@@ -107,7 +118,7 @@ template <class Fn, class T, class... S>
     std::memcpy((void*)(dst + i), last, bytes);
     if (code != 0) return code;
   }
-  return lastCode(codes);
+  return anySet(codes) ? lastCode(codes) : 0;
 }
 
 // dst[i] = Fn(src[i]) or Fn(src1[i], src2[i]); the destination may be a source.

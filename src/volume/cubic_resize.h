@@ -69,9 +69,6 @@ class CubicResize {
  public:
   static constexpr int slots = 4;
   using Value = float;
-  // Whether a plane of the result may come from a single one of the source. Nothing times a float may be NaN, or change
-  // the last bit of a small one.
-  static constexpr bool mayBeOne = !std::is_same_v<T, float>;
 
   struct Planes {
     int32_t plane[4];
@@ -92,9 +89,7 @@ class CubicResize {
   Planes planesFor(int32_t k) const {
     Planes planes = {};
     const int32_t i = weigh(z_, k, planes.weight.data());
-    const auto isNothing = [](float weight) { return std::abs(weight) < 1e-15f; };
-    const auto& w = planes.weight;
-    planes.isOne = mayBeOne && isNothing(w[0]) && w[1] == 1 && isNothing(w[2]) && isNothing(w[3]);
+    planes.isOne = isCopy(planes.weight.data());
     for (int p = 0; p < 4; ++p) planes.plane[p] = z_.within(planes.isOne ? i : i - 1 + p);
     return planes;
   }
@@ -107,8 +102,7 @@ class CubicResize {
 
   void finishRow(int32_t r, const float* const (&rows)[4], const Planes& planes, T* dst) const {
     const RowSource<float> a{rows[0]}, b{rows[1]}, c{rows[2]}, d{rows[3]};
-    if constexpr (mayBeOne)
-      if (planes.isOne) return write(r, dst, Unchanged(), a);
+    if (planes.isOne) return write(r, dst, Unchanged(), a);
     write(r, dst, SumOfFour{planes.weight.data()}, a, b, c, d);
   }
 
@@ -141,6 +135,10 @@ class CubicResize {
     return axis.size < 3 ? Span{axis.count, axis.count} : placesOf(axis, 1, axis.size - 2);
   }
 
+  // Whether all others weigh nothing. Rows and planes of that weight are left out: sums along x may have grown beyond
+  // all floats, which times 0 is NaN.
+  static bool isCopy(const float* w) { return w[0] == 0 && w[1] == 1 && w[2] == 0 && w[3] == 0; }
+
   // Gives the voxel that the second weight is for.
   int32_t weigh(const VolumeAxis& axis, int32_t i, float* weights) const {
     const double place = axis.place(i), whole = std::floor(place);
@@ -153,6 +151,7 @@ class CubicResize {
   VEK_INLINE void sumRows(Image<const T> src, int32_t r, const auto& keep) {
     const int32_t i = (int32_t)std::floor(y_.place(r));
     const bool isInner = rows_.has(r);
+    if (isCopy(yWeights_[r])) return keep(Unchanged(), RowSource<float>{summedRow(src, y_.within(i), isInner)});
     const CubicTaps taps = CubicTaps::mergedAtStart(y_, i, yWeights_[r]);
     RowSource<float> rows[4];
     for (int k = 0; k < taps.count; ++k) rows[k] = {summedRow(src, taps.at[k], isInner)};

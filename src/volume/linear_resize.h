@@ -120,7 +120,6 @@ class LinearResize {
  public:
   static constexpr int slots = 2;
   using Value = typename M::Value;
-  static constexpr bool mayBeOne = true;
 
   // Two planes, or one that is the result.
   struct Planes {

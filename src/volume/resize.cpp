@@ -138,8 +138,7 @@ template <class Method, class T>
   constexpr int slots = Method::slots;
   const auto& [x, y, z] = resized.axes;
   Method method(resized.axes, resized.interpolation, work);
-  if constexpr (Method::mayBeOne)
-    if (resizePlanes(resized, method)) return;
+  if (resizePlanes(resized, method)) return;
 
   const size_t pitch = padded(x.count, 16);
   const auto rowsAtOnce = (int32_t)std::clamp<int64_t>(cached / (int64_t)(slots * pitch * sizeof(Value)),

@@ -271,10 +271,11 @@ struct CubicVoxels {
     weigh(src.weights, {toFloat(p.x) - toFloat(x), toFloat(p.y) - toFloat(y), toFloat(p.z) - toFloat(z)}, weights);
     transpose(weights[0]);
 
-    const int32_t(&last)[3] = src.bounds.last;
+    // What lies around a point is the volume's, also where the box ends before.
+    const int32_t last[] = {src.size.width - 1, src.size.height - 1, src.size.depth - 1};
     const int inner = laneBits((x > 0) & (x < last[0] - 1) & (y > 0) & (y < last[1] - 1) & (z > 0) & (z < last[2] - 1));
     if (inner == 15) [[likely]] return sampleInner(src, weights, x, y, z, to);
-    sampleNearEdge(src, weights, x, y, z, to);
+    sampleNearEdge(src, last, weights, x, y, z, to);
     if (inner == 0) return;
     // The others are moved to where all that is read lies in the volume.
     const auto moved = [](const FourIndices& n, int32_t size) { return min(max(n, 1), size - 3); };
@@ -328,14 +329,14 @@ struct CubicVoxels {
 
   // The sums have another order here, and halves are rounded up.
   template <class T>
-  [[gnu::noinline]] static void sampleNearEdge(const SampledVolume<T>& src, const Weights& weights,
-                                               const FourIndices& x, const FourIndices& y, const FourIndices& z,
-                                               T* to) {
+  [[gnu::noinline]] static void sampleNearEdge(const SampledVolume<T>& src, const int32_t (&last)[3],
+                                               const Weights& weights, const FourIndices& x, const FourIndices& y,
+                                               const FourIndices& z, T* to) {
     std::array<int32_t, 4> column[4], line[4], plane[4];
     for (int k = 0; k < 4; ++k) {
-      column[k] = taps(x.v[k], src.bounds.last[0]);
-      line[k] = taps(y.v[k], src.bounds.last[1]);
-      plane[k] = taps(z.v[k], src.bounds.last[2]);
+      column[k] = taps(x.v[k], last[0]);
+      line[k] = taps(y.v[k], last[1]);
+      plane[k] = taps(z.v[k], last[2]);
     }
     FourFloats planes[4];
     sumPlanes(weights, planes, [&](int k, int r, int l) __attribute__((always_inline)) {

@@ -220,7 +220,8 @@ class BlockSampler {
   BlockSampler(const PointMapping<float>& mapping, bool isInside, double shift = 0)
       : mapping_(&mapping), isInside_(isInside), shift_(shift) {}
 
-  void operator()(const PointBlock<>& points, int count, uint8_t* dst) const {
+  // A call of its own costs the quicker methods a tenth.
+  VEK_INLINE void operator()(const PointBlock<>& points, int count, uint8_t* dst) const {
     if (sample_) return sample_(src_, points.x, points.y, count, dst);
     PointBlock<float> floats;
     const Bounds b = mapping_->region;
@@ -233,12 +234,23 @@ class BlockSampler {
     };
     convert(points.x, b.x0, b.x1, floats.x);
     convert(points.y, b.y0, b.y1, floats.y);
+    // Floats would show what is huge beside the pixel that a shifted point lay on.
+    if (shift_ != 0 && mapping_->elementSize == 4)
+      for (float* const p : {floats.x, floats.y}) backToPixels(p, count);
     const MapSampler<float>& sampler = mapping_->sampler;
-    if (isInside_ && !sampler.sampleEdge) sampler.sample(mapping_->src, floats.x, floats.y, count, dst);
+    const bool isPlain = !sampler.sampleEdge && !sampler.sampleLast;
+    if (isInside_ && isPlain) sampler.sample(mapping_->src, floats.x, floats.y, count, dst);
     else (*mapping_)(floats.x, floats.y, count, dst);
   }
 
  private:
+  [[gnu::noinline]] void backToPixels(float* p, int count) const {
+    for (int i = 0; i < count; i += 4) {
+      const auto at = load<4>(p + i), pixel = toWhole<_MM_FROUND_TO_NEAREST_INT>(at);
+      store(p + i, select(magnitude(at - pixel) <= (float)(2 * shift_), pixel, at));
+    }
+  }
+
   SamplePoints<>* sample_ = nullptr;
   SampledImage src_ = {};
   const PointMapping<float>* mapping_ = nullptr;
@@ -297,12 +309,11 @@ template <class Points>
     uint8_t* to;
   };
   const int pixelSize = warp.pixelSize();
-  const auto start = [&](int32_t y) {
+  const auto start = [&](Row& row, int32_t y) {
     const Span columns = cover.of(y);
-    const Row row = {points.start(columns.first, std::max(columns.size(), 0)),
-                     warp.dst.row(y) + (ptrdiff_t)columns.first * pixelSize};
+    points.start(row.run, columns.first, std::max(columns.size(), 0));
+    row.to = warp.dst.row(y) + (ptrdiff_t)columns.first * pixelSize;
     points.advance();
-    return row;
   };
   makeInBands<Row>(cover.rows, start, [&](Row& row) {
     PointBlock<> block;

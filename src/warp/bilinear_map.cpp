@@ -96,15 +96,13 @@ void InverseRows::advance() {
   r_ += inverse_.r_.y;
 }
 
-InverseRows::Run InverseRows::start(int32_t column, int32_t count) const {
+void InverseRows::start(Run& run, int32_t column, int32_t count) const {
   const InverseBilinear& i = inverse_;
-  Run run;
   run.rows_ = this;
   run.p_ = (row_ * i.p_.y + i.p_.constant) + column * i.p_.x;
   run.q_ = column * i.q_.x + q_;
   run.r_ = column * i.r_.x + r_;
   run.left_ = count;
-  return run;
 }
 
 namespace {
@@ -170,15 +168,14 @@ int InverseRows::Run::next(PointBlock<>& block) {
 }
 
 MappedRows::MappedRows(const BilinearMap& map, int32_t row, Steps steps, double offset)
-    : inRow_(map.affine()), bend_{map.c[0][0], map.c[1][0]}, point_(inRow_, row), steps_(steps), offset_(offset) {
+    : inRow_(map.isAffine() ? settled(map.affine(), {}) : map.affine()), bend_{map.c[0][0], map.c[1][0]},
+      point_(inRow_, row), steps_(steps), offset_(offset) {
   inRow_.c[0][0] += row * bend_[0];
   inRow_.c[1][0] += row * bend_[1];
 }
 
-MappedRows::Run MappedRows::start(int32_t column, int32_t count) const {
-  PointRun run;
+void MappedRows::start(Run& run, int32_t column, int32_t count) const {
   run.startAffine(inRow_, point_, column, count, steps_, offset_);
-  return run;
 }
 
 void MappedRows::advance() {

@@ -46,8 +46,8 @@ class InverseBilinear {
   double slope_ = 0, offset_ = 0;
 };
 
-// The points of neighbouring rows, from top to bottom. start() gives a row's from a column on, block by block;
-// advance() goes on to the next row.
+// The points of neighbouring rows, from top to bottom. start() makes a run ready for a row's from a column on, block by
+// block; advance() goes on to the next row.
 class InverseRows {
  public:
   // `onward` takes the points of the box further, unless it is null.
@@ -65,7 +65,7 @@ class InverseRows {
     int32_t left_ = 0;
   };
 
-  Run start(int32_t column, int32_t count) const;
+  void start(Run& run, int32_t column, int32_t count) const;
   void advance();
 
  private:
@@ -82,7 +82,7 @@ class MappedRows {
 
   using Run = PointRun;
 
-  Run start(int32_t column, int32_t count) const;
+  void start(Run& run, int32_t column, int32_t count) const;
   void advance();
 
  private:

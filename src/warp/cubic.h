@@ -5,6 +5,7 @@
 
 #include "frame/float_pairs.h"
 #include "frame/lane_moves.h"
+#include "frame/rows.h"
 #include "warp/sampler.h"
 
 namespace vek {
@@ -214,7 +215,16 @@ void sampleCubicEdge(const SampledImage& src, const double* x, const double* y, 
   }
 }
 
-// 64f has orders of its own.
+// 64f has orders of its own, down a column and then along the row.
+template <int channels, class V>
+VEK_INLINE V sumDown64f(const V& a, const V& b, const V& c, const V& d) {
+  return channels == 1 ? inPairs(a, b, c, d) : inTurn(a, b, c, d);
+}
+template <int channels, class V>
+VEK_INLINE V sumAlong64f(const V& a, const V& b, const V& c, const V& d) {
+  return channels == 4 ? inPairs(a, b, c, d) : inPairs(a, c, b, d);
+}
+
 template <int channels, class F>
 VEK_INLINE void cubicPixel64f(const Lanes<double, 4>& wx, const Lanes<double, 4>& wy, F tap, void* to) {
   double x[4], y[4], result[channels];
@@ -228,10 +238,9 @@ VEK_INLINE void cubicPixel64f(const Lanes<double, 4>& wx, const Lanes<double, 4>
         std::memcpy(&value, reinterpret_cast<const double*>(tap(k, row)) + c, sizeof(value));
         return value * y[row];
       };
-      const double a = product(0), b = product(1), d = product(2), e = product(3);
-      t[k] = (channels == 1 ? inPairs(a, b, d, e) : inTurn(a, b, d, e)) * x[k];
+      t[k] = sumDown64f<channels>(product(0), product(1), product(2), product(3)) * x[k];
     }
-    result[c] = channels == 4 ? inPairs(t[0], t[1], t[2], t[3]) : inPairs(t[0], t[2], t[1], t[3]);
+    result[c] = sumAlong64f<channels>(t[0], t[1], t[2], t[3]);
   }
   std::memcpy(to, result, sizeof(result));
 }
@@ -252,6 +261,51 @@ void sampleCubicInner64f(const SampledImage& src, const double* x, const double*
   }
 }
 
+// Each row of the grid lies between four of the source, which are brought together first.
+template <int channels>
+void sampleCubicGrid64f(const SampledImage& src, const double* x, int columns, const double* y, int rows,
+                        Image<uint8_t> dst) {
+  const Bounds b = src.bounds;
+  const auto& weights = *static_cast<const CubicWeights<double>*>(src.weights);
+  const auto before = [](double at, int32_t low, int32_t high) { return std::clamp((int32_t)at, low + 1, high - 2); };
+  int32_t column[pointBlock];
+  double wx[pointBlock][4];
+  for (int i = 0; i < columns; ++i) {
+    column[i] = before(x[i], b.x0, b.x1);
+    store(wx[i], weights.at(x[i] - column[i]));
+  }
+  const int32_t first = std::min(column[0], column[columns - 1]), last = std::max(column[0], column[columns - 1]);
+  for (int r = 0; r < rows; ++r) {
+    const int32_t row = before(y[r], b.y0, b.y1);
+    double wy[4], between[(pointBlock + 4) * channels];
+    store(wy, weights.at(y[r] - row));
+    const auto sourceRow = [&](int k) {
+      return RowSource<double>{reinterpret_cast<const double*>(src.pixels.row(row + k - 1)) +
+                               (ptrdiff_t)(first - 1) * channels};
+    };
+    mapRow<C1, 4>([=](const auto& p, const auto& q, const auto& s, const auto& t) __attribute__((always_inline)) {
+      return sumDown64f<channels>(p * wy[0], q * wy[1], s * wy[2], t * wy[3]);
+    }, between, (size_t)((last - first + 4) * channels), sourceRow(0), sourceRow(1), sourceRow(2), sourceRow(3));
+    double* to = reinterpret_cast<double*>(dst.row(r));
+    int i = 0;
+    if constexpr (channels == 1) {
+      const auto halves = [&](int i) {
+        const double* const taps = between + (column[i] - first);
+        return (load<2>(taps) * load<2>(wx[i]) + load<2>(taps + 2) * load<2>(wx[i] + 2)).v;
+      };
+      for (; i + 2 <= columns; i += 2, to += 2)
+        store(to, Lanes<double, 2>{(Vector<double>)_mm_hadd_pd(halves(i), halves(i + 1))});
+    }
+    for (; i < columns; ++i, to += channels) {
+      const double* const taps = between + (column[i] - first) * channels;
+      for (int c = 0; c < channels; ++c) {
+        const auto tap = [&](int k) { return taps[k * channels + c] * wx[i][k]; };
+        storeOne(to + c, sumAlong64f<channels>(tap(0), tap(1), tap(2), tap(3)));
+      }
+    }
+  }
+}
+
 template <int channels, bool hasBorder>
 void sampleCubicEdge64f(const SampledImage& src, const double* x, const double* y, int count, void* dst) {
   const auto& weights = *static_cast<const CubicWeights<double>*>(src.weights);
@@ -269,7 +323,7 @@ template <class T, int channels>
 constexpr Sampler cubicSampler() {
   if constexpr (sizeof(T) == 8)
     return {sampleCubicInner64f<channels>, sampleCubicEdge64f<channels, false>, sampleCubicEdge64f<channels, true>,
-            Steps::pairs, Steps::ones, 0};
+            Steps::pairs, Steps::ones, 0, sampleCubicGrid64f<channels>};
   else
     return {sampleCubicInner<T, channels>, sampleCubicEdge<T, channels, false>, sampleCubicEdge<T, channels, true>,
             Steps::pairs, Steps::ones, 0};

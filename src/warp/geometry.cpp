@@ -94,6 +94,19 @@ Transform adjugate(const Transform& t) {
             m[0][0] * m[1][1] - m[1][0] * m[0][1]}}};
 }
 
+Transform settled(const Transform& t, VekImageSize size) {
+  const double w = t.c[2][2], change = std::abs(t.c[2][0]) * size.width + std::abs(t.c[2][1]) * size.height;
+  if (!(change <= 1e-12 * std::abs(w))) return t;
+  const auto factor = [=](double c) {
+    const double x = c / w, whole = std::floor(x + 0.5);
+    return std::abs(x - whole) <= 1e-14 ? whole : x;
+  };
+  const auto shift = [=](double c) { return onPixel(c / w); };
+  return {{{factor(t.c[0][0]), factor(t.c[0][1]), shift(t.c[0][2])},
+           {factor(t.c[1][0]), factor(t.c[1][1]), shift(t.c[1][2])},
+           {0, 0, 1}}};
+}
+
 Transform affineBetween(const Quad& s, const Quad& t) {
   const double r = 1 / ((s[1].x - s[0].x) * (s[2].y - s[1].y) - (s[2].x - s[1].x) * (s[1].y - s[0].y));
   Transform m = {{{}, {}, {0, 0, 1}}};

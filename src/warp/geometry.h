@@ -100,6 +100,11 @@ bool invertAffine(const Transform& t, Transform& inverse);
 // The inverse times the determinant, which is the same transform.
 Transform adjugate(const Transform& t);
 
+// The transform of a picture of `size` that was meant: whole factors and shifts seldom survive the roundings of those
+// who compute them. With them, pictures that are moved, mirrored or turned by quarters keep their pixels. Where there is
+// a perspective nothing changes; elsewhere the denominator becomes 1.
+Transform settled(const Transform& t, VekImageSize size);
+
 // The affine transform that takes the first three corners of one quadrangle to those of another, and the perspective
 // one that takes all four.
 Transform affineBetween(const Quad& from, const Quad& to);

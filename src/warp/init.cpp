@@ -92,8 +92,8 @@ struct AffineMap {
 };
 
 // Looks for a move by whole pixels, for which every method copies.
-bool findShift(WarpSpec& spec, const AffineMap& map, VekTransformDirection direction) {
-  const auto& c = map.given.c;
+bool findShift(WarpSpec& spec, const Transform& given, VekTransformDirection direction) {
+  const auto& c = given.c;
   const int32_t x = _mm_cvtsd_si32(_mm_set_sd(c[0][2])), y = _mm_cvtsd_si32(_mm_set_sd(c[1][2]));
   if (x != c[0][2] || y != c[1][2] || c[0][0] != 1 || c[0][1] != 0 || c[1][0] != 0 || c[1][1] != 1) return false;
   const auto toDst = [=](int32_t shift) { return direction == vekMapSrcToDst ? shift : -std::max(shift, -INT32_MAX); };
@@ -129,7 +129,7 @@ VekStatus getAffineSize(const WarpRequest& r, const double coeffs[2][3], VekTran
   TablePlan plan;
   ScalingSizes scaling;
   // Whether a cubic warp may copy depends on its parameters, which this query is not told.
-  if (r.interpolation == vekInterpCubic || !findShift(spec, map, direction)) {
+  if (r.interpolation == vekInterpCubic || !findShift(spec, map.given, direction)) {
     planTables(spec, map.toDst, plan);
     if (spec.status < vekStatusOk) return spec.status;
     scaling = planScaling(spec, map.toDst, plan);
@@ -155,12 +155,15 @@ VekStatus initAffine(const WarpRequest& r, const double coeffs[2][3], VekTransfo
   if (Check check = checkPixels(r, initBuffer)) return check;
   warpSpec(memory) = {};
   WarpSpec spec = makeSpec(r, vekWarpKindAffine);
-  spec.toSrc = map.toSrc;
-  if ((r.interpolation == vekInterpCubic && r.cubicB != 0) || !findShift(spec, map, direction)) {
+  spec.toSrc = settled(map.toSrc, r.dst);
+  // Callers were told sizes for the transform as it came, and are still to be told one.
+  const bool mayCopy = r.interpolation != vekInterpCubic || r.cubicB == 0;
+  if (!mayCopy || !findShift(spec, map.given, direction)) {
     TablePlan plan(memory);
     planTables(spec, map.toDst, plan);
     if (spec.status < vekStatusOk) return spec.status;
     planScaling(spec, map.toDst, plan);
+    if (mayCopy) findShift(spec, settled(map.given, r.dst), direction);
   }
   return finishSpec(spec, quadOf(map.toDst, boxOf(spec.roi)), memory);
 }
@@ -208,9 +211,10 @@ Transform planPerspective(WarpSpec& spec, VekImageRect roi, const Transform& giv
     // Pixels beside the region are not its border.
     if (spec.interpolation != vekInterpCubic || spec.mode() == vekBorderReplicate) spec.border = vekBorderUnchanged;
   }
-  spec.toSrc = direction == vekMapDstToSrc ? given : adjugate(given);
+  const Transform toSrc = direction == vekMapDstToSrc ? given : adjugate(given);
+  spec.toSrc = settled(toSrc, spec.dst);
   const Transform toDst = direction == vekMapSrcToDst ? given : adjugate(given);
-  if (spec.mode() == vekBorderReplicate && !hasPoints(spec.toSrc, spec.dst)) spec.status = vekStatusSingularTransform;
+  if (spec.mode() == vekBorderReplicate && !hasPoints(toSrc, spec.dst)) spec.status = vekStatusSingularTransform;
   else planTables(spec, toDst, plan);
   return toDst;
 }

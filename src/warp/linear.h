@@ -1,6 +1,9 @@
 // Between the four pixels around a point.
 #pragma once
 
+#include <algorithm>
+
+#include "frame/rows.h"
 #include "sampling/neighbours.h"
 #include "warp/sampler.h"
 
@@ -59,6 +62,16 @@ struct Neighbours<T, 1> {
 
 // --- Places of points -----------------------------------------------------------------------------------------
 
+// The pixels before four points, within limits, and how far the points lie behind them.
+template <class P, class F>
+VEK_INLINE Lanes<int32_t, 4> placeBefore(const Lanes<P, 4>& at, int32_t low, int32_t high, F* fraction) {
+  const auto index = limited(truncateToInt(at), low, high);
+  if constexpr (std::is_same_v<P, float>) store(fraction, at - toFloat(index));
+  else if constexpr (std::is_same_v<F, double>) store(fraction, at - toDouble(index));
+  else store(fraction, toFloat(at - toDouble(index)));
+  return index;
+}
+
 // The pixels before a block of points, which have others beside and below them, and how far the points lie behind them.
 // A point on the last pixel lies a whole pixel behind the one before, if there is one. All places are found before the
 // first pixel is made: they take a processor that long that it would not get to the next pixels in the meantime. Points
@@ -77,12 +90,7 @@ struct Cells {
     top = src.pixels.data;
     bottom = b.y0 < b.y1 ? top + stride : top;
     const auto place = [=](const P* p, int32_t low, int32_t high, F* fraction) __attribute__((always_inline)) {
-      const auto at = read(p);
-      const auto index = max(min(truncateToInt(at), high - 1), low);
-      if constexpr (std::is_same_v<decltype(at), const Lanes<float, 4>>) store(fraction, at - toFloat(index));
-      else if constexpr (std::is_same_v<F, double>) store(fraction, at - toDouble(index));
-      else store(fraction, toFloat(at - toDouble(index)));
-      return index;
+      return placeBefore(read(p), low, std::max(high - 1, low), fraction);
     };
     for (int i = 0; i < count; i += 4) {
       const auto column = place(x + i, b.x0, b.x1, fx + i), row = place(y + i, b.y0, b.y1, fy + i);
@@ -91,8 +99,13 @@ struct Cells {
   }
 };
 
-// Points as they are.
+// Points as they are, and as those between pixels of type T are read.
 inline constexpr auto readPoints = [](const auto* p) { return load<4>(p); };
+template <class T>
+inline constexpr auto readPointsOf = [](const double* p) {
+  if constexpr (sizeof(T) == 1) return toFloat(load<4>(p));
+  else return load<4>(p);
+};
 
 // The pixels on both sides of a point, which may lie beyond the bounds.
 struct EdgePlace {
@@ -115,6 +128,36 @@ VEK_INLINE EdgePlace borderedPlace(const double* p, int32_t low, int32_t high) {
 }
 
 // --- Samplers -------------------------------------------------------------------------------------------------
+
+// Where a float is huge, a + (b - a) * 1 is not b: points on the last column or row, a whole pixel behind the one
+// before, get their pixels here once more.
+template <int channels, class F, class P>
+[[gnu::noinline]] void sampleLastPixels(const SampledImage& src, const P* x, const P* y, int count, void* dst) {
+  const Cells<channels * sizeof(F), F> cells(src, x, y, count, readPoints);
+  const auto between = [](F a, F b, F fraction) {
+    return fraction == 0 ? a : fraction == 1 ? b : partWay(a, b, fraction);
+  };
+  F* to = static_cast<F*>(dst);
+  for (int i = 0; i < count; ++i, to += channels) {
+    const F fx = cells.fx[i], fy = cells.fy[i];
+    if (fx != 1 && fy != 1) continue;
+    for (int c = 0; c < channels; ++c) {
+      const auto inRow = [&](const uint8_t* row) {
+        const F* const p = reinterpret_cast<const F*>(row + cells.offset[i]) + c;
+        return between(loadOne(p), loadOne(p + channels), fx);
+      };
+      storeOne(to + c, between(inRow(cells.top), inRow(cells.bottom), fy));
+    }
+  }
+}
+
+// Whether points on a line may lie there. (Remaps find theirs one by one.)
+inline bool reachLastPixels(const SampledImage& src, const double* x, const double* y, int count) {
+  const auto reach = [=](const double* p, int32_t last) {
+    return std::max(loadOne(p), loadOne(p + count - 1)) > last - 1e-7;  // which is 1 behind as a float
+  };
+  return reach(x, src.bounds.x1) || reach(y, src.bounds.y1);
+}
 
 // Where four points have their pixels in a row.
 struct RowOffsets {
@@ -154,11 +197,10 @@ VEK_INLINE void linearPixels(const Cells<channels * sizeof(T), float>& cells, in
 
 template <class T, int channels, class Order = ColumnsFirst>
 void sampleLinearInner(const SampledImage& src, const double* x, const double* y, int count, void* dst) {
-  const Cells<channels * sizeof(T), float> cells(src, x, y, count, [](const double* p) {
-    if constexpr (sizeof(T) == 1) return toFloat(load<4>(p));
-    else return load<4>(p);
-  });
+  const Cells<channels * sizeof(T), float> cells(src, x, y, count, readPointsOf<T>);
   linearPixels<T, channels, Order>(cells, count, dst, [](auto&, auto) {});
+  if constexpr (std::is_same_v<T, float> && !requires { Order::isWeighted; })
+    if (reachLastPixels(src, x, y, count)) sampleLastPixels<channels, T>(src, x, y, count, dst);
 }
 
 // Pixels beyond the bounds are the outermost within. They are read like inner ones, and where both are the same one it
@@ -236,29 +278,95 @@ template <int channels, class Order = ColumnsFirst>
 void sampleLinear64f(const SampledImage& src, const double* x, const double* y, int count, void* dst) {
   constexpr int pixelSize = channels * sizeof(double);
   const Cells<pixelSize, double> cells(src, x, y, count, readPoints);
-  uint8_t* to = static_cast<uint8_t*>(dst);
-  for (int i = 0; i < count; ++i, to += pixelSize) {
-    double top[2 * channels], bottom[2 * channels], result[channels];
-    std::memcpy(top, cells.top + cells.offset[i], sizeof(top));
-    std::memcpy(bottom, cells.bottom + cells.offset[i], sizeof(bottom));
+  double* to = static_cast<double*>(dst);
+  for (int i = 0; i < count; ++i, to += channels) {
     const double fx = cells.fx[i], fy = cells.fy[i];
+    const ptrdiff_t offset = cells.offset[i];
+    const auto tap = [=](const uint8_t* row, int element) {
+      return loadOne(reinterpret_cast<const double*>(row + offset) + element);
+    };
+    double result[channels];
     for (int c = 0; c < channels; ++c)
-      result[c] = Order::of(top[c], top[channels + c], bottom[c], bottom[channels + c], fx, fy);
-    std::memcpy(to, result, pixelSize);
+      result[c] = Order::of(tap(cells.top, c), tap(cells.top, channels + c), tap(cells.bottom, c),
+                            tap(cells.bottom, channels + c), fx, fy);
+    for (int c = 0; c < channels; ++c) storeOne(to + c, result[c]);
   }
+  if (reachLastPixels(src, x, y, count)) sampleLastPixels<channels, double>(src, x, y, count, dst);
+}
+
+// Each row of the grid lies between two of the source, which are brought together first.
+template <class T, int channels>
+void sampleLinearGrid(const SampledImage& src, const double* x, int columns, const double* y, int rows,
+                      Image<uint8_t> dst) {
+  using W = std::conditional_t<sizeof(T) == 8, double, float>;
+  constexpr int pixelSize = channels * sizeof(W), atOnce = 16 / sizeof(W) * 2;
+  const Bounds b = src.bounds;
+  int32_t column[pointBlock], row[pointBlock];
+  W fx[pointBlock], fy[pointBlock];
+  for (int i = 0; i < columns; i += 4)
+    store(column + i, placeBefore(readPointsOf<T>(x + i), b.x0, b.x1, fx + i));
+  for (int i = 0; i < rows; i += 4) store(row + i, placeBefore(readPointsOf<T>(y + i), b.y0, b.y1, fy + i));
+  const int32_t first = std::min(column[0], column[columns - 1]), last = std::max(column[0], column[columns - 1]);
+  for (int i = 0; i < columns; i += 4)
+    store(column + i, (limited(load<4>(column + i), first, last) - first) * pixelSize);
+  // The pixel after the source's last one is this again.
+  const int width = std::min(last + 1, b.x1) - first + 1;
+  W between[(pointBlock + 4) * channels];
+  const auto sourceRow = [&](int32_t r) {
+    return RowSource<T>{reinterpret_cast<const T*>(src.pixels.row(r)) + (ptrdiff_t)first * channels};
+  };
+  for (int r = 0; r < rows; ++r) {
+    const auto fraction = broadcast<atOnce>(fy[r]);
+    mapRow<C1, atOnce>([=](const auto& high, const auto& low) __attribute__((always_inline)) {
+      if constexpr (sizeof(T) == 8) return partWay(high, low, fraction);
+      else return partWay(bitsAs<int32_t>(widen32(high)), bitsAs<int32_t>(widen32(low)), fraction);
+    }, between, (size_t)(width * channels), sourceRow(row[r]), sourceRow(std::min(row[r] + 1, b.y1)));
+    std::copy_n(between + (width - 1) * channels, channels, between + width * channels);
+    const auto* const from = reinterpret_cast<const uint8_t*>(between);
+    if constexpr (sizeof(T) == 8) {
+      double* to = reinterpret_cast<double*>(dst.row(r));
+      for (int i = 0; i < columns; ++i, to += channels) {
+        const double* const pixel = reinterpret_cast<const double*>(from + column[i]);
+        for (int c = 0; c < channels; ++c) storeOne(to + c, partWay(pixel[c], pixel[channels + c], fx[i]));
+      }
+    } else {
+      sampleFours<channels * sizeof(T)>(columns, dst.row(r), [&](int i, uint8_t* to) __attribute__((always_inline)) {
+        const auto at = load<4>(fx + i);
+        if constexpr (channels == 1) {
+          const Neighbours<float, 1> pairs(from, column + i);
+          storeSingles<T>(to, partWay(pairs.left, pairs.right, at));
+        } else {
+          const auto pixel = [&]<int k>(std::integral_constant<int, k>) __attribute__((always_inline)) {
+            const Neighbours<float, channels> pair(from + column[i + k]);
+            return partWay(pair.left, pair.right, lane<k>(at));
+          };
+          storeRounded<T, channels>(
+              to, {{pixel(std::integral_constant<int, 0>()), pixel(std::integral_constant<int, 1>())},
+                   {pixel(std::integral_constant<int, 2>()), pixel(std::integral_constant<int, 3>())}});
+        }
+      });
+    }
+  }
+}
+
+// Other types have the rows of a resize for this.
+template <class T, int channels>
+constexpr SampleGrid* linearGrid() {
+  if constexpr (sizeof(T) == 1 || sizeof(T) == 8) return sampleLinearGrid<T, channels>;
+  else return nullptr;
 }
 
 template <class T, int channels>
 constexpr Sampler linearSampler() {
   if constexpr (sizeof(T) == 8) {
     return {sampleLinear64f<channels>, sampleLinearEdge<T, channels, false>, sampleLinearEdge<T, channels, true>,
-            Steps::pairs, Steps::ones, 0};
+            Steps::pairs, Steps::ones, 0, linearGrid<T, channels>()};
   } else {
     constexpr Steps steps = channels == 1 ? Steps::fours : Steps::pairs;
     // Where no rounding to integers shows the last bits of points, edges have the quicker steps too.
     constexpr Steps edgeSteps = std::is_same_v<T, float> ? steps : Steps::ones;
     return {sampleLinearInner<T, channels>, sampleLinearClamped<T, channels>, sampleLinearEdge<T, channels, true>,
-            steps, edgeSteps, 0};
+            steps, edgeSteps, 0, linearGrid<T, channels>()};
   }
 }
 

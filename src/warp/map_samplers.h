@@ -24,17 +24,23 @@ constexpr MapSampler<MapCoordinate<T>> mappedNearest() {
 // With the differences between neighbours, and any of the image's pixels.
 template <class T, int channels>
 constexpr MapSampler<MapCoordinate<T>> mappedDifferences() {
-  if constexpr (sizeof(T) == 8) return {sampleLinear64f<channels, RowsFirst>};
-  else return {sampleMappedLinear<T, channels, RowsFirst>};
+  MapSampler<MapCoordinate<T>> sampler = {};
+  if constexpr (sizeof(T) == 8) sampler.sample = sampleLinear64f<channels, RowsFirst>;
+  else sampler.sample = sampleMappedLinear<T, channels, RowsFirst>;
+  if constexpr (std::is_floating_point_v<T>) sampler.sampleLast = sampleLastPixels<channels, T, T>;
+  return sampler;
 }
 template <class T, int channels>
 constexpr MapSampler<MapCoordinate<T>> mappedLinear() {
   if constexpr (sizeof(T) == 8 || std::is_same_v<T, int16_t>) {
     return mappedDifferences<T, channels>();
   } else {
-    using Order = std::conditional_t<channels == 1, RowsWeighted, RowsFirst>;
-    if constexpr (sizeof(T) == 1) return {.sample = sampleMappedLinear8u<channels, 33, float>, .staysInRegion = true};
-    else return {.sample = sampleMappedLinear<T, channels, Order>, .staysInRegion = true};
+    MapSampler<MapCoordinate<T>> sampler = {};
+    if constexpr (sizeof(T) == 1) sampler.sample = sampleMappedLinear8u<channels, 33, float>;
+    else if constexpr (channels == 1) sampler.sample = sampleMappedLinear<T, 1, RowsWeighted>;
+    else sampler = mappedDifferences<T, channels>();
+    sampler.staysInRegion = true;
+    return sampler;
   }
 }
 
@@ -53,7 +59,7 @@ constexpr MapSampler<MapCoordinate<T>> mappedLagrange() {
 template <class T, int channels>
 constexpr MapSampler<MapCoordinate<T>> mappedCatmullRom() {
   using P = MapCoordinate<T>;
-  constexpr SamplePoints<P>* edge = sampleMappedEdge<T, channels, CatmullRomEdge, P>;
+  constexpr SamplePoints<P>* edge = sampleCatmullRomEdge<T, channels, P>;
   if constexpr (sizeof(T) == 8) return {sampleMappedCubic64f<channels, CatmullRom>, edge, 2, tapLift};
   else return {sampleMappedCubic<T, channels, CatmullRom>, edge, 2, tapLift};
 }
@@ -61,7 +67,7 @@ constexpr MapSampler<MapCoordinate<T>> mappedCatmullRom() {
 template <class T, int channels>
 constexpr MapSampler<MapCoordinate<T>> mappedLanczos() {
   using P = MapCoordinate<T>;
-  constexpr SamplePoints<P>* edge = sampleMappedEdge<T, channels, LanczosEdge, P>;
+  constexpr SamplePoints<P>* edge = sampleLanczosEdge<T, channels, P>;
   if constexpr (sizeof(T) == 8) return {.sample = edge, .lift = tapLift};
   else return {sampleMappedLanczos<T, channels>, edge, 3, tapLift};
 }

@@ -7,6 +7,8 @@
 namespace vek {
 
 struct RowsWeighted {
+  static constexpr bool isWeighted = true;  // by the shares of both neighbours, of which 0 and 1 are exact
+
   template <class V, class W>
   VEK_INLINE static W of(const V& topLeft, const V& topRight, const V& bottomLeft, const V& bottomRight, const W& fx,
                          const W& fy) {
@@ -17,6 +19,8 @@ struct RowsWeighted {
 };
 
 struct ColumnsWeighted {
+  static constexpr bool isWeighted = true;
+
   template <class V, class W>
   VEK_INLINE static W of(const V& topLeft, const V& topRight, const V& bottomLeft, const V& bottomRight, const W& fx,
                          const W& fy) {

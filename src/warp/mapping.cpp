@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cmath>
 
 #include "frame/lane_moves.h"
 #include "frame/rows.h"
@@ -41,12 +42,11 @@ void limitPoints(PointBlock<P>& points, int count, Bounds b) {
 
 // Whether a whole block is; most are.
 template <class P>
-bool areAllWithin(const P* x, const P* y, Bounds b) {
-  const P x0 = (P)b.x0, y0 = (P)b.y0, x1 = (P)b.x1, y1 = (P)b.y1;
-  auto within = load<4>(x) >= x0;
+bool areAllWithin(const P* x, const P* y, const auto& b) {
+  auto within = load<4>(x) >= b.x0;
   for (int i = 0; i < pointBlock; i += 4) {
     const auto px = load<4>(x + i), py = load<4>(y + i);
-    within &= (px >= x0) & (px <= x1) & (py >= y0) & (py <= y1);
+    within &= (px >= b.x0) & (px <= b.x1) & (py >= b.y0) & (py <= b.y1);
   }
   return laneBits(within) == 15;
 }
@@ -88,13 +88,18 @@ template <class P>
 PointMapping<P>::PointMapping(Image<const uint8_t> pixels, VekImageSize size, Bounds region,
                               const MapSampler<P>& sampler, int channels, int colours, int elementSize,
                               BlendMapped<P>* blend)
-    : src{pixels, {0, 0, size.width - 1, size.height - 1}, nullptr, nullptr}, region(region), inner(region),
-      sampler(sampler), channels(channels), colours(colours), elementSize(elementSize), blend(blend) {
+    : src{pixels, {0, 0, size.width - 1, size.height - 1}, nullptr, nullptr}, region(region),
+      inner{(P)region.x0, (P)region.y0, (P)region.x1, (P)region.y1}, sampler(sampler), channels(channels),
+      colours(colours), elementSize(elementSize), blend(blend) {
   src.lift = sampler.lift;
   if (sampler.sampleEdge) {
     const int before = sampler.reach - 1, after = sampler.reach;
-    inner = {std::max(region.x0, before), std::max(region.y0, before), std::min(region.x1, src.bounds.x1 - after),
-             std::min(region.y1, src.bounds.y1 - after)};
+    inner = {(P)std::max(region.x0, before), (P)std::max(region.y0, before),
+             (P)std::min(region.x1, src.bounds.x1 - after), (P)std::min(region.y1, src.bounds.y1 - after)};
+  }
+  if (sampler.sampleLast) {
+    inner.x1 = std::nextafter(inner.x1, (P)-1);
+    inner.y1 = std::nextafter(inner.y1, (P)-1);
   }
   if (!sampler.staysInRegion) return;
   const int32_t lastColumn = src.bounds.x1;
@@ -145,6 +150,12 @@ template <class P>
   };
   makeRuns(hasTaps, sampler.sample);
   makeRuns(inside & ~hasTaps, sampler.sampleEdge);
+  if (sampler.sampleLast) {
+    const Bounds b = src.bounds;
+    const P column = b.x0 < b.x1 ? (P)b.x1 : -1, row = b.y0 < b.y1 ? (P)b.y1 : -1;  // one alone is the first
+    const auto isLast = [=](const auto& x, const auto& y) { return (x == column) | (y == row); };
+    makeRuns(inside & pointsWhere(points, count, isLast), sampler.sampleLast);
+  }
   forEachRun(beside, [&](int first, int n) {
     for (int i = first; i < first + n; ++i) blendEdge(loadOne(x + i), loadOne(y + i), dst + i * pixelSize);
   });
@@ -156,13 +167,14 @@ void PointMapping<P>::blendEdge(P x, P y, uint8_t* to) const {
   const auto beyond = [](P at, P low, P high) { return at < low ? low - at : at > high ? at - high : (P)0; };
   const P dx = beyond(x, (P)region.x0, (P)region.x1), dy = beyond(y, (P)region.y0, (P)region.y1);
   const auto nearest = [](P at, int32_t low, int32_t high) {
-    return at < (P)low ? low : at > (P)high ? high : std::min((int32_t)at, high);
+    return at < (P)low ? low : at > (P)high ? high : std::min((int32_t)(at + (P)0.5), high);
   };
   const uint8_t* const edge = src.pixels.row(nearest(y, region.y0, region.y1)) +
                               (ptrdiff_t)nearest(x, region.x0, region.x1) * channels * elementSize;
   const P edgeShare = (1 - dx) * (1 - dy);
   const bool isCorner = dx > 0 && dy > 0;
   const P share = isCorner ? 1 - edgeShare : dx + dy;
+  if (share == 1) return;  // also beside huge floats
   blend(edge, to, share, isCorner ? edgeShare : 1 - share);
 }
 

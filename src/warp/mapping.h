@@ -18,13 +18,14 @@ struct MapSampler {
   int reach = 0;
   double lift = 0;             // how close before a pixel a point counts as on it
   bool staysInRegion = false;  // taps are the region's; otherwise they are any of the image's
+  SamplePoints<P>* sampleLast = nullptr;  // points on the last column or row get their pixels by this in the end
 };
 
 template <class P>
 struct PointMapping {
   SampledImage src;
   Bounds region;  // of the points that have pixels; those on them have some too
-  Bounds inner;   // of a part without points that have taps beyond the image
+  struct { P x0, y0, x1, y1; } inner;  // of a part whose points need nothing but sampler.sample
   MapSampler<P> sampler;
   int channels, colours, elementSize;
   BlendMapped<P>* blend;  // for points up to a pixel beside the region; may be null

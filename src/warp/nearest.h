@@ -1,6 +1,7 @@
 // The pixel nearest to a point.
 #pragma once
 
+#include "warp/geometry.h"
 #include "warp/sampler.h"
 
 namespace vek {
@@ -46,8 +47,7 @@ template <class T, int channels>
 constexpr Sampler nearestSampler() {
   constexpr int size = sizeof(T) * channels;
   constexpr SamplePoints<>* edge = sampleNearest<size, false>;
-  constexpr Steps steps = sizeof(T) == 8 && channels == 1 ? Steps::foursFromFirst : Steps::pairs;
-  return {sampleNearest<size, true>, edge, edge, steps, steps, 0.5};
+  return {sampleNearest<size, true>, edge, edge, Steps::pairs, Steps::pairs, 0.5 + hair};
 }
 
 }  // namespace vek

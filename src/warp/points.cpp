@@ -18,8 +18,6 @@ void PointRun::startAffine(const Transform& t, const RowPoint& row, int32_t colu
   const auto start = [=](Sum& sum, double step, double rowSum) {
     const double first = (column * step + rowSum) + offset;
     sum.start(first, first + step, step);
-    if (steps == Steps::foursFromFirst)
-      sum.next.hi = {(Vector<double>)_mm_setr_pd(first + sum.two, first + (step + sum.two))};
     if (steps != Steps::foursInMiddle) return;
     const double four = first + before * step, third = first + (before + 2) * step;
     sum.next = {{(Vector<double>)_mm_setr_pd(four, four + step)}, {(Vector<double>)_mm_setr_pd(third, third + step)}};

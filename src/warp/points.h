@@ -25,14 +25,14 @@ struct RowPoint {
 };
 
 // Makes rows from top to bottom, a band of them together, block by block: where the source is turned, they share what
-// they read. start(y) gives a Row, and makeBlock(row) its next pixels; it returns whether there were any.
+// they read. start(row, y) makes a Row ready, and makeBlock(row) its next pixels; it returns whether there were any.
 template <class Row, class Start, class F>
 void makeInBands(Span rows, Start start, F makeBlock) {
   constexpr int bandHeight = 16;
+  Row band[bandHeight];
   for (int32_t y = rows.first; y < rows.end;) {
-    Row band[bandHeight];
     int height = 0;
-    for (; height < bandHeight && y < rows.end; ++height, ++y) band[height] = start(y);
+    for (; height < bandHeight && y < rows.end; ++height, ++y) start(band[height], y);
     for (bool isDone = false; !isDone;) {
       isDone = true;
       for (int i = 0; i < height; ++i) isDone &= !makeBlock(band[i]);

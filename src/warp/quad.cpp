@@ -106,7 +106,7 @@ VekStatus initQuad(const WarpRequest& r, const double srcQuad[4][2], const doubl
   if (!isConvex(src) || !isConvex(dst)) return vekStatusDegenerateQuad;
   WarpSpec spec = makeSpec(r, kind);
   const QuadMap map(src, dst, kind);
-  spec.toSrc = map.toSrc;
+  spec.toSrc = settled(map.toSrc, r.dst);
   TablePlan plan(memory);
   planQuads(spec, src, map, plan);
   return finishSpec(spec, map.region, memory);

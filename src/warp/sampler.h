@@ -26,7 +26,7 @@ inline constexpr int pointBlock = 64;  // how many points there are at most
 // Room for so many, of doubles or floats. Samplers may begin at any of them, and read up to three behind the last.
 template <class P = double>
 struct PointBlock {
-  P x[pointBlock + 4], y[pointBlock + 4];
+  alignas(16) P x[pointBlock + 4], y[pointBlock + 4];
 };
 
 // Makes pixels side by side for neighbouring points. These may lie at any address.
@@ -35,7 +35,12 @@ using SamplePoints = void(const SampledImage& src, const P* x, const P* y, int c
 
 // How a row's points follow one another where they lie on a line: a point is the sum of an earlier one and a step. The
 // last bits of the sums decide which of two pixels an equally near point takes, and whether one on a border is inside.
-enum class Steps { ones, pairs, fours, foursFromFirst, foursInMiddle };
+enum class Steps { ones, pairs, fours, foursInMiddle };
+
+// Makes rows of pixels for points that lie as these do: x are those of all rows, and y those of all columns. From one
+// column to the next it is no more than a pixel.
+using SampleGrid = void(const SampledImage& src, const double* x, int columns, const double* y, int rows,
+                        Image<uint8_t> dst);
 
 struct Sampler {
   SamplePoints<>* inner;     // for points between pixels within the bounds
@@ -43,6 +48,7 @@ struct Sampler {
   SamplePoints<>* bordered;  // for any points; pixels beyond the bounds are the border
   Steps innerSteps, edgeSteps;
   double offset;  // that the points have been given
+  SampleGrid* innerGrid = nullptr;  // the same as `inner`, where the method has it
 };
 
 // --- Parts of samplers ----------------------------------------------------------------------------------------

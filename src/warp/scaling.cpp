@@ -46,7 +46,7 @@ struct AxisMap {
                                 float* weights) {
   const double inverse = 1 / map.scale;
   for (int32_t d = axis.part.first; d < axis.part.end; ++d) {
-    const double at = (d - map.shift) * inverse;
+    const double at = onPixel((d - map.shift) * inverse);
     const int32_t before = std::clamp((int32_t)at, map.low, map.high);
     const float fraction = (float)(at - before);
     *index++ = before;

@@ -97,6 +97,7 @@ class TileWalk {
     uint8_t* to;
     int32_t column, end;
     Span inner;
+    bool innerIsMade;
 
     bool isInner() const { return inner.has(column); }
     int32_t stretchEnd() const { return column < inner.first ? inner.first : column < inner.end ? inner.end : end; }
@@ -110,9 +111,15 @@ class TileWalk {
   uint8_t* at(int32_t column, int32_t row) const {
     return dst_.row(row - place_.y) + (ptrdiff_t)(column - place_.x) * pixelSize_;
   }
+  // Columns whose cubic taps cannot lie in the source are not inner ones, whatever the table says.
+  bool hasInner() const {
+    const Bounds b = src_.bounds;
+    return !isCubic() || (b.x1 - b.x0 >= 3 && b.y1 - b.y0 >= 3);
+  }
   void fill(int32_t column, int32_t end, int32_t row, const void* pixel) const;
-  Row startRow(const RowPoint& point, int32_t row, const CoverTable* table) const;
+  void startRow(Row& row, const RowPoint& point, int32_t y, const CoverTable* table) const;
   void writeBlock(Row& row) const;
+  Span makeInnerGrid(Span rows) const;
 
   const WarpSpec& spec_;
   const WarpOperation& op_;
@@ -157,24 +164,57 @@ VekStatus TileWalk::copyShifted() {
   return isWhole || isWritten ? vekStatusOk : vekStatusNoDestinationOverlapWarning;
 }
 
-TileWalk::Row TileWalk::startRow(const RowPoint& point, int32_t y, const CoverTable* table) const {
-  Row row = {point, {}, nullptr, place_.x, right(), {}};
+void TileWalk::startRow(Row& row, const RowPoint& point, int32_t y, const CoverTable* table) const {
+  row.start = point;
+  row.column = place_.x;
+  row.end = right();
+  row.inner = {};
   if (table) {
     const Span covered = table->at(spec_, y);
     row.column = std::clamp(covered.first, place_.x, right());
     row.end = std::clamp(covered.end, row.column, right());
   }
   row.to = at(row.column, y);
-  // Columns whose cubic taps cannot lie in the source are not inner ones, whatever the table says.
-  const Bounds b = src_.bounds;
-  const bool hasInner = !isCubic() || (b.x1 - b.x0 >= 3 && b.y1 - b.y0 >= 3);
-  if (hasInner) row.inner = spec_.inner.at(spec_, y).within({row.column, row.end});
+  if (hasInner()) row.inner = spec_.inner.at(spec_, y).within({row.column, row.end});
   if (row.inner.isEmpty()) row.inner = {row.end, row.end};
-  return row;
+}
+
+// Where the transform is upright, the inner pixels of some rows lie in a rectangle. Makes them if the sampler has a way
+// for that, and returns these rows.
+Span TileWalk::makeInnerGrid(Span rows) const {
+  const Sampler& sampler = op_.sampler;
+  const Transform& t = spec_.toSrc;
+  const bool isUpright = spec_.kind == vekWarpKindAffine && t.c[0][1] == 0 && t.c[1][0] == 0;
+  if (!sampler.innerGrid || !isUpright || std::abs(t.c[0][0]) > 1 || !hasInner()) return {};
+  const Span inner = spec_.inner.rows.within(rows), covered = spec_.inner.at(spec_, inner.first);
+  const Span columns = covered.within({place_.x, right()});
+  for (int32_t y = inner.first; y < inner.end; ++y)
+    if (spec_.inner.at(spec_, y) != covered) return {};
+  if (columns.isEmpty()) return {};
+  RowPoint point(t, rows.first);
+  for (int32_t y = rows.first; y < inner.first; ++y) point.advance(t);
+  for (int32_t top = inner.first; top < inner.end; top += pointBlock) {
+    const int height = std::min(inner.end - top, pointBlock);
+    PointBlock<> down, along;
+    PointRun points;
+    points.startAffine(t, point, columns.first, columns.size(), sampler.innerSteps, sampler.offset);
+    for (int i = 0; i < height; ++i, point.advance(t)) down.y[i] = point.y;
+    for (int32_t column = columns.first; column < columns.end;) {
+      const int width = points.next(along);
+      sampler.innerGrid(src_, along.x, width, down.y, height, {at(column, top), dst_.stride});
+      column += width;
+    }
+  }
+  return inner;
 }
 
 void TileWalk::writeBlock(Row& row) const {
   const Sampler& sampler = op_.sampler;
+  if (row.innerIsMade && row.column == row.inner.first) {
+    row.column = row.inner.end;
+    row.to += (ptrdiff_t)row.inner.size() * pixelSize_;
+    return;
+  }
   if (row.points.left() == 0) {
     if (spec_.kind == vekWarpKindAffine)
       row.points.startAffine(spec_.toSrc, row.start, row.column, row.stretchEnd() - row.column,
@@ -206,16 +246,17 @@ VekStatus TileWalk::sample() {
     for (int32_t y = place_.y; y < bottom(); ++y)
       if (!rows.has(y)) fill(place_.x, right(), y, border_);
   bool isWritten = false;
+  const Span gridRows = makeInnerGrid(rows);
   RowPoint point(spec_.toSrc, rows.first);
-  const auto start = [&](int32_t y) {
-    const Row row = startRow(point, y, table);
+  const auto start = [&](Row& row, int32_t y) {
+    startRow(row, point, y, table);
+    row.innerIsMade = gridRows.has(y);
     point.advance(spec_.toSrc);
     isWritten |= row.column < row.end;
     if (fills) {
       fill(place_.x, row.column, y, border_);
       fill(row.end, right(), y, border_);
     }
-    return row;
   };
   makeInBands<Row>(rows, start, [&](Row& row) {
     if (row.column == row.end) return false;
@@ -265,7 +306,7 @@ VekStatus warpPart(TileWalk&& walk, const WarpSpec& spec) {
     return warpPart(TileWalk(spec, op, tile.src, from(part), part), spec);
   };
   VekStatus status = vekStatusOk;
-  const VekImageRect scaled = spec.scaling ? scaledPart(spec, whole) : VekImageRect{};
+  const VekImageRect scaled = spec.scaling && !spec.isShift ? scaledPart(spec, whole) : VekImageRect{};
   if (scaled.width > 0) {
     // The bands beside the part have its outermost columns too, if there are any.
     const int32_t right = scaled.x + scaled.width - 1, bottom = scaled.y + scaled.height;

@@ -110,30 +110,19 @@ TEST(TestImages, Ramps) {
   expectRamps<float>(vekiImageRamp_32f_C1R, vekiImageRamp_32f_C3R, vekiImageRamp_32f_C4R, vekiImageRamp_32f_AC4R);
 }
 
-// Sixteen sums run along a row, each of which adds sixteen slopes; with alpha they start anew every 256 floats.
-TEST(TestImages, RampsAddUpAsTheyAlwaysDid) {
-  const float offset = 0.3f, slope = 0.1f;
-  const int width = 600;
-  std::vector<float> expected, expectedInBlocks;
-  const auto add = [&](std::vector<float>& row, float start, int count) {
-    float sums[16];
-    for (int i = 0; i < 16; ++i) {
-      float lane = i % 4 * slope;
-      for (int j = 0; j < i / 4; ++j) lane += 4 * slope;
-      sums[i] = lane + start;
-    }
-    for (int i = 0; i < count; ++i) row.push_back(sums[i % 16]), sums[i % 16] += 16 * slope;
-  };
-  add(expected, offset, width);
-  const float second = offset + 256 * slope;
-  add(expectedInBlocks, offset, 256);
-  add(expectedInBlocks, second, 256);
-  add(expectedInBlocks, second + 256 * slope, width - 512);
-
-  EXPECT_EQ(ramp(vekiImageRamp_32f_C1R, {width, 1}, offset, slope, vekRampAlongX), expected);
-  std::vector<float> withAlpha(width * 4);
-  EXPECT_EQ(vekiImageRamp_32f_AC4R(withAlpha.data(), 4, {width, 1}, offset, slope, vekRampAlongX), vekStatusOk);
-  for (int i = 0; i < width; ++i) ASSERT_EQ(withAlpha[4 * i + 1], expectedInBlocks[i]) << i;
+// Also far from where they begin.
+TEST(TestImages, RampsAreAsSteepAlongXAsAlongY) {
+  const int length = 100000;
+  const float ramps[][2] = {{293, 0.0001f}, {0, 0.1f}, {-5, 0.3f}, {1e6f, -7}};
+  for (const auto& [offset, slope] : ramps) {
+    const auto expected = ramp(vekiImageRamp_32f_C1R, {1, length}, offset, slope, vekRampAlongY);
+    EXPECT_EQ(ramp(vekiImageRamp_32f_C1R, {length, 1}, offset, slope, vekRampAlongX), expected);
+    std::vector<float> withAlpha(length * 4);
+    EXPECT_EQ(vekiImageRamp_32f_AC4R(withAlpha.data(), 4, {length, 1}, offset, slope, vekRampAlongX), vekStatusOk);
+    for (int i = 0; i < length; ++i) ASSERT_EQ(withAlpha[4 * i + 1], expected[i]) << i;
+    for (const int i : {0, length / 2, length - 1})
+      EXPECT_NEAR(expected[i], (double)offset + (double)slope * i, 1e-7 * (std::abs(offset) + std::abs(slope) * i));
+  }
 }
 
 TEST(TestImages, RampRowsStartAtExactlyTheStride) {

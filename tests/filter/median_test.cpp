@@ -185,6 +185,29 @@ TEST(FilterMedianBorder, FindsTheMiddleOfAllCombinationsOfColumns) {
   }
 }
 
+// The same for all masks that are not much larger: where half of the pixels are ones, most sums are close.
+TEST(FilterMedianBorder, FindsWhatMostPixelsAreUnderEverySmallMask) {
+  const VekImageSize roi = {700, 31};
+  std::vector<uint8_t> src(roi.width * roi.height), dst(src.size());
+  uint32_t random = 1;
+  for (uint8_t& pixel : src) pixel = (random = random * 1664525 + 1013904223) >> 31;
+  for (int width = 1; width <= 11; width += 2)
+    for (int height = 1; height <= 11; height += 2) {
+      int32_t size = 0;
+      vekiFilterMedianBorderGetBufferSize(roi, {width, height}, vekElement8u, 1, &size);
+      const kit::CallerMemory work(size);
+      vekiFilterMedianBorder_8u_C1R(src.data(), roi.width, dst.data(), roi.width, roi, {width, height},
+                                    vekBorderReplicate, 0, work.begin());
+      for (int y = height / 2; y < roi.height - height / 2; ++y)
+        for (int x = width / 2; x < roi.width - width / 2; ++x) {
+          int sum = 0;
+          for (int i = y - height / 2; i <= y + height / 2; ++i)
+            for (int j = x - width / 2; j <= x + width / 2; ++j) sum += src[i * roi.width + j];
+          ASSERT_EQ(dst[y * roi.width + x], sum > width * height / 2) << width << "x" << height << ", " << x << ", " << y;
+        }
+    }
+}
+
 // A NaN changes no window that it is not in, and -0 is smaller than +0.
 TEST(FilterMedianBorder, OrdersNansAndZerosUnderMasksOfOtherSizes) {
   const kit::MaskedExceptions masked;

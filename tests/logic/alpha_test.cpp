@@ -211,10 +211,32 @@ TEST(AlphaComp, ComposesPlanes) {
   expectComposedPlanes<uint16_t>(vekiAlphaComp_16u_AP4R, vekiAlphaCompC_16u_AP4R);
 }
 
+// A colour over itself stays what it is, but for the rounding of its two parts.
+template <class T>
+void expectColoursOverThemselves(auto compose) {
+  constexpr T least = std::numeric_limits<T>::min(), most = std::numeric_limits<T>::max();
+  const std::array<T, 7> colours = {least, least + 1, least / 3, 0, 1, most / 3, most};
+  for (const int op : {vekCompositeOver, vekCompositeAtop})
+    for (int i = 0; i <= 100; ++i) {
+      const T alpha = (T)(most / 100 * i);
+      std::array<T, 7> dst;
+      EXPECT_EQ(compose(colours.data(), sizeof(dst), alpha, colours.data(), sizeof(dst), most, dst.data(), sizeof(dst),
+                        {7, 1}, op), vekStatusOk);
+      for (int k = 0; k < 7; ++k) ASSERT_NEAR(dst[k], colours[k], 2) << "operator " << op << ", alpha " << alpha;
+    }
+}
+
+TEST(AlphaComp, KeepsColoursOverThemselves) {
+  expectColoursOverThemselves<uint8_t>(vekiAlphaCompC_8u_C1R);
+  expectColoursOverThemselves<uint16_t>(vekiAlphaCompC_16u_C1R);
+  expectColoursOverThemselves<int16_t>(vekiAlphaCompC_16s_C1R);
+  expectColoursOverThemselves<int32_t>(vekiAlphaCompC_32s_C1R);
+}
+
 // Alphas and colours outside their usual range wrap or saturate, each in its way.
 TEST(AlphaComp, SignedNumbersOutOfRange) {
   const struct { int op; std::array<int16_t, 4> a, b, expected; } words[] = {
-      {0, {-32768, 0, 0, 16384}, {-32768, 0, 0, 32767}, {32767, 0, 0, 32767}},
+      {0, {-32768, 0, 0, 16384}, {-32768, 0, 0, 32767}, {-32768, 0, 0, 32767}},
       {6, {-32768, 0, 0, 16384}, {-32768, 0, 0, 32767}, {-32768, 0, 0, 32767}},
       {8, {5, 100, -32768, 7}, {0, 0, 0, -32768}, {10, 200, -1, 14}},
       {5, {20000, 0, 0, 20000}, {100, 0, 0, 20000}, {12268, 0, 0, 32767}},

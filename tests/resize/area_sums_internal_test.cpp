@@ -34,6 +34,10 @@ TEST(Coverage, FollowsFromPositionToPosition) {
   EXPECT_EQ(std::vector(fourteenths.weights.end() - 3, fourteenths.weights.end()), (std::vector<float>{1, 1, 0}));
 }
 
+TEST(Coverage, CountsTheLastOfManyPixelsOnce) {
+  EXPECT_LT(Table((1 << 24) + 3, 1).weights.back(), 2);
+}
+
 // Over a long period, roundings that follow from each other would move the image.
 TEST(Coverage, StaysInPlaceOverLongPeriods) {
   for (const auto& [src, dst] : {std::pair{5923, 5921}, {8000, 7649}, {1920, 853}, {81, 73}}) {

@@ -269,6 +269,14 @@ TEST(DeconvFft, LeavesWhatTheThresholdForbidsInPlace) {
   EXPECT_LT(picture.errorOf(picture.undoneFft(0.1f)), picture.errorOf(picture.seen()));
 }
 
+// A kernel that only moves the picture has the magnitude 1 everywhere, though parts of it are 0.
+TEST(DeconvFft, TheThresholdIsForMagnitudes) {
+  const Blurred picture(normalized([](int x, int y) { return x == 1 && y == 2; }), 20);
+  const auto whole = picture.undoneFft(0), most = picture.undoneFft(0.5f);
+  for (int y = 0; y < Blurred::height; ++y)
+    for (int x = 0; x < Blurred::width; ++x) ASSERT_NEAR(most(x, y), whole(x, y), 0.01) << x << ", " << y;
+}
+
 TEST(DeconvFft, NaNsAreNotTakenForBlack) {
   const kit::MaskedExceptions masked;
   Blurred picture(soft, 20);

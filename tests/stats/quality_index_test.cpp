@@ -80,6 +80,22 @@ TEST(QualityIndex, BrightFloats) {
   withEach([](int) { return 293.2f; }, [](int) { return 280.7f; }, vekStatusQualityUndefined, NAN);
 }
 
+// Of reflectances at night, say: the same pictures twice as bright or a millionth of it have the same index.
+TEST(QualityIndex, DoesNotDependOnTheBrightness) {
+  const kit::Shape shape = {100, 100, 0, kit::GuardedMemory::endsAtGuard};
+  const kit::CallerMemory buffer(2000);
+  const auto indexAt = [&](float brightness) {
+    auto a = kit::Picture<float>::random(shape, 1, 1), b = a;
+    a.forEach([=](int x, int y, int, float& value) { value = brightness * (float)((x * 7 + y * 5) % 11); });
+    b.forEach([=](int x, int y, int, float& value) { value = brightness * (float)((x * 7 + y * 4) % 13); });
+    float index = 7;
+    EXPECT_EQ(vekiQualityIndex_32f_C1R(a.data(), a.stride(), b.data(), b.stride(), shape.size(), &index,
+                                       buffer.begin()), vekStatusOk) << brightness;
+    return index;
+  };
+  for (const float brightness : {0x1p-20f, 0x1p-12f, 0x1p20f}) EXPECT_EQ(indexAt(brightness), indexAt(1));
+}
+
 TEST(QualityIndex, AnUndefinedChannelLeavesTheOthers) {
   const uint8_t image[6] = {1, 5, 2, 3, 5, 9};
   const kit::CallerMemory buffer(496);

@@ -120,18 +120,21 @@ TEST(Histogram, ManyEqualBytes) {
   }
 }
 
+// A few are sought among the levels; for many, each value has a counter.
 TEST(Histogram, Words) {
   const Levels levels = {evenly(0, 65536, 257), {-40000, -32768, 0, 32768, 70000}, {-1.5f, -0.5f, 0.5f, 900}, {10, 20}};
-  const kit::Shape some = {53, 4, 3, kit::GuardedMemory::endsAtGuard};
 #define EXPECT_COUNTS(T, type, channels)                                                                    \
   expectCounts<T, channels>(vekElement##type, levels, vekiHistogram_##type##_C##channels##R,                \
-                            kit::Picture<T>::random(some, channels, 1));
-  EXPECT_COUNTS(uint16_t, 16u, 1)
-  EXPECT_COUNTS(uint16_t, 16u, 3)
-  EXPECT_COUNTS(uint16_t, 16u, 4)
-  EXPECT_COUNTS(int16_t, 16s, 1)
-  EXPECT_COUNTS(int16_t, 16s, 3)
-  EXPECT_COUNTS(int16_t, 16s, 4)
+                            kit::Picture<T>::random(shape, channels, 1));
+  for (const int height : {4, 320}) {
+    const kit::Shape shape = {53, height, 3, kit::GuardedMemory::endsAtGuard};
+    EXPECT_COUNTS(uint16_t, 16u, 1)
+    EXPECT_COUNTS(uint16_t, 16u, 3)
+    EXPECT_COUNTS(uint16_t, 16u, 4)
+    EXPECT_COUNTS(int16_t, 16s, 1)
+    EXPECT_COUNTS(int16_t, 16s, 3)
+    EXPECT_COUNTS(int16_t, 16s, 4)
+  }
 }
 
 TEST(Histogram, Floats) {

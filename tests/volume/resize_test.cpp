@@ -248,6 +248,31 @@ TYPED_TEST(VolumeResize, GivesTheSameInBoxes) {
   }
 }
 
+// Marks are as large as floats become; cubic sums across two of them are infinite.
+TEST(VolumeResizeOfFloats, ChangesNothingBesideMarksAlongAxesThatKeepTheirSize) {
+  const kit::MaskedExceptions masked;
+  for (const auto method : {vekInterpLinear, vekInterpCubicLagrange, vekInterpCubic})
+    for (const bool isWidened : {false, true}) {
+      const auto plain = Volume<float>::random({6, 6, 6}, 1);
+      auto marked = plain;
+      for (const int x : {2, 3}) marked.set(x, 3, 3, -3.4e38f);
+      const auto resized = [&](const Volume<float>& src) {
+        Volume<float> dst({isWidened ? 12 : 6, 6, 6});
+        int32_t bytes = 0;
+        EXPECT_EQ(vekrResizeGetBufSize(src.box(), dst.box(), 1, method, &bytes), vekStatusOk);
+        EXPECT_EQ(vekrResize_32f_C1V(src.data(), src.size(), src.stride(), src.planeStride(), src.box(), dst.data(),
+                                     dst.stride(), dst.planeStride(), dst.box(), isWidened ? 2 : 1, 1, 1, 0, 0, 0,
+                                     method, CallerMemory(bytes).begin()),
+                  vekStatusOk);
+        return dst;
+      };
+      auto expected = resized(plain), dst = resized(marked);
+      if (!isWidened) { EXPECT_EQ(dst, marked) << method; }
+      dst.forEach([&](int x, int y, int z, float& voxel) { if (y == 3 && z == 3) voxel = expected(x, y, z); });
+      EXPECT_EQ(dst, expected) << method;
+    }
+}
+
 TYPED_TEST(VolumeResize, KeepsFlatVolumesFlat) {
   using T = TypeParam;
   if constexpr (!std::is_same_v<T, float>) {

@@ -76,6 +76,7 @@ struct Model {
 
   void sample(const std::array<double, 3>& p, T& voxel) const {
     const auto [w, h, d] = src.size();
+    const std::array<int, 3> end = {w - 1, h - 1, d - 1};
     const int shortest = std::min({w, h, d});
     const auto by = shortest < 2 ? vekInterpNearest : shortest < 4 ? std::min<int>(method, vekInterpLinear) : method;
     std::array<float, 3> f;
@@ -99,8 +100,8 @@ struct Model {
       std::array<std::array<float, 4>, 3> weights;
       bool isInner = true;
       for (int i = 0; i < 3; ++i) {
-        tap[i] = taps(n[i], last()[i]);
-        isInner &= n[i] >= 1 && n[i] <= last()[i] - 2;
+        tap[i] = taps(n[i], end[i]);
+        isInner &= n[i] >= 1 && n[i] <= end[i] - 2;
         for (int k = 0; k < 4; ++k) weights[i][k] = weight(by, std::fabs((float)(k - 1) - f[i]));
       }
       const auto sum = [&](int axis, auto value) {
@@ -205,6 +206,44 @@ TYPED_TEST(VolumeSampling, WarpTakesVoxelsFromWhereTheInverseLeads) {
                   vekStatusOk);
         ASSERT_EQ(planes, expected) << "method " << method << ", width " << s.size.width;
       }
+}
+
+// A volume worked box by box has no seams. The boxes share a voxel, so that each point lies in one of them.
+TYPED_TEST(VolumeSampling, GivesTheSameInBoxes) {
+  using T = TypeParam;
+  const auto src = Volume<T>::random({9, 8, 7}, 1);
+  std::vector<VekVolumeBox> boxes;
+  for (const int x : {0, 4})
+    for (const int y : {0, 3})
+      for (const int z : {0, 2}) boxes.push_back({x, y, z, 5, y ? 5 : 4, z ? 5 : 3});
+  const VekVolumeSize size = {20, 20, 20};
+  std::mt19937 generator(2);
+  std::array<Volume<float>, 3> maps{Volume<float>(size), Volume<float>(size), Volume<float>(size)};
+  for (int i = 0; i < 3; ++i)
+    maps[i].forEach([&](int, int, int, float& place) { place = (float)(generator() % (8 * (8 - i) + 1)) / 8; });
+  const auto untouched = Volume<T>::random(size, 3);
+  for (const auto method : methods) {
+    const auto remap = [&](const Volume<T>& dst, VekVolumeBox box) {
+      EXPECT_EQ(vekrRemapC1V<T>()(src.data(), src.size(), src.stride(), src.planeStride(), box, maps[0].data(),
+                                  maps[1].data(), maps[2].data(), maps[0].stride(), maps[0].planeStride(), dst.data(),
+                                  dst.stride(), dst.planeStride(), size, method),
+                vekStatusOk);
+    };
+    const auto warp = [&](const Volume<T>& dst, VekVolumeBox box) {
+      EXPECT_EQ(vekrWarpAffineC1V<T>()(src.data(), src.size(), src.stride(), src.planeStride(), box, dst.data(),
+                                       dst.stride(), dst.planeStride(), dst.box(), transforms[1].forward, method,
+                                       nullptr),
+                vekStatusOk);
+    };
+    const auto expectNoSeams = [&](auto work) {
+      const Volume<T> whole = untouched, parts = untouched;
+      work(whole, src.box());
+      for (const VekVolumeBox& box : boxes) work(parts, box);
+      EXPECT_TRUE(whole == parts) << method;
+    };
+    expectNoSeams(remap);
+    expectNoSeams(warp);
+  }
 }
 
 TEST(VolumeWarp, PlacesGrowByAddition) {

@@ -386,6 +386,16 @@ TEST(BilinearWarp, HasCatmullRomForAffineMaps) {
     EXPECT_NEAR(dst(x, 9), 0.5625 * (at(-1) + at(0)) - 0.0625 * (at(-2) + at(1)), 0.001) << x;
   }
 
+  // On its own place a picture stays as it is, also beside huge values.
+  const Coeffs unchanged = {{0, 1, 0, 0}, {0, 0, 1, 0}};
+  auto marked = Picture<float>::random({23, 19, 0, GuardedMemory::endsAtGuard}, 1, 1);
+  for (int y = 0; y < 19; ++y) marked.set(y % 5, y, 0, -3.4e38f);
+  Picture<float> copy(marked.shape(), 1);
+  ASSERT_EQ(vekiWarpBilinear_32f_C1R(marked.data(), srcSize, marked.stride(), {0, 0, 23, 19}, copy.data(),
+                                     copy.stride(), {0, 0, 23, 19}, unchanged, vekInterpCubic, work.begin()),
+            vekStatusOk);
+  EXPECT_EQ(copy, marked);
+
   // Points are taken to lie a little further right; on the second of two pixels that is beside the image.
   const Coeffs higher = {{0, 1, 0, 0}, {0, 0, 2, 0}};
   const uint16_t rows[2][3] = {{65535, 0, 0}, {65535, 1, 1}};

@@ -10,16 +10,14 @@ namespace {
 
 using namespace warp;
 using kit::GuardedMemory;
-using Bytes = kit::Picture<uint8_t>;
+using kit::Picture;
+using Bytes = Picture<uint8_t>;
 
 Bytes plain(VekImageSize size, uint8_t colour) {
   Bytes picture({size.width, size.height, 0, GuardedMemory::endsAtGuard}, 1);
   picture.forEach([=](int, int, int, uint8_t& value) { value = colour; });
   return picture;
 }
-
-VekImageSize sizeOf(const Bytes& picture) { return picture.shape().size(); }
-VekImageRect wholeOf(const Bytes& picture) { return {0, 0, picture.shape().width, picture.shape().height}; }
 
 void setCorners(Corners& quad, VekImageRect r) {
   const double right = r.x + r.width - 1, bottom = r.y + r.height - 1;
@@ -28,65 +26,85 @@ void setCorners(Corners& quad, VekImageRect r) {
 }
 
 // Draws a picture onto a quadrangle.
-using Draw = void(const Bytes& src, const Corners& quad, const Bytes& dst);
+template <class T>
+struct Drawing {
+  const Picture<T>& src;
+  const Corners& quad;
+  const Picture<T>& dst;
+  Method method = nearest;
 
-template <class Map, auto getTransform, bool isPerspective>
-void drawBy(const Bytes& src, const Corners& quad, const Bytes& dst) {
+  VekImageSize srcSize() const { return src.shape().size(); }
+  VekImageRect whole() const { return {0, 0, srcSize().width, srcSize().height}; }
+  VekImageRect place() const { return {0, 0, dst.shape().width, dst.shape().height}; }
+  Request request(VekTransformDirection direction) const {
+    return {method, srcSize(), dst.shape().size(), kit::elementType<T>, 1, vekBorderUnchanged, nullptr, 0, direction};
+  }
+};
+
+template <class T, class Map, auto getTransform, bool isPerspective>
+void drawBy(const Drawing<T>& d) {
   Map map;
-  ASSERT_EQ(getTransform(wholeOf(src), quad, map), vekStatusOk);
-  const Request r = {nearest, sizeOf(src), sizeOf(dst), vekElement8u, 1, vekBorderUnchanged, nullptr, 0,
-                     vekMapSrcToDst};
-  ASSERT_EQ(run(isPerspective, nearest, Spec(r, map), src, dst), vekStatusOk);
+  ASSERT_EQ(getTransform(d.whole(), d.quad, map), vekStatusOk);
+  ASSERT_EQ(run(isPerspective, d.method, Spec(d.request(vekMapSrcToDst), map), d.src, d.dst), vekStatusOk);
 }
-constexpr auto drawAffine = drawBy<Affine, vekiGetAffineTransform, false>;
-constexpr auto drawPerspective = drawBy<Perspective, vekiGetPerspectiveTransform, true>;
 
-template <VekWarpKind kind>
-void drawQuad(const Bytes& src, const Corners& quad, const Bytes& dst) {
+template <class T, VekWarpKind kind>
+void drawQuad(const Drawing<T>& d) {
   Corners from;
-  setCorners(from, wholeOf(src));
-  const Spec spec({nearest, sizeOf(src), sizeOf(dst)}, from, quad, kind);
+  setCorners(from, d.whole());
+  const Spec spec(d.request(vekMapDstToSrc), from, d.quad, kind);
   ASSERT_EQ(spec.status, vekStatusOk);
-  ASSERT_EQ(run(true, nearest, spec, src, dst), vekStatusOk);
+  ASSERT_EQ(run(kind == vekWarpKindPerspective, d.method, spec, d.src, d.dst), vekStatusOk);
 }
 
-void drawBilinear(const Bytes& src, const Corners& quad, const Bytes& dst) {
+#define BILINEAR(form) \
+  [] { if constexpr (sizeof(T) == 1) return form##_8u_C1R; else return form##_32f_C1R; }()
+
+template <class T>
+void drawBilinear(const Drawing<T>& d) {
   double map[2][4];
-  ASSERT_EQ(vekiGetBilinearTransform(wholeOf(src), quad, map), vekStatusOk);
+  ASSERT_EQ(vekiGetBilinearTransform(d.whole(), d.quad, map), vekStatusOk);
   const kit::CallerMemory work(1 << 14);
-  ASSERT_EQ(vekiWarpBilinear_8u_C1R(src.data(), sizeOf(src), src.stride(), wholeOf(src), dst.data(), dst.stride(),
-                                    wholeOf(dst), map, vekInterpNearest, work.begin()), vekStatusOk);
+  ASSERT_EQ(BILINEAR(vekiWarpBilinear)(d.src.data(), d.srcSize(), d.src.stride(), d.whole(), d.dst.data(),
+                                       d.dst.stride(), d.place(), map, codes[d.method], work.begin()), vekStatusOk);
 }
 
-void drawBilinearQuad(const Bytes& src, const Corners& quad, const Bytes& dst) {
+template <class T>
+void drawBilinearQuad(const Drawing<T>& d) {
   Corners from;
-  setCorners(from, wholeOf(src));
+  setCorners(from, d.whole());
   const kit::CallerMemory work(1 << 14);
-  ASSERT_EQ(vekiWarpBilinearQuad_8u_C1R(src.data(), sizeOf(src), src.stride(), wholeOf(src), from, dst.data(),
-                                        dst.stride(), wholeOf(dst), quad, vekInterpNearest, work.begin()),
+  ASSERT_EQ(BILINEAR(vekiWarpBilinearQuad)(d.src.data(), d.srcSize(), d.src.stride(), d.whole(), from, d.dst.data(),
+                                           d.dst.stride(), d.place(), d.quad, codes[d.method], work.begin()),
             vekStatusOk);
 }
 
+template <class T>
 struct Family {
   const char* name;
-  Draw* draw;
+  void (*draw)(const Drawing<T>&);
+  bool isAffine = false, isBilinear = false;
 };
-const Family families[] = {{"affine", drawAffine},
-                           {"perspective", drawPerspective},
-                           {"affine quadrangles", drawQuad<vekWarpKindAffine>},
-                           {"perspective quadrangles", drawQuad<vekWarpKindPerspective>},
-                           {"bilinear", drawBilinear},
-                           {"bilinear quadrangles", drawBilinearQuad}};
+template <class T>
+const Family<T> families[] = {{"affine", drawBy<T, Affine, vekiGetAffineTransform, false>, true},
+                              {"perspective", drawBy<T, Perspective, vekiGetPerspectiveTransform, true>},
+                              {"affine quadrangles", drawQuad<T, vekWarpKindAffine>, true},
+                              {"perspective quadrangles", drawQuad<T, vekWarpKindPerspective>},
+                              {"bilinear", drawBilinear<T>, false, true},
+                              {"bilinear quadrangles", drawBilinearQuad<T>, false, true}};
+template <>
+const Family<double> families<double>[] = {{"affine", drawBy<double, Affine, vekiGetAffineTransform, false>, true},
+                                           {"affine quadrangles", drawQuad<double, vekWarpKindAffine>, true}};
 
 TEST(FittedPicture, FillsItsRectangle) {
-  for (const Family& family : families)
+  for (const auto& family : families<uint8_t>)
     for (int side = 2; side < 60; ++side) {
       const auto white = plain({side, 61 - side}, 255);
       const VekImageRect place = {side % 7, side % 5, 2 + side * 37 % 50, 2 + side * 23 % 50};
       Corners quad;
       setCorners(quad, place);
       auto dst = plain({60, 60}, 0), expected = dst;
-      family.draw(white, quad, dst);
+      family.draw({white, quad, dst});
       expected.forEach([&](int x, int y, int, uint8_t& value) {
         const bool isInside = x >= place.x && y >= place.y && x < place.x + place.width && y < place.y + place.height;
         value = isInside ? 255 : 0;
@@ -96,33 +114,68 @@ TEST(FittedPicture, FillsItsRectangle) {
     }
 }
 
-// By sines and cosines that are not quite 0 and 1.
-TEST(TurnedPicture, KeepsAllPixels) {
-  for (const Family& family : families)
-    for (int width = 2; width < 40; width += 3)
-      for (int height = 2; height < 40; height += 4)
-        for (const int quarters : {1, 2, 3}) {
+// By sines and cosines that are not quite 0 and 1. `mark` stands in a third of the pixels, and spoils none beside it.
+template <class T>
+void expectKept(const Family<T>& family, Method method, T mark) {
+  std::mt19937 generator(1);
+  for (int width = 2; width < 40; width += 3)
+    for (int height = 2; height < 40; height += 4)
+      for (const int quarters : {0, 1, 2, 3})
+        for (const bool isMirrored : {false, true}) {
           const double angle = quarters * std::acos(-1.0) / 2, cos = std::cos(angle), sin = std::sin(angle);
           const double right = width - 1, bottom = height - 1;
           const double shiftX = quarters == 1 ? bottom : quarters == 2 ? right : 0;
-          const double shiftY = quarters == 1 ? 0 : quarters == 2 ? bottom : right;
+          const double shiftY = quarters == 2 ? bottom : quarters == 3 ? right : 0;
           Corners from, quad;
           setCorners(from, {0, 0, width, height});
           for (int i = 0; i < 4; ++i) {
-            quad[i][0] = from[i][0] * cos - from[i][1] * sin + shiftX;
-            quad[i][1] = from[i][0] * sin + from[i][1] * cos + shiftY;
+            const double x = isMirrored ? right - from[i][0] : from[i][0], y = from[i][1];
+            quad[i][0] = x * cos - y * sin + shiftX;
+            quad[i][1] = x * sin + y * cos + shiftY;
+            if (family.isBilinear && sizeof(T) > 1)
+              for (double& c : quad[i]) c = std::round(c);
           }
-          const auto src = Bytes::random({width, height, 0, GuardedMemory::endsAtGuard}, 1, 1);
-          auto dst = plain(quarters == 2 ? VekImageSize{width, height} : VekImageSize{height, width}, 0);
-          auto expected = dst;
-          family.draw(src, quad, dst);
-          expected.forEach([&](int x, int y, int, uint8_t& value) {
-            value = quarters == 1   ? src(y, height - 1 - x)
-                    : quarters == 2 ? src(width - 1 - x, height - 1 - y)
-                                    : src(width - 1 - y, x);
+          auto src = Picture<T>::random({width, height, 0, GuardedMemory::endsAtGuard}, 1, 1);
+          src.forEach([&](int, int, int, T& value) { if (generator() % 3 == 0) value = mark; });
+          const VekImageSize size = quarters % 2 ? VekImageSize{height, width} : VekImageSize{width, height};
+          Picture<T> dst({size.width, size.height, 0, GuardedMemory::endsAtGuard}, 1), expected = dst;
+          family.draw({src, quad, dst, method});
+          expected.forEach([&](int x, int y, int, T& value) {
+            const int column = quarters == 0 ? x : quarters == 1 ? y : quarters == 2 ? width - 1 - x : width - 1 - y;
+            const int row = quarters == 0 ? y : quarters == 1 ? height - 1 - x : quarters == 2 ? height - 1 - y : x;
+            value = src(isMirrored ? width - 1 - column : column, row);
           });
-          ASSERT_EQ(dst, expected) << family.name << ", " << width << " x " << height << ", quarters " << quarters;
+          ASSERT_EQ(dst, expected) << family.name << ", method " << method << ", " << width << " x " << height
+                                   << ", quarters " << quarters << (isMirrored ? ", mirrored" : "");
         }
+}
+
+TEST(TurnedPicture, KeepsAllPixels) {
+  for (const auto& family : families<uint8_t>) expectKept<uint8_t>(family, nearest, 0);
+  for (const auto& family : families<float>) expectKept<float>(family, linear, -3.4e38f);
+  for (const auto& family : families<double>) expectKept<double>(family, linear, -3.4e38);
+}
+
+// By six, all become as wide.
+template <class T>
+void expectEvenlyEnlarged() {
+  for (const auto& family : families<T>)
+    for (int side = 2; side < 40 && !family.isBilinear; ++side) {
+      constexpr auto edge = GuardedMemory::endsAtGuard;
+      Picture<T> src({side, 3, 0, edge}, 1), dst({6 * side - 5, 3, 0, edge}, 1);
+      src.forEach([](int x, int, int, T& value) { value = (T)x; });
+      auto expected = dst;
+      Corners quad;
+      setCorners(quad, {0, 0, dst.shape().width, 3});
+      family.draw({src, quad, dst});
+      expected.forEach([](int x, int, int, T& value) { value = (T)((x + 3) / 6); });
+      ASSERT_EQ(dst, expected) << family.name << ", " << sizeof(T) << " bytes, " << side << " pixels";
+    }
+}
+
+TEST(FittedPicture, HasPixelsOfOneSize) {
+  expectEvenlyEnlarged<uint8_t>();
+  expectEvenlyEnlarged<double>();
 }
 
 // Pixels on a side that two cells share belong to either.
@@ -130,8 +183,8 @@ TEST(Mesh, HasNoPinholes) {
   constexpr int cells = 6, side = 20;
   const auto white = plain({12, 9}, 255);
   std::mt19937 generator(1);
-  for (const Family& family : families) {
-    if (family.draw == drawAffine || family.draw == drawQuad<vekWarpKindAffine>) continue;  // which have parallelograms
+  for (const auto& family : families<uint8_t>) {
+    if (family.isAffine) continue;  // which have parallelograms
     for (int round = 0; round < 20; ++round) {
       double points[cells + 1][cells + 1][2];
       for (int j = 0; j <= cells; ++j)
@@ -144,9 +197,9 @@ TEST(Mesh, HasNoPinholes) {
       for (int j = 0; j < cells; ++j)
         for (int i = 0; i < cells; ++i) {
           const auto &a = points[j][i], &b = points[j][i + 1], &c = points[j + 1][i + 1], &d = points[j + 1][i];
-          family.draw(white, {{a[0], a[1]}, {b[0], b[1]}, {c[0], c[1]}, {d[0], d[1]}}, dst);
+          family.draw({white, {{a[0], a[1]}, {b[0], b[1]}, {c[0], c[1]}, {d[0], d[1]}}, dst});
         }
-      ASSERT_EQ(dst, plain(sizeOf(dst), 255)) << family.name;
+      ASSERT_EQ(dst, plain(dst.shape().size(), 255)) << family.name;
     }
   }
 }

@@ -75,8 +75,10 @@ struct Model {
       const W gx = 1 - fx, gy = 1 - fy;
       return nearest((a * gx + b * fx) * gy + (d * gx + e * fx) * fy);
     }
-    const W high = a + (b - a) * fx, low = d + (e - d) * fx;
-    return nearest(high + (low - high) * fy);
+    const auto between = [](W from, W to, W part) {
+      return std::is_floating_point_v<T> && part == 1 ? to : from + (to - from) * part;
+    };
+    return nearest(between(between(a, b, fx), between(d, e, fx), fy));
   }
 
   static W inPairs(const W (&a)[4]) { return (a[0] + a[1]) + (a[2] + a[3]); }
@@ -193,7 +195,8 @@ struct Model {
     if (!isSmooth || !(x0 - 1 <= x && x <= x1 + 1 && y0 - 1 <= y && y <= y1 + 1)) return false;
     const W dx = std::max({x0 - x, x - x1, (W)0}), dy = std::max({y0 - y, y - y1, (W)0});
     const W w = dx > 0 && dy > 0 ? 1 - (1 - dx) * (1 - dy) : dx + dy;
-    const W e = src((int)std::clamp<W>(x, x0, x1), (int)std::clamp<W>(y, y0, y1), c);
+    if (w == 1) return true;
+    const W e = src((int)(std::clamp<W>(x, x0, x1) + (W)0.5), (int)(std::clamp<W>(y, y0, y1) + (W)0.5), c);
     value = nearest(e + (value - e) * w);
     return true;
   }
@@ -265,6 +268,35 @@ TEST(Remap, FollowsTheModel) {
     expectRemaps<float>(size, roi);
     expectRemaps<double>(size, roi);
   }
+}
+
+// On whole places a method shows the pixel that lies there, whatever stands beside it. (Lagrange has a little of what
+// stands beside the image's last pixels.)
+template <class T>
+void expectKept() {
+  const kit::Shape shape = {13, 11, 0, GuardedMemory::endsAtGuard}, wider = {15, 11, 0, GuardedMemory::endsAtGuard};
+  auto src = Picture<T>::random(shape, 1, 1);
+  src.forEach([](int x, int y, int, T& value) { if ((x * 5 + y * 3) % 7 < 2) value = (T)-3.4e38; });
+  // The first and the last column of the map lie beside the source.
+  Picture<Coordinate<T>> x(wider, 1), y(wider, 1);
+  x.forEach([](int column, int, int, Coordinate<T>& value) { value = (Coordinate<T>)(13 - column); });
+  y.forEach([](int, int row, int, Coordinate<T>& value) { value = (Coordinate<T>)row; });
+  for (const VekInterpolationMethod method : {vekInterpNearest, vekInterpLinear, vekInterpCubic, vekInterpLanczos})
+    for (const int32_t flag : {0, (int32_t)vekInterpSmoothEdgeFlag}) {
+      auto dst = Picture<T>::random(wider, 1, 2), expected = dst;
+      expected.forEach([&](int column, int row, int, T& value) {
+        if (column > 0 && column < 14) value = src(13 - column, row);
+      });
+      ASSERT_EQ(operation<T>(C1)(src.data(), shape.size(), src.stride(), {0, 0, 13, 11}, x.data(), x.stride(),
+                                 y.data(), y.stride(), dst.data(), dst.stride(), wider.size(), method | flag),
+                vekStatusOk);
+      EXPECT_EQ(dst, expected) << "method " << method << (flag ? ", smooth edge, " : ", ") << sizeof(T) << " bytes";
+    }
+}
+
+TEST(Remap, KeepsPixelsBesideMarks) {
+  expectKept<float>();
+  expectKept<double>();
 }
 
 // Large pictures are made in parts.

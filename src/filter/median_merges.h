@@ -1,0 +1,93 @@
+// Medians under small masks of any size, which share minima and maxima with those above and beside them. A strip of the
+// image is worked on from top to bottom: each of its rows is sorted under every window once.
+#pragma once
+
+#include <algorithm>
+#include <type_traits>
+
+#include "frame/image.h"
+#include "frame/lanes.h"
+#include "frame/rows.h"
+
+namespace vek {
+
+inline constexpr int mostMergedSide = 9;
+// Of doubles, two at a time, more are no faster than by a sorted tile.
+template <class T>
+inline constexpr int mostMergedPixels = sizeof(T) == 8 ? 49 : mostMergedSide * mostMergedSide;
+
+// Windows above each other that are found at once.
+constexpr int windowsTogether(int maskHeight) { return maskHeight >= 4 ? 4 : maskHeight >= 2 ? 2 : 1; }
+
+// On rows whose elements are read and written in whole registers. Lists and medians lie `pitch` elements apart.
+template <class Key>
+struct MedianMerges {
+  // Sorts the pixels from each element on, as many as the mask is wide.
+  void (*sort)(const Key* pixels, size_t channels, Key* lists, size_t pitch, size_t n);
+  // The medians of windowsTogether() from the sorted rows under them.
+  void (*find)(const Key* const* rows, Key* medians, size_t pitch, size_t n);
+};
+template <class Key>
+const MedianMerges<Key>& mergesUnder(VekImageSize mask);
+
+template <class T>
+class MedianStrip {
+  // What has a sign goes as numbers in the same order: the fewer types, the less code.
+  using Key = std::conditional_t<std::is_floating_point_v<T>, SignedOf<T>, UnsignedOf<T>>;
+  static constexpr int N = 16 / sizeof(T), mostHeld = mostMergedSide + windowsTogether(mostMergedSide) - 1;
+  static constexpr size_t pitch = 256 / sizeof(T);
+
+ public:
+  static constexpr bool canFind(VekImageSize mask) {
+    return mask.width <= mostMergedSide && mask.height <= mostMergedSide && areaOf(mask) <= mostMergedPixels<T>;
+  }
+
+  MedianStrip(VekImageSize mask, int channels)
+      : mask_(mask), channels_(channels), merges_(mergesUnder<Key>(mask)) {}
+
+  // The elements of a row that go together, whole pixels.
+  int capacity() const { return ((int)pitch / channels_ - mask_.width + 1) * channels_; }
+
+  // The medians of n elements in each of so many rows. rowAt(i) is the first element of row i under the windows.
+  template <class Layout>
+  void find(auto rowAt, Image<T> dst, int n, int32_t height) {
+    const int together = windowsTogether(mask_.height), held = mask_.height + together - 1;
+    const int32_t last = height + mask_.height - 2;
+    for (int32_t y = 0, sorted = 0; y < height; y += together) {
+      // Windows below the last one are not asked for, but find something.
+      for (; sorted < y + held; ++sorted) sort(rowAt(std::min(sorted, last)), n, lists_[sorted % held]);
+      const Key* rows[mostHeld];
+      for (int i = 0; i < held; ++i) rows[i] = lists_[(y + i) % held][0];
+      merges_.find(rows, medians_[0], pitch, n);
+      for (int i = 0; i < std::min(together, height - y); ++i)
+        mapRow<Layout, N>(FromKeys(), dst.row(y + i), n, RowSource<Key>{medians_[i]});
+    }
+  }
+
+ private:
+  static constexpr Key sign = std::is_signed_v<T> ? Key(1) << (8 * sizeof(T) - 1) : 0;
+  struct ToKeys {
+    VEK_INLINE auto operator()(const auto& x) const {
+      if constexpr (std::is_floating_point_v<T>) return sortKeys(x);
+      else return bitsAs<Key>(x) ^ sign;
+    }
+  };
+  struct FromKeys {
+    VEK_INLINE auto operator()(const auto& x) const {
+      if constexpr (std::is_floating_point_v<T>) return fromSortKeys<T>(x);
+      else return bitsAs<T>(x ^ sign);
+    }
+  };
+
+  void sort(const T* row, int n, Key (*lists)[pitch]) {
+    mapRow<C1, N>(ToKeys(), pixels_, n + (mask_.width - 1) * channels_, RowSource<T>{row});
+    merges_.sort(pixels_, channels_, lists[0], pitch, n);
+  }
+
+  VekImageSize mask_;
+  int channels_;
+  const MedianMerges<Key>& merges_;
+  alignas(16) Key lists_[mostHeld][mostMergedSide][pitch], medians_[4][pitch], pixels_[pitch + N];
+};
+
+}  // namespace vek
