@@ -94,6 +94,8 @@ void transformComplex(const FourierSpec& spec, Image<const Vek32fc> from, Image<
 template void transformComplex<false>(const FourierSpec&, Image<const Vek32fc>, Image<Vek32fc>, void*);
 template void transformComplex<true>(const FourierSpec&, Image<const Vek32fc>, Image<Vek32fc>, void*);
 
+namespace {
+
 // The rows of real images, in one direction.
 template <class Layout, bool inverse>
 void transformRealRows(const FourierSpec& spec, const Axis& axis, Image<const float> src, Image<float> dst, Span rows,
@@ -113,6 +115,8 @@ void transformRealRows(const FourierSpec& spec, const Axis& axis, Image<const fl
     }
   });
 }
+
+}  // namespace
 
 template <class Layout>
 void forwardReal(const FourierSpec& spec, Image<const float> src, Image<float> dst, Span dataRows, void* workBuffer) {
@@ -197,8 +201,8 @@ bool isScaling(VekTransformScaling scaling) {
 }
 
 // The tag comes last, so that no operation takes what an initialisation has left unfinished.
-void initSpec(void* caller, uint32_t tag, VekImageSize size, Values values, VekTransformScaling scaling,
-              int64_t workSize, ToldSize told, const uint8_t* initBuffer) {
+void initSpec(void* caller, const uint8_t* initBuffer, uint32_t tag, VekImageSize size, Values values,
+              VekTransformScaling scaling, int64_t workSize, ToldSize told) {
   FourierSpec& spec = *alignUp<FourierSpec>(caller, 64);
   spec = {0, size.width, size.height, scaling, (uint32_t)workSize, {}, {}, {}};
   Parts parts(64, told, 64);
@@ -262,7 +266,8 @@ VekStatus initFft(int32_t orderX, int32_t orderY, Values values, VekTransformSca
   if (Check check = statusOfInit(axes, initBuffer)) return check;
   const BlockSizes blocks = blocksOf(size, values, axes), told = toldSizes(blocks);
   if (!areReportable(told)) return vekStatusTransformOrderTooLarge;
-  initSpec(spec, values == Values::real ? realFftTag : complexFftTag, size, values, scaling, blocks.work, told.spec, initBuffer);
+  initSpec(spec, initBuffer, values == Values::real ? realFftTag : complexFftTag, size, values, scaling, blocks.work,
+           told.spec);
   return vekStatusOk;
 }
 
@@ -296,7 +301,8 @@ VekStatus initDft(VekImageSize size, Values values, VekTransformScaling scaling,
   if (Check check = statusOfInit(axes, initBuffer)) return check;
   const BlockSizes blocks = blocksOf(size, values, axes), told = toldSizes(blocks);
   if (!areReportable(told)) return vekStatusInvalidSize;
-  initSpec(spec, values == Values::real ? realDftTag : complexDftTag, size, values, scaling, blocks.work, told.spec, initBuffer);
+  initSpec(spec, initBuffer, values == Values::real ? realDftTag : complexDftTag, size, values, scaling, blocks.work,
+           told.spec);
   return vekStatusOk;
 }
 

@@ -19,9 +19,12 @@ class SequenceMemory {
     const auto fits = [&](int lanes) { return axis.memorySize(lanes) <= size; };
     lanes = axis.lanes(fits(8) ? 8 : fits(4) ? 4 : fits(1) ? 1 : 0);
     groups = fits(8) ? 2 : fits(4) ? 1 : 0;
-    const int64_t near = std::min<int64_t>(size, 16384);  // in the nearest cache
-    if (lanes == 2) rows = 2;
-    else while (rows < Plan::mostRows && axis.rowMemorySize(rows + 1) <= near) ++rows;
+    if (lanes == 2) {
+      rows = 2;
+    } else {
+      const int64_t near = std::min<int64_t>(size, 16384);  // in the nearest cache
+      while (rows < Plan::mostRows && axis.rowMemorySize(rows + 1) <= near) ++rows;
+    }
   }
   operator float*() const { return memory_; }
   static bool isShort(const Axis& axis) { return axis.memorySize(4) <= (int64_t)sizeof(small_); }
@@ -35,8 +38,8 @@ class SequenceMemory {
   float* memory_;
 };
 
-// f(memory for rows). Where the work buffer has room for a single one, the stack has some for four, of up to 2048 complex
-// values. For this alone there is a function of its own, whose frame is so large.
+// f(memory for rows). Where the work buffer has room for a single one, the stack has some for four, of up to 2048
+// complex values. A function of its own has the large frame, and f should not be inlined into both.
 constexpr int64_t stackMemory = 65536;
 
 template <class F>

@@ -159,12 +159,8 @@ struct FourColumns {
   ptrdiff_t step;
 
   // By a distance in bytes, and by the number of the row.
-  VEK_INLINE Complex<4> at(ptrdiff_t distance) const {
-    return loadFour(moved(start, distance));
-  }
-  VEK_INLINE void set(ptrdiff_t distance, const Complex<4>& x) const {
-    storeFour(moved(start, distance), x);
-  }
+  VEK_INLINE Complex<4> at(ptrdiff_t distance) const { return loadFour(moved(start, distance)); }
+  VEK_INLINE void set(ptrdiff_t distance, const Complex<4>& x) const { storeFour(moved(start, distance), x); }
   VEK_INLINE Complex<4> pair(ptrdiff_t i) const { return at(i * step); }
   VEK_INLINE void setPair(ptrdiff_t i, const Complex<4>& x) const { set(i * step, x); }
   FourColumns from(ptrdiff_t i) const { return {moved(start, i * step), step}; }
