@@ -15,7 +15,7 @@ namespace {
                                                     vekBorderReplicate, value, buffer.data());                        \
       });
 #define MAXIMA(type, T, channels, value)                                                                              \
-  MAXIMUM(type, T, channels, 3, value) MAXIMUM(type, T, channels, 5, value) MAXIMUM(type, T, channels, 15, value)     \
+  MAXIMUM(type, T, channels, 3, value) MAXIMUM(type, T, channels, 5, value) MAXIMUM(type, T, channels, 7, value)      \
   MAXIMUM(type, T, channels, 101, value)
 MAXIMA(8u, uint8_t, 1, 0)
 MAXIMA(8u, uint8_t, 3, nullptr)

@@ -3,6 +3,7 @@
 #include <limits>
 
 #include "convert/test_image.h"
+#include "copy/copy.h"
 #include "frame/exports.h"
 #include "vek/testimage.h"
 
@@ -32,15 +33,15 @@ VEK_INLINE Lanes<T, N> round(const Lanes<float, N>& value) {
   else return saturateTo<T>(max(numberOf(value), (float)std::numeric_limits<T>::min()));
 }
 
-// pixelsAt(columns) gives the values of 16 pixels.
+// pixelsAt(columns) gives the values of four pixels.
 template <class Layout, class T>
-void drawRow(T* row, int width, auto pixelsAt) {
-  constexpr int block = 256, atOnce = 16;
-  const auto lane = load<atOnce>(std::array{0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15}.data());
+void drawRow(T* row, int width, const auto& pixelsAt) {
+  constexpr int block = 256, atOnce = 4;
+  static constexpr int32_t lane[atOnce] = {0, 1, 2, 3};
   for (int x = 0; x < width; x += block) {
     const int n = std::min(block, width - x);
     T values[block];
-    for (int i = 0; i < n; i += atOnce) store(values + i, pixelsAt(lane + (x + i)));
+    for (int i = 0; i < n; i += atOnce) store(values + i, pixelsAt(load<atOnce>(lane) + (x + i)));
     writePixels<Layout>(row + x * Layout::channels, values, n);
   }
 }
@@ -52,8 +53,12 @@ void drawAlongX(Image<T> dst, VekImageSize roi, float offset, float slope) {
     const auto value = toFloat(columns) * slope + offset;
     return slope == 0 ? quantise<T>(value) : round<T>(value);
   });
-  if (roi.height > 1)
-    mapImage<Layout>(Unchanged(), {roi.width, roi.height - 1}, dst.from(0, 1), Image<const T>{dst.data, 0});
+  const Image<const T> first = {dst.data, 0};
+  const Image<T> others = dst.from(0, 1);
+  if constexpr (writesAll<Layout>)
+    copyRows(first, others, (size_t)roi.width * Layout::channels * sizeof(T), roi.height - 1);
+  else if (roi.height > 1)
+    mapImage<Layout>(Unchanged(), {roi.width, roi.height - 1}, others, first);
 }
 
 template <class Layout, class T>

@@ -11,6 +11,7 @@
 #include "frame/combined_rows.h"
 #include "frame/exports.h"
 #include "frame/fp_control.h"
+#include "frame/memory.h"
 #include "frame/rows.h"
 #include "frame/spec.h"
 #include "frame/window_sums.h"
@@ -99,6 +100,15 @@ struct Box {
     }
   }
 
+  // The sums of a whole row. Where it repeats the one before, so do they.
+  template <class Sum, class Total>
+  void enterRow(const Steps<Sum, Total>& steps, int32_t y, const Sum* previous, Sum* sums) {
+    if (previous != nullptr && rows.repeats(y))
+      copyBytes(previous, sums, padded(length(), sumLanes<Sum>) * sizeof(Sum));
+    else
+      sumRow(steps, y, 0, roi.width, sums);
+  }
+
   // For integers, whose sums are exact.
   template <class Sum, class Total>
   void slide(const Steps<Sum, Total>& steps) {
@@ -113,8 +123,11 @@ struct Box {
     }
 
     SlidingRows<Sum, Total> underMask(memory, n, mask.height);
+    const Sum* previous = nullptr;
     for (int32_t y = -reach.top; y < roi.height + reach.bottom; ++y) {
-      sumRow(steps, y, 0, roi.width, underMask.next());
+      Sum* const sums = underMask.next();
+      enterRow(steps, y, previous, sums);
+      previous = sums;
       const auto sum = underMask.slide();
       if (y < reach.bottom) sum.moveOn(n);
       else steps.writeMeans(dst.row(y - reach.bottom), n, sum, nullptr, mask);
@@ -142,8 +155,11 @@ struct Box {
     }
 
     CombinedRows<double, Plus> underMask(memory, pitch, height);
+    const double* previous = nullptr;
     for (int32_t i = 0; i < roi.height + height - 1; ++i) {
-      sumRow(steps, i - reach.top, 0, roi.width, underMask.entering());
+      double* const sums = underMask.entering();
+      enterRow(steps, i - reach.top, previous, sums);
+      previous = sums;
       if (!underMask.isFull()) continue;
       steps.writeMeans(dst.row(i - (height - 1)), n, underMask.rows(), underMask.oldest(), mask);
     }

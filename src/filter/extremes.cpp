@@ -1,5 +1,6 @@
-// Minimum and maximum filters. Each row of the image becomes a row of its windows' extremes, and these are combined
-// over the mask's height. Floats are compared by their sort keys, so that all orders of comparing give the same.
+// Minimum and maximum filters. Under large masks each row of the image becomes a row of its windows' extremes, and
+// these are combined over the mask's height; under others the rows are combined first. Floats are compared by their
+// sort keys, so that all orders of comparing give the same.
 //
 // Fixed for callers: the sizes they are told.
 #include <algorithm>
@@ -58,85 +59,175 @@ template <class T>
   for (size_t i = 0; i < n; i += N) store(to + i, source.template at<N>(i));
 }
 
-// f(a source of the extremes of `width` pixels), where each element of the row is that of `covered` pixels: less than
-// `width`, and a fifth of it or more.
+// f(a source of the extremes of so many neighbours at this distance; the last one may be nearer).
 template <class Op, class T>
-void withWindows(const T* row, int32_t width, int32_t covered, size_t channels, auto f) {
-  const auto distance = [=](int32_t k) { return (size_t)std::min(k * covered, width - covered) * channels; };
-  const size_t d1 = distance(1), d2 = distance(2), d3 = distance(3), d4 = distance(4);
-  if (width <= 2 * covered) f(Spread<T, Op, 2>{row, {0, d1}});
-  else if (width <= 3 * covered) f(Spread<T, Op, 3>{row, {0, d1, d2}});
-  else if (width <= 4 * covered) f(Spread<T, Op, 4>{row, {0, d1, d2, d3}});
-  else f(Spread<T, Op, 5>{row, {0, d1, d2, d3, d4}});
+void withSpread(const T* row, int32_t count, size_t distance, size_t last, auto f) {
+  if (count == 2) f(Spread<T, Op, 2>{row, {0, last}});
+  else if (count == 3) f(Spread<T, Op, 3>{row, {0, distance, last}});
+  else if (count == 4) f(Spread<T, Op, 4>{row, {0, distance, 2 * distance, last}});
+  else f(Spread<T, Op, 5>{row, {0, distance, 2 * distance, 3 * distance, last}});
 }
 
-// The same for windows of any width from 1 on: each round makes them five times as wide. `spare` has room for the row,
-// which is n elements and the windows' reach, and up to a register more.
+// f(a source of the extremes of `width` pixels), from 1 on: each round makes the windows up to five times as wide.
+// `spare` has room for the row, which is n elements and the windows' reach, and up to a register more.
 template <class Op, class T>
 void withAllWindows(const T* row, int32_t width, size_t channels, size_t n, KeyOf<T>* spare, auto f) {
   if (width == 1) return f(Spread<T, Op, 1>{row, {0}});
-  if (width <= 5) return withWindows<Op>(row, width, 1, channels, f);
   int32_t covered = 1;
-  const auto makeWider = [&]<class From>(const From* from) {
-    const size_t next = covered * channels;
-    covered *= 5;
-    const size_t count = n + (size_t)(width - covered) * channels;
-    makeKeys(spare, count, Spread<From, Op, 5>{from, {0, next, 2 * next, 3 * next, 4 * next}});
-  };
-  makeWider(row);
-  const KeyOf<T>* const keys = spare;
-  while ((width - 1) / 5 >= covered) makeWider(keys);
-  withWindows<Op>(keys, width, covered, channels, f);
-}
-
-// --- Low masks ----------------------------------------------------------------------------------------------------
-// The rows under them are combined where they lie in memory, and the result gets its border.
-
-// For the windows of two rows, which have all rows but the first and the last in common.
-template <class Op, int Height, class T>
-[[gnu::flatten, gnu::noinline]] void combineRows(const T* const* rows, size_t n, KeyOf<T>* upper, KeyOf<T>* lower) {
-  constexpr int N = 16 / sizeof(T);
-  const auto combine = [&](size_t i) {
-    const auto row = [&](int j) { return toKeys(load<N>(rows[j] + i)); };
-    auto common = row(1);
-    VEK_UNROLL for (int j = 2; j < Height; ++j) common = Op()(common, row(j));
-    store(upper + i, Op()(row(0), common));
-    store(lower + i, Op()(common, row(Height)));
-  };
-  for (size_t i = 0; i < n - N; i += N) combine(i);
-  combine(n - N);
-}
-
-template <class Row, class Op, int Height, class T>
-void filterLow(size_t channels, Image<const T> src, Image<T> dst, VekImageSize roi, int32_t maskWidth,
-               const Border& border, WorkBuffer memory) {
-  using Key = KeyOf<T>;
-  constexpr size_t N = 16 / sizeof(T);
-  const Reach reach = reachOf({maskWidth, Height});
-  const int32_t all = roi.width + maskWidth - 1;
-  const size_t pitch = padded(all * channels, N);
-
-  ImageRows<T> source(src, roi, (int)channels, reach, border, memory);
-  Key* const combined[] = {memory.take<Key>(pitch, 16), memory.take<Key>(pitch)};
-  Key constant[4];
-  store(constant, toKeys(load<4>(border.pixel<T>())));
-
-  const Span wanted = {-reach.left, roi.width + reach.right}, found = {source.firstColumn, source.endColumn};
-  const size_t left = (found.first - wanted.first) * channels;
-  const auto rowAt = [&](int32_t y) { return source[y] + found.first * (ptrdiff_t)channels; };
-  for (int32_t y = 0; y < roi.height; ++y) {
-    Key* const row = combined[y % 2];
-    if (y % 2 == 0) {
-      const T* rows[Height + 1];
-      for (int j = 0; j < Height; ++j) rows[j] = rowAt(y - reach.top + j);
-      rows[Height] = y + 1 < roi.height ? rowAt(y + 1 + reach.bottom) : rows[0];
-      combineRows<Op, Height>(rows, found.size() * channels, row + left, combined[1] + left);
-    }
-    border.fillColumns(row, wanted, found, roi.width, (int32_t)channels, constant);
-    const size_t n = roi.width * channels;
-    withAllWindows<Op>(row, maskWidth, channels, n, row, [&](auto windows) {
-      writeRow<Row>(dst.row(y), n, windows, FromKeys<T>());
+  const auto makeWider = [&]<class From>(const From* from, int32_t count) {
+    const size_t distance = covered * channels;
+    covered *= count;
+    withSpread<Op>(from, count, distance, (count - 1) * distance, [&](auto windows) {
+      makeKeys(spare, n + (size_t)(width - covered) * channels, windows);
     });
+  };
+  const auto finish = [&](auto* from) {
+    withSpread<Op>(from, (width - 1) / covered + 1, covered * channels, (width - covered) * channels, f);
+  };
+  if (width <= 5) return finish(row);
+  makeWider(row, width <= 9 ? 3 : width <= 16 ? 4 : 5);
+  const KeyOf<T>* const keys = spare;
+  while ((width - 1) / 5 >= covered) makeWider(keys, 5);
+  finish(keys);
+}
+
+// --- Masks that are not large -------------------------------------------------------------------------------------
+// For a few rows of windows at a time, the rows under them are combined where they lie in memory, and then what these
+// come to from column to column. This goes by strips that stay in the first cache. Floats may be compared as they are:
+// this is right wherever the result has no sign.
+
+template <class T, bool asTheyAre, int N>
+VEK_INLINE Lanes<KeyOf<T>, N> loadKeys(const T* from) {
+  if constexpr (asTheyAre) return bitsAs<KeyOf<T>>(load<N>(from));
+  else return toKeys(load<N>(from));
+}
+
+// to = the extremes of `height` rows from each of the first `Count` on, for n elements from `first` on. What is common
+// to all is combined once.
+template <class Op, int Count, bool asTheyAre, class T>
+[[gnu::flatten, gnu::noinline]] void combineRows(const T* const* rows, int32_t height, ptrdiff_t first, size_t n,
+                                                 KeyOf<T>* to, size_t pitch) {
+  constexpr int N = 16 / sizeof(T);
+  const auto combine = [=]<int registers>(std::integral_constant<int, registers>, size_t i) {
+    const auto at = [=](int32_t j, int r) { return loadKeys<T, asTheyAre, N>(rows[j] + first + i + r * N); };
+    Lanes<KeyOf<T>, N> common[registers];
+    VEK_UNROLL for (int r = 0; r < registers; ++r) common[r] = at(Count - 1, r);
+    for (int32_t j = Count; j < height; ++j)
+      VEK_UNROLL for (int r = 0; r < registers; ++r) common[r] = Op()(common[r], at(j, r));
+    VEK_UNROLL for (int r = 0; r < registers; ++r) {
+      Lanes<KeyOf<T>, N> from[Count];  // each row down to the last that all have in common
+      from[Count - 1] = common[r];
+      VEK_UNROLL for (int k = Count - 2; k >= 0; --k) from[k] = Op()(at(k, r), from[k + 1]);
+      store(to + i + r * N, from[0]);
+      if constexpr (Count > 1) {
+        auto below = at(height, r);
+        VEK_UNROLL for (int k = 1; k < Count; ++k) {
+          store(to + k * pitch + i + r * N, Op()(from[k], below));
+          if (k + 1 < Count) below = Op()(below, at(height + k, r));
+        }
+      }
+    }
+  };
+  size_t i = 0;
+  for (; i + 4 * N <= n; i += 4 * N) combine(std::integral_constant<int, 4>(), i);
+  for (; i + N <= n; i += N) combine(std::integral_constant<int, 1>(), i);
+  if (i < n) combine(std::integral_constant<int, 1>(), n - N);
+}
+
+// The same for `count` rows of windows.
+template <class Op, bool asTheyAre, class T>
+void combineRows(const T* const* rows, int32_t count, int32_t height, ptrdiff_t first, size_t n, KeyOf<T>* to,
+                 size_t pitch) {
+  const int32_t together = height >= 4 ? 4 : height >= 2 ? 2 : 1;
+  const auto combine = together == 4   ? combineRows<Op, 4, asTheyAre, T>
+                       : together == 2 ? combineRows<Op, 2, asTheyAre, T>
+                                       : combineRows<Op, 1, asTheyAre, T>;
+  for (int32_t k = 0; k < count; k += together) combine(rows + k, height, first, n, to + k * pitch, pitch);
+}
+
+// `count` rows of n elements from windows over rows at this distance. False where floats compared as they are give one
+// with a sign.
+template <class Row, bool asTheyAre, class T>
+[[gnu::flatten, gnu::noinline]] bool writeRows(Image<T> dst, int32_t count, size_t n, size_t pitch, auto windows) {
+  constexpr int N = 16 / sizeof(T);
+  auto signs = broadcast<N>(KeyOf<T>(0));
+  for (int32_t y = 0; y < count; ++y) {
+    T* const to = dst.row(y);
+    const auto write = [&](size_t i) {
+      const auto keys = windows.template at<N>(y * pitch + i);
+      if constexpr (asTheyAre) {
+        signs |= keys;
+        storePixels<Row>(to + i, bitsAs<T>(keys));
+      } else {
+        storePixels<Row>(to + i, FromKeys<T>()(keys));
+      }
+    };
+    for (size_t i = 0; i < n - N; i += N) write(i);
+    write(n - N);
+  }
+  return !asTheyAre || !anySet(signs & std::numeric_limits<KeyOf<T>>::min());
+}
+
+constexpr int32_t rowsTogether = 4, mostHeight = 16;  // of the mask; higher ones are faster the other way
+constexpr size_t stripSize = 2048;  // bytes of a row, with what lies beside the strip
+
+template <class T>
+bool fitsStrips(size_t channels, VekImageSize roi, VekImageSize mask) {
+  return mask.height <= mostHeight && (mask.width - 1) * (int64_t)(channels * sizeof(T)) <= (int64_t)stripSize / 4 &&
+         roi.width * channels * sizeof(T) >= 16;
+}
+
+template <class Row, class Op, class T>
+void filterStrips(size_t channels, Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mask,
+                  const Border& border, WorkBuffer memory) {
+  using Key = KeyOf<T>;
+  constexpr size_t N = 16 / sizeof(T), room = stripSize / sizeof(T);
+  alignas(64) Key combined[rowsTogether * room + N], spare[rowsTogether * room + N];
+
+  // What lies beyond the edges counts for nothing where it repeats their pixels: these are under the windows as well.
+  Key pixel[4];
+  std::fill_n(pixel, 4, Op::template nothing<Key>);
+  if (border.kind() == vekBorderConstant) store(pixel, toKeys(load<4>(border.pixel<T>())));
+  const PixelPattern outside(pixel, channels * sizeof(Key));
+  bool asTheyAre = std::is_floating_point_v<T>;
+  if (border.kind() == vekBorderConstant) asTheyAre &= *std::min_element(pixel, pixel + channels) >= 0;
+
+  const Reach reach = reachOf(mask);
+  const int32_t beside = mask.width - 1, most = (int32_t)((room / (N * channels) * N - beside) / N * N);
+  const int32_t strips = (roi.width + most - 1) / most;
+  const int32_t columns = (int32_t)std::min<int64_t>(padded((roi.width + strips - 1) / strips, N), roi.width);
+  const size_t n = columns * channels, pitch = padded(columns + beside, N) * channels;
+  ImageRows<T> source(src, roi, (int)channels, reach, border, memory);
+  for (int32_t y = 0; y < roi.height; y += rowsTogether) {
+    const int32_t count = std::min(rowsTogether, roi.height - y);
+    const T* rows[mostHeight + rowsTogether - 1];
+    for (int32_t j = 0; j < mask.height + rowsTogether - 1; ++j)
+      rows[j] = source[std::min(y - reach.top + j, roi.height - 1 + reach.bottom)];
+
+    for (int32_t x = 0; x < roi.width; x += columns) {
+      const int32_t first = std::min(x, roi.width - columns);
+      const Span wanted = {first - reach.left, first + columns + reach.right};
+      const Span found = wanted.within({source.firstColumn, source.endColumn});
+      const size_t left = (found.first - wanted.first) * channels, length = found.size() * channels;
+      const size_t right = (wanted.end - found.end) * channels;
+      if (y == 0 || strips > 1)  // a single strip keeps them
+        for (Key* row = combined; row < combined + rowsTogether * pitch; row += pitch) {
+          fillPattern(outside, row, left * sizeof(Key));
+          fillPattern(outside, row + left + length, right * sizeof(Key));
+        }
+
+      const auto filter = [&](auto asTheyAre) {
+        combineRows<Op, asTheyAre>(rows, count, mask.height, found.first * (ptrdiff_t)channels, length, combined + left,
+                                   pitch);
+        bool isRight;
+        withAllWindows<Op>(&combined[0], mask.width, channels, (count - 1) * pitch + n, spare, [&](auto windows) {
+          isRight = writeRows<Row, asTheyAre>(dst.from(first, y, channels), count, n, pitch, windows);
+        });
+        return isRight;
+      };
+      if constexpr (std::is_floating_point_v<T>) asTheyAre = asTheyAre && filter(std::true_type());
+      if (!asTheyAre) filter(std::false_type());
+    }
   }
 }
 
@@ -270,10 +361,8 @@ void filterExtremes(size_t channels, Image<const T> src, Image<T> dst, VekImageS
                     const Border& border, const WorkBuffer& workBuffer) {
   using Key = KeyOf<T>;
   constexpr size_t N = 16 / sizeof(T);
-  if (roi.width * channels >= N) {
-    if (mask.height == 3) return filterLow<Row, Op, 3>(channels, src, dst, roi, mask.width, border, workBuffer);
-    if (mask.height == 5) return filterLow<Row, Op, 5>(channels, src, dst, roi, mask.width, border, workBuffer);
-  }
+  if (fitsStrips<T>(channels, roi, mask))
+    return filterStrips<Row, Op>(channels, src, dst, roi, mask, border, workBuffer);
   const Reach reach = reachOf(mask);
   // For masks of one row there is memory for half a row and the mask, twice.
   const int32_t columns = mask.height > 1 ? roi.width : std::max(roi.width / 2, 1);

@@ -2,8 +2,8 @@
 // row is brought into the form that is summed once, for all windows that it is under.
 //
 // Fixed for callers: the sizes they are told (general_kernel.cpp), the order in which floats are added (general_sums.h;
-// for images of floats addGroup, addProducts and addEight), and which quotients go by way of the divisor's reciprocal
-// (isFast). The order and these quotients depend on where in the image a pixel lies, see ImageParts.
+// for images of floats addGroup, sumOfPart, addProducts and addEight), and which quotients go by way of the divisor's
+// reciprocal (isFast). The order and these quotients depend on where in the image a pixel lies, see ImageParts.
 #include <algorithm>
 #include <limits>
 #include <type_traits>
@@ -267,7 +267,9 @@ void filterFloats(const GeneralKernel& kernel, Image<const float> src, Image<flo
                   Border border, WorkBuffer work) {
   const Reach reach = reachOf(kernel.size);
   if (border.isInMemory()) return filterInMemory<Layout>(kernel, src, dst, roi);
-  if (roi.width < kernel.size.width || roi.height < kernel.size.height)
+  // Narrow images are mostly edges, and soon copied. For kernels of one row there is no memory for this.
+  const bool isNarrow = kernel.size.height > 1 && roi.width < kernel.size.width * areaOf(kernel.size);
+  if (isNarrow || roi.width < kernel.size.width || roi.height < kernel.size.height)
     return filterCopies<Layout>(kernel, src, dst, roi, border, work);
   const auto filter = [&](auto by, Span x, Span y) {
     if (x.size() == 0 || y.size() == 0) return;

@@ -1,6 +1,7 @@
 #include "filter/general_sums.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "frame/accurate_sums.h"
 #include "frame/fp_control.h"
@@ -129,6 +130,43 @@ template <int Channels, int Columns, bool arePaired = false>
   });
 }
 
+// The same for some rows of a kernel of one column.
+template <int Rows>
+[[gnu::noinline, gnu::flatten]] void addFromTop(const Lanes<float, 4>* weights, const float* const* samples,
+                                                const float* sums, float* to, size_t n) {
+  const float* row[Rows];
+  Vector<float> held[Rows];
+  VEK_UNROLL for (int r = 0; r < Rows; ++r) row[r] = samples[r], held[r] = weights[r].v;
+  withEarlier(sums, [=](auto earlier) {
+    const auto add = [=]<int N>(std::integral_constant<int, N>, size_t i) {
+      const auto product = [=](int r) { return Lanes<float, N>{load<N>(row[r] + i).v * held[r]}; };
+      auto sum = product(0);
+      earlier.addTo(sum, i);
+      VEK_UNROLL for (int r = 1; r < Rows; ++r) sum += product(r);
+      store(to + i, sum);
+    };
+    size_t i = 0;
+#pragma GCC unroll 2
+    for (; i + 4 <= n; i += 4) add(std::integral_constant<int, 4>(), i);
+    for (; i < n; ++i) add(std::integral_constant<int, 1>(), i);
+  });
+}
+
+// All of such a kernel, whose order is the same for all images. `memory` is aligned, and has room for the sums.
+void sumFromTop(const Lanes<float, 4>* weights, int32_t height, const KernelRows& rows, size_t n, float* memory,
+                float* dst) {
+  constexpr int32_t most = 5;
+  constexpr decltype(&addFromTop<1>) add[] = {nullptr, addFromTop<1>, addFromTop<2>, addFromTop<3>, addFromTop<4>,
+                                              addFromTop<5>};
+  const float *samples[most], *earlier = nullptr, *next = reinterpret_cast<const float*>(rows.first);
+  for (int32_t r = 0, count; r < height; r += count, earlier = memory) {
+    const int32_t left = height - r;
+    count = left <= most ? left : left < 2 * most ? (left + 1) / 2 : most;
+    for (int32_t j = 0; j < count; ++j, next = rows.below(next, 1)) samples[j] = next;
+    add[count](weights + r, samples, earlier, left == count ? dst : memory, n);
+  }
+}
+
 template <int Channels>
 void sumFromLeft(const KernelWindows& windows, int32_t firstPaired, int32_t endPaired, size_t n, float* sums) {
   constexpr decltype(&addFromLeft<Channels, 1>) add[] = {
@@ -155,6 +193,8 @@ void sumFromLeft(const KernelWindows& windows, int32_t firstPaired, int32_t endP
 
 void FloatSums::sum(const KernelWindows& windows, size_t n, float* sums) {
   const VekImageSize size = windows.kernel.size;
+  if (size.width == 1 && size.height <= mostAdditions)
+    return sumFromTop(weightsOf(windows.kernel), size.height, windows.rows, padded(n, 4), sums, sums);
   const bool isSecond = windows.place % 2 != 0, isAlone = !isSecond && windows.place == windows.places - 1;
   const bool hasPairs = size.width % 4 == 1 && !isAlone;
   const int32_t firstPaired = isSecond ? 0 : 1, endPaired = hasPairs ? size.height - isSecond : 0;
@@ -305,19 +345,40 @@ void WordSums::sum(const KernelWindows& windows, size_t n, int32_t* sums) {
   sumIntegersFor<int32_t>(windows.kernel.size.width)(windows, n, sums);
 }
 
+namespace {
+
+template <int N>
+VEK_INLINE void addTo(double* sums, const Lanes<int32_t, N>& x) {
+  if constexpr (N == 4) store(sums, load<4>(sums) + toDouble(x));
+  else addTo(sums, x.lo), addTo(sums + N / 2, x.hi);
+}
+
+// Adds the products of some neighbours in a row, whose sums fit 32 bits.
+[[gnu::noinline]] void addExact(const __m128i* pairs, int32_t columns, const int32_t* samples, ptrdiff_t channels,
+                                size_t n, double* sums) {
+  for (size_t i = 0; i < n; i += 16) {
+    auto sum = broadcast<16>(0);
+    const int32_t* sample = samples + i;
+    for (int32_t c = 0; c < columns; ++c, sample += channels) addPairs(sum, sample, pairs[c]);
+    addTo(sums + i, sum);
+  }
+}
+
+}  // namespace
+
 void DoubleSums::sum(const KernelWindows& windows, size_t n, double* sums) {
   const GeneralKernel& kernel = windows.kernel;
-  for (size_t i = 0; i < n; i += 4) {
-    const auto* pairs = reinterpret_cast<const __m128i*>(kernel.pairs.in(kernel));
-    const int32_t* row = windows.from<int32_t>(i);
-    auto sum = broadcast<4>(0.0);
-    for (int32_t r = 0; r < kernel.size.height; ++r) {
-      for (int32_t c = 0; c < kernel.size.width; ++c)
-        sum += toDouble(multiplyPairs(load<4>(row + (ptrdiff_t)c * windows.channels), *pairs++));
-      row = windows.rows.below(row, 1);
+  const int32_t width = kernel.size.width;
+  const auto* pairs = reinterpret_cast<const __m128i*>(kernel.pairs.in(kernel));
+  const int32_t* row = windows.from<int32_t>(0);
+  std::fill_n(sums, padded(n, 16), 0.0);
+  for (int32_t r = 0; r < kernel.size.height; ++r, pairs += width, row = windows.rows.below(row, 1))
+    for (int32_t c = 0, end; c < width; c = end) {
+      const auto magnitude = [=](int32_t c) { return std::abs(_mm_cvtsi128_si32(pairs[c]) >> 16); };
+      int32_t sum = magnitude(c);
+      for (end = c + 1; end < width && sum + magnitude(end) <= UINT16_MAX; ++end) sum += magnitude(end);
+      addExact(pairs + c, end - c, row + (ptrdiff_t)c * windows.channels, windows.channels, n, sums);
     }
-    store(sums + i, sum);
-  }
 }
 
 // --- Images of floats -------------------------------------------------------------------------------------------
@@ -337,6 +398,26 @@ struct KernelPart {
 
 // Columns are added in groups of eight, and then the n that remain. Each layout has an order of its own; the products
 // in `own` are added up before they join the running sum.
+
+// Row after row of the kernel for all windows, where it pays more to keep coefficients in registers than sums:
+// add(columns, weights, samples, earlier sums, memory for sums, to) for each group of columns.
+template <int Channels>
+VEK_INLINE void sumByRows(const KernelPart& kernel, const KernelRows& rows, float* dst, auto add) {
+  const int32_t width = kernel.size.width, height = kernel.size.height, blocks = width / 8 * 8;
+  alignas(16) float memory[mostSums];
+  const float* sums = nullptr;
+  const auto addGroups = [&](int32_t first, int32_t end, int32_t columns) {
+    const auto* weights = kernel.weights;
+    const auto* samples = reinterpret_cast<const float*>(rows.first);
+    for (int32_t r = 1; r <= height; ++r, weights += width, samples = rows.below(samples, 1))
+      for (int32_t c = first; c < end; c += columns, sums = memory) {
+        const bool isLast = r == height && c + columns == width;
+        add(columns, weights + c, samples + c * Channels, sums, memory, isLast ? dst : memory);
+      }
+  };
+  addGroups(0, blocks, 8);
+  addGroups(blocks, width, width - blocks);
+}
 
 // --- Colours
 
@@ -409,8 +490,8 @@ VEK_INLINE void addGroup(Lanes<float, N>& sum, const Group<4>& group) {
 
 // Adds the kernel's columns from `first` to `end`, in groups of so many, to n sums; the first ones make these.
 template <int Channels, int Columns>
-[[gnu::flatten]] void addColumns(KernelPart kernel, const KernelRows& rows, int32_t first, int32_t end,
-                                 size_t n, float* dst) {
+[[gnu::noinline, gnu::flatten]] void addColumns(KernelPart kernel, const KernelRows& rows, int32_t first,
+                                                int32_t end, size_t n, float* dst) {
   const Group<Channels> group = {kernel.weights + first,
                                  reinterpret_cast<const float*>(rows.first) + first * Channels};
   // A group with a sum of its own has registers for fewer windows.
@@ -432,8 +513,87 @@ template <int Channels, int Columns>
   for (; i < n; ++i) add(std::integral_constant<int, 1>(), i);
 }
 
+void sumColumn(const KernelPart& kernel, const KernelRows& rows, size_t n, float* dst) {
+  alignas(16) float memory[mostSums];
+  sumFromTop(kernel.weights, kernel.size.height, rows, n, memory, dst);
+}
+
+// The same row after row. Groups of more than five columns come in two parts.
+enum class Part { whole, firstFour, rest };
+
+// The sum of some columns' products and of earlier ones, in the order of each layout.
+template <int Columns, Part part>
+VEK_INLINE auto sumOfPart(C3, auto product, auto addEarlierTo) {
+  auto sum = product(0);
+  addEarlierTo(sum);
+  if constexpr (part == Part::rest) {
+    sum += product(1);
+    if constexpr (Columns == 3) sum += product(2);
+    if constexpr (Columns == 4) sum += product(2) + product(3);
+  } else {
+    if constexpr (Columns == 2) sum += product(1);
+    if constexpr (Columns == 5) sum += product(4);
+    if constexpr (Columns >= 4) sum += product(3);
+    if constexpr (Columns >= 3) sum += product(1) + product(2);
+  }
+  return sum;
+}
+template <int Columns, Part part>
+VEK_INLINE auto sumOfPart(C4, auto product, auto addEarlierTo) {
+  if constexpr (part == Part::rest) {
+    auto sum = product(Columns - 1);
+    if constexpr (Columns == 2) sum += product(0);
+    addEarlierTo(sum);
+    if constexpr (Columns == 4) sum += product(2);
+    if constexpr (Columns > 2) sum += product(0) + product(1);
+    return sum;
+  } else if constexpr (part == Part::firstFour || Columns == 5) {
+    auto sum = product(0) + product(1);
+    sum += product(2) + product(3);
+    addEarlierTo(sum);
+    if constexpr (Columns == 5) sum += product(4);
+    return sum;
+  } else {
+    auto sum = product(0);
+    addEarlierTo(sum);
+    if constexpr (Columns >= 2) sum += product(1);
+    if constexpr (Columns == 3) sum += product(2);
+    if constexpr (Columns == 4) sum += product(2) + product(3);
+    return sum;
+  }
+}
+
+template <class Layout, int Columns, Part part>
+[[gnu::noinline, gnu::flatten]] void addPart(const Lanes<float, 4>* weights, const float* samples, const float* sums,
+                                             float* to, size_t n) {
+  withEarlier(sums, [=](auto earlier) {
+    forEachWindow<Layout::channels, Columns>(weights, samples, n, [=](size_t i, auto product) {
+      store(to + i, sumOfPart<Columns, part>(Layout(), product, [=](auto& sum) { earlier.addTo(sum, i); }));
+    });
+  });
+}
+
+template <int Channels>
+void sumPieceByRows(const KernelPart& kernel, const KernelRows& rows, size_t n, float* dst) {
+  using Layout = std::conditional_t<Channels == 3, C3, C4>;
+  constexpr decltype(&addPart<Layout, 1, Part::whole>) whole[] = {
+      nullptr, addPart<Layout, 1, Part::whole>, addPart<Layout, 2, Part::whole>, addPart<Layout, 3, Part::whole>,
+      addPart<Layout, 4, Part::whole>, addPart<Layout, 5, Part::whole>};
+  constexpr decltype(&addPart<Layout, 1, Part::whole>) rest[] = {
+      addPart<Layout, 2, Part::rest>, addPart<Layout, 3, Part::rest>, addPart<Layout, 4, Part::rest>};
+  sumByRows<Channels>(kernel, rows, dst, [&](int32_t columns, const auto* weights, const float* samples,
+                                             const float* earlier, float* memory, float* to) {
+    if (columns <= 5) return whole[columns](weights, samples, earlier, to, n);
+    addPart<Layout, 4, Part::firstFour>(weights, samples, earlier, memory, n);
+    rest[columns - 6](weights + 4, samples + 4 * Channels, memory, to, n);
+  });
+}
+
 template <int Channels>
 void sumPiece(const KernelPart& kernel, const KernelRows& rows, size_t n, float* dst) {
+  if (kernel.size.width == 1) return sumColumn(kernel, rows, n, dst);
+  // There a window's sum is soon complete, and not worth a register.
+  if (kernel.size.width == 4 || kernel.size.height == 1) return sumPieceByRows<Channels>(kernel, rows, n, dst);
   constexpr decltype(&addColumns<Channels, 1>) add[] = {
       nullptr, addColumns<Channels, 1>, addColumns<Channels, 2>, addColumns<Channels, 3>, addColumns<Channels, 4>,
       addColumns<Channels, 5>, addColumns<Channels, 6>, addColumns<Channels, 7>};
@@ -494,25 +654,16 @@ template <int Columns>
   });
 }
 
-// Row after row of the kernel for all windows: here it pays more to keep coefficients in registers than sums.
+// Here it always pays more to keep coefficients in registers than sums.
 template <>
 void sumPiece<1>(const KernelPart& kernel, const KernelRows& rows, size_t n, float* dst) {
+  if (kernel.size.width == 1) return sumColumn(kernel, rows, n, dst);
   constexpr decltype(&addRow<1>) add[] = {addRow<8>, addRow<1>, addRow<2>, addRow<3>,
                                           addRow<4>, addRow<5>, addRow<6>, addRow<7>};
-  const int32_t width = kernel.size.width, height = kernel.size.height, blocks = width / 8 * 8;
-  alignas(16) float memory[mostSums];
-  const float* sums = nullptr;
-  const auto addGroups = [&](int32_t first, int32_t end, int32_t columns) {
-    const auto* weights = kernel.weights;
-    const auto* samples = reinterpret_cast<const float*>(rows.first);
-    for (int32_t r = 1; r <= height; ++r, weights += width, samples = rows.below(samples, 1))
-      for (int32_t c = first; c < end; c += columns, sums = memory) {
-        const bool isLast = r == height && c + columns == width;
-        add[columns % 8](weights + c, samples + c, sums, isLast ? dst : memory, n);
-      }
-  };
-  addGroups(0, blocks, 8);
-  addGroups(blocks, width, width - blocks);
+  sumByRows<1>(kernel, rows, dst, [&](int32_t columns, const auto* weights, const float* samples, const float* earlier,
+                                      float*, float* to) {
+    add[columns % 8](weights, samples, earlier, to, n);
+  });
 }
 
 // Kernels of any size, part by part.

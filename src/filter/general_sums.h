@@ -98,7 +98,7 @@ struct WordSums {
   static void sum(const KernelWindows& windows, size_t n, int32_t* sums);
 };
 
-// The same products one by one, where 32 bits do not hold their sum.
+// The same products one by one, where 32 bits do not hold their sum, but only those of some neighbours.
 struct DoubleSums : WordSums {
   using Sum = double;
   static constexpr int32_t rowsAtOnce = 1;

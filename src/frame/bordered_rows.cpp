@@ -20,6 +20,7 @@ uint8_t* BorderedBytes::place(int32_t y) const {
 }
 
 void BorderedBytes::make(int32_t y) {
+  if (kept_ == 1 && newestPlace_ == 0 && repeats(y)) return;
   if (++newestPlace_ == kept_) newestPlace_ = 0;
   uint8_t* const to = place(y);
   const int32_t source = border_.row(y, size_.height);

@@ -26,6 +26,7 @@ class BorderedBytes {
     while (newest_ < y) make(++newest_);
     return place(y) + left_;
   }
+  bool repeats(int32_t y) const { return border_.row(y, size_.height) == border_.row(y - 1, size_.height); }
   Image<uint8_t> kept() const { return {memory_, (ptrdiff_t)rowSize_}; }
 
  private:
@@ -53,6 +54,8 @@ class BorderedRows : BorderedBytes {
       : BorderedBytes(image, size, channels * sizeof(T), reach, border, memory, kept, columns) {}
 
   const T* operator[](int32_t y) { return reinterpret_cast<const T*>(row(y)); }
+  // Whether row y is the one before it once more, as most are beyond an edge.
+  using BorderedBytes::repeats;
   // The memory of the last `kept` rows with all their columns, in an order that changes with each that is made.
   Image<T> kept() const { return asImageOf<T>(BorderedBytes::kept()); }
 };

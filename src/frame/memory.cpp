@@ -129,11 +129,51 @@ void streamPattern(const PixelPattern& pattern, void* dst, size_t length) {
   fill<writeStreaming>(pattern, dst, length);
 }
 
+namespace {
+
+// A pixel of up to 16 bytes is read as two halves that may overlap. This finds its bytes there, over and over.
+struct RepeatedBytes {
+  int8_t order[17][32] = {};
+  constexpr RepeatedBytes() {
+    for (int size = 1; size <= 16; ++size)
+      for (int i = 0; i < 32; ++i) {
+        const int byte = i % size, half = size >= 8 ? 8 : 4;
+        order[size][i] = (int8_t)(size < 4 || byte < half ? byte : 2 * half - size + byte);
+      }
+  }
+};
+constexpr RepeatedBytes repeatedBytes;
+
+__m128i readHalves(const uint8_t* pixel, size_t size) {
+  if (size >= 8) return _mm_unpacklo_epi64((__m128i)load<8>(pixel).v, (__m128i)load<8>(pixel + size - 8).v);
+  if (size >= 4) return _mm_unpacklo_epi32((__m128i)load<4>(pixel).v, (__m128i)load<4>(pixel + size - 4).v);
+  return _mm_cvtsi32_si128(pixel[0] | pixel[size / 2] << 8 | pixel[size - 1] << 16);
+}
+
+}  // namespace
+
 void repeatPixel(const void* pixel, size_t pixelSize, void* dst, size_t count) {
   auto* const to = static_cast<uint8_t*>(dst);
-  copyBytes(pixel, to, pixelSize);
   const size_t size = count * pixelSize;
-  for (size_t done = pixelSize; done < size; done *= 2) copyBytes(to, to + done, std::min(done, size - done));
+  if (size <= 16 && count == 1) return copyShort(static_cast<const uint8_t*>(pixel), to, size);
+  if (pixelSize > 16) {
+    copyBytes(pixel, to, pixelSize);
+    for (size_t done = pixelSize; done < size; done *= 2) copyBytes(to, to + done, std::min(done, size - done));
+    return;
+  }
+  const __m128i bytes = readHalves(static_cast<const uint8_t*>(pixel), pixelSize);
+  const int8_t* const order = repeatedBytes.order[pixelSize];
+  const __m128i pixels = _mm_shuffle_epi8(bytes, readRegister(order));
+  if (size < 16) {
+    alignas(16) uint8_t few[16];
+    writeRegister(few, pixels);
+    return copyShort(few, to, size);
+  }
+  const size_t step = 16 / pixelSize * pixelSize;
+  size_t i = 0;
+  for (; i + 16 + step <= size; i += step) writeRegister(to + i, pixels);
+  writeRegister(to + i, pixels);
+  writeRegister(to + size - 16, _mm_shuffle_epi8(bytes, readRegister(order + (size - 16 - i))));
 }
 
 void zeroBytes(void* dst, size_t length) { fillBytes(0, dst, length); }

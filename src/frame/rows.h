@@ -342,6 +342,7 @@ template <int N, int Channels, int Colours = Channels, class Op, class... S>
     } else if (phases > 1 || n < N / 2) {
       const auto runOn = [&](const auto&... padded) __attribute__((always_inline)) {
         group(std::make_integer_sequence<int, phases>(), [&](auto phase) {
+          if (phase() * N >= (int)n) return;
           run(phase, N, coloursOf<Layout>(S(padded)).template block<N>(phase() * N, phase())...);
         });
       };

@@ -57,8 +57,8 @@ VekStatus qualityIndex(Layout layout, Image<const T> src1, Image<const T> src2, 
       squares2[c] += squaredNorm(b, roi.width);
     }
 
-  // Smaller deviations may be nothing but the rounding of means to floats.
-  const double least = 0x1p-48 * roi.width * roi.height;
+  // Smaller deviations of floats may be nothing but the rounding of their means. Flat pictures of integers have none.
+  const double least = std::is_integral_v<T> ? 0 : 0x1p-48 * roi.width * roi.height;
   VekStatus status = vekStatusOk;
   for (int c = 0; c < Layout::colours; ++c) {
     const double m1 = mean1[c], m2 = mean2[c], product = products[c];

@@ -92,9 +92,10 @@ void sumCounters(const uint32_t* counters, const HistogramSpec& spec, const VekH
                  uint32_t* const* hist) {
   for (int c = 0; c < Layout::channels; ++c, counters += 1 << 8 * sizeof(T)) {
     const int32_t* const levels = spec.levelsOf<int32_t>(block, c);
+    int32_t i = placeOf<T>(levels, 0);
     for (int32_t k = 0; k + 1 < spec.levelCount[c]; ++k) {
       uint32_t sum = 0;
-      for (int32_t i = placeOf<T>(levels, k), to = placeOf<T>(levels, k + 1); i < to; ++i) sum += loadOne(counters + i);
+      for (const int32_t end = placeOf<T>(levels, k + 1); i < end; ++i) sum += loadOne(counters + i);
       hist[c][k] = sum;
     }
   }
@@ -168,8 +169,9 @@ void count(Image<const T> src, VekImageSize roi, uint32_t* const* hist, const Hi
     levelCount += spec.levelCount[c];
   }
 
-  // For few pixels, so many counters take longer than to look for the levels, which have room in their place.
-  if (areaOf(roi) < most / 4 && levelCount <= channels * 65536) {
+  // For few pixels, so many counters take longer than to look for the levels, which have room in their place. Uneven
+  // ones are found less quickly.
+  if (areaOf(roi) < most / 4 && levelCount < most / 16) {
     const HiddenExceptions scope;
     const float* floats[channels];
     auto* to = reinterpret_cast<float*>(counters);
@@ -178,7 +180,8 @@ void count(Image<const T> src, VekImageSize roi, uint32_t* const* hist, const Hi
       for (int32_t k = 0; k < spec.levelCount[c]; ++k)
         storeOne(to++, (float)(placeOf<T>(levels[c], k) + std::numeric_limits<T>::lowest()));
     }
-    return countAmongLevels<Layout>(src, roi, hist, spec.levelCount, floats);
+    if (LevelFinders<Layout>::areEven(floats, spec.levelCount))
+      return countAmongLevels<Layout>(src, roi, hist, spec.levelCount, floats);
   }
 
   // Only those between the levels are cleared: what lies beyond is counted, too, but never asked for.

@@ -87,6 +87,13 @@ class LevelFinders {
     scale_ = perChannel<Layout>(scale);
   }
 
+  static bool areEven(const float* const* levels, const int32_t* counts) {
+    LevelFinder finder;
+    for (int c = 0; c < Layout::colours; ++c)
+      if (!finder.takeEven(levels[c], counts[c])) return false;
+    return true;
+  }
+
   // f(i, c, x, found) for each element x of a row of n. It is of channel c, of whose levels `found` are not above it.
   template <class F>
   void forEach(const float* row, size_t n, F f) const {

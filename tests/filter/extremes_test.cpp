@@ -58,6 +58,7 @@ TEST(FilterExtremes, FindsThemInEveryWidth) {
     for (const int side : {3, 5})
       for (const VekBorderMode mode : {vekBorderConstant, vekBorderReplicate})
         expectExtremes({49 + sides, 3, 0, GuardedMemory::endsAtGuard}, {side, side}, sides * 0x10 + mode);
+  expectExtremes({700, 5, 0, GuardedMemory::endsAtGuard}, {6, 4}, vekBorderConstant);
 }
 
 TEST(FilterExtremes, FindsThemUnderEveryMask) {
@@ -71,7 +72,7 @@ TEST(FilterExtremes, FindsThemAmongNegativeFloats) {
   const VekImageSize roi = {25, 6};
   std::vector<float> src(25 * 6), dst(src.size());
   for (size_t i = 0; i < src.size(); ++i) src[i] = -1.0f - (float)(i * 37 % 150);
-  for (const int side : {3, 5}) {
+  for (const int side : {3, 5, 7}) {
     int32_t size = 0;
     vekiFilterMaxBorderGetBufferSize(roi, {side, side}, vekElement32f, 1, &size);
     const kit::CallerMemory work(size);

@@ -96,6 +96,16 @@ TEST(QualityIndex, DoesNotDependOnTheBrightness) {
   for (const float brightness : {0x1p-20f, 0x1p-12f, 0x1p20f}) EXPECT_EQ(indexAt(brightness), indexAt(1));
 }
 
+TEST(QualityIndex, SeesOneDarkerPixelInAWhitePicture) {
+  auto white = kit::Picture<uint16_t>::random({1000, 1000, 0, kit::GuardedMemory::endsAtGuard}, 1, 1);
+  white.forEach([](int x, int y, int, uint16_t& value) { value = x == 500 && y == 500 ? 65534 : 65535; });
+  const kit::CallerMemory buffer(9000);
+  float index = 7;
+  EXPECT_EQ(vekiQualityIndex_16u32f_C1R(white.data(), white.stride(), white.data(), white.stride(),
+                                        white.shape().size(), &index, buffer.begin()), vekStatusOk);
+  EXPECT_NEAR(index, 1, 1e-6);
+}
+
 TEST(QualityIndex, AnUndefinedChannelLeavesTheOthers) {
   const uint8_t image[6] = {1, 5, 2, 3, 5, 9};
   const kit::CallerMemory buffer(496);
