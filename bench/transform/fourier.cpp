@@ -37,7 +37,7 @@ void add(const char* name, VekImageSize size, Operation operation, GetSize getSi
 const bool registered = [] {
   constexpr VekTransformScaling scaling = vekScaleInverseByN;
   for (const VekImageSize size :
-       {VekImageSize{64, 64}, {1024, 1024}, {2048, 2048}, {1920, 1080}, {1000, 1000}, {997, 991}}) {
+       {VekImageSize{64, 64}, {1024, 1024}, {4096, 64}, {1920, 1080}, {1366, 768}, {1031, 256}}) {
     const auto complexSize = [=](auto... sizes) { return vekiDFTGetSize_C_32fc(size, scaling, 0, sizes...); };
     const auto complexInit = [=](uint8_t* spec, uint8_t* memory) {
       return vekiDFTInit_C_32fc(size, scaling, 0, reinterpret_cast<VekDftSpec*>(spec), memory);
@@ -51,7 +51,6 @@ const bool registered = [] {
     add<float, VekDftSpec>("real DFT", size, vekiDFTFwd_RToPack_32f_C1R, realSize, realInit);
     add<float, VekDftSpec>("real inverse DFT", size, vekiDFTInv_PackToR_32f_C1R, realSize, realInit);
 
-    if (size.width == 997) continue;
     add<float, VekDct2DSpec>("DCT", size, vekiDCTFwd_32f_C1R,
                              [=](auto... sizes) { return vekiDCTFwdGetSize_32f(size, sizes...); },
                              [=](uint8_t* spec, uint8_t* memory) {

@@ -30,8 +30,8 @@ Axis::Axis(AxisKind kind, int32_t length, const float* tables)
   cosineRoots_ = take(kind == AxisKind::cosine ? length / 2 + 1 : 0);
 }
 
-void Axis::fill(float* tables) const {
-  plan_.fill(tables);
+void Axis::fill(float* tables, float* memory) const {
+  plan_.fill(tables, memory);
   const Axis axis(kind_, length_, tables);
   // Roots from `from` up to the table that follows.
   const auto write = [&](const float* from, size_t count, int64_t distance, int64_t n) {
@@ -52,6 +52,107 @@ void Axis::fill(float* tables) const {
       to[1] = (float)(-scale * c_math::sin(angle * k));
     }
   }
+}
+
+// --- Rows of real values ------------------------------------------------------------------------------------------
+
+namespace {
+
+// Four complex values from the last one back.
+VEK_INLINE Complex<4> loadReversed(const float* from) {
+  const __m128 a = load<4>(from).v, b = load<4>(from + 4).v;
+  return {{_mm_shuffle_ps(b, a, _MM_SHUFFLE(0, 2, 0, 2))}, {_mm_shuffle_ps(b, a, _MM_SHUFFLE(1, 3, 1, 3))}};
+}
+VEK_INLINE void storeReversed(float* to, const Complex<4>& z) { storeFour(to, {reversed(z.re), reversed(z.im)}); }
+
+// f(i) for values i to i + 3, from `first` up to `end`. The last may come twice.
+template <class F>
+VEK_INLINE void forFours(int32_t first, int32_t end, const F& f) {
+  for (int32_t i = first; i < end; i += 4) f(std::min(i, end - 4));
+}
+
+}  // namespace
+
+void Axis::forwardTwoRows(Image<const float> in, Image<float> out, float factor, float* memory) const {
+  float* const both = memory + plan_.memorySize(1);
+  forFours(0, length_, [&](int32_t i) { storeFour(both + 2 * i, {load<4>(in.row(0) + i), load<4>(in.row(1) + i)}); });
+  plan_.transformRows<false>({both, 0}, {both, 0}, 1, 1, memory);
+  for (int y = 0; y < 2; ++y) storeOne(out.row(y), both[y] * factor);
+  float *const first = out.row(0) - 1, *const second = out.row(1) - 1;  // value k goes to 2 * k
+  forFours(1, pairsOf(length_) + 1, [&](int32_t k) {
+    const auto a = loadFour(both + 2 * k), b = conjugate(loadReversed(both + 2 * (length_ - k - 3)));
+    storeFour(first + 2 * k, (a + b) * 0.5f * factor);
+    storeFour(second + 2 * k, turned(a - b) * 0.5f * factor);
+  });
+}
+
+void Axis::inverseTwoRows(Image<const float> in, Image<float> out, float factor, float* memory) const {
+  float* const both = memory + plan_.memorySize(1);
+  const float *const first = in.row(0) - 1, *const second = in.row(1) - 1;
+  for (int y = 0; y < 2; ++y) both[y] = loadOne(in.row(y));
+  forFours(1, pairsOf(length_) + 1, [&](int32_t k) {
+    const auto a = loadFour(first + 2 * k), b = conjugate(turned(conjugate(loadFour(second + 2 * k))));
+    storeFour(both + 2 * k, a + b);
+    storeReversed(both + 2 * (length_ - k - 3), conjugate(a - b));
+  });
+  plan_.transformRows<true>({both, 0}, {both, 0}, 1, factor, memory);
+  forFours(0, length_, [&](int32_t i) {
+    const auto values = loadFour(both + 2 * i);
+    store(out.row(0) + i, values.re);
+    store(out.row(1) + i, values.im);
+  });
+}
+
+void Axis::forwardRealRows(Image<const float> in, Image<float> out, int count, float factor, float* memory) const {
+  if (!isEven()) {
+    if (count == 2) return forwardTwoRows(in, out, factor, memory);
+    return forwardReal(OneSequence{in.data, 4, 8}, OneSequence{out.data, 4, 8}, factor, memory);
+  }
+  const int32_t half = length_ / 2;
+  float* const spectra = memory + plan_.memorySize(count);
+  const Image<float> pairs = {spectra, (ptrdiff_t)sizeof(float) * length_};
+  plan_.transformRows<false>(in, pairs, count, 1, memory);
+  factor *= 0.5f;
+  for (int y = 0; y < count; ++y) {
+    const float* const from = pairs.row(y);
+    float* const to = out.row(y) - 1;  // value k goes to 2 * k
+    forFours(1, pairsOf(half) + 1, [&](int32_t k) {
+      const auto a = loadFour(from + 2 * k), b = loadReversed(from + 2 * (half - k - 3));
+      const auto re = a.re + b.re, im = a.im - b.im;
+      const auto turned = multiply(Complex<4>{a.re - b.re, a.im + b.im}, loadFour(splitRoots_ + 2 * k));
+      storeFour(to + 2 * k, Complex<4>{re + turned.im, im - turned.re} * factor);
+      storeReversed(to + 2 * (half - k - 3), {(re - turned.im) * factor, (im + turned.re) * -factor});
+    });
+    if (half % 2 == 0) (conjugate(Complex<1>::load(from + half)) * 2 * factor).store(to + half);
+    const auto first = Complex<1>::load(from) * 2;
+    store(to + 1, (first.re + first.im) * factor);
+    store(to + length_, (first.re - first.im) * factor);
+  }
+}
+
+void Axis::inverseRealRows(Image<const float> in, Image<float> out, int count, float factor, float* memory) const {
+  if (!isEven()) {
+    if (count == 2) return inverseTwoRows(in, out, factor, memory);
+    return inverseReal(OneSequence{in.data, 4, 8}, OneSequence{out.data, 4, 8}, factor, memory);
+  }
+  const int32_t half = length_ / 2;
+  float* const spectra = memory + plan_.memorySize(count);
+  const Image<float> pairs = {spectra, (ptrdiff_t)sizeof(float) * length_};
+  for (int y = 0; y < count; ++y) {
+    const float* const from = in.row(y) - 1;
+    float* const to = pairs.row(y);
+    forFours(1, pairsOf(half) + 1, [&](int32_t k) {
+      const auto a = loadFour(from + 2 * k), b = loadReversed(from + 2 * (half - k - 3));
+      const auto re = a.re + b.re, im = a.im - b.im;
+      const auto turned = multiplyConjugate(Complex<4>{a.re - b.re, a.im + b.im}, loadFour(splitRoots_ + 2 * k));
+      storeFour(to + 2 * k, {re - turned.im, im + turned.re});
+      storeReversed(to + 2 * (half - k - 3), {re + turned.im, turned.re - im});
+    });
+    const auto first = load<1>(from + 1), last = load<1>(from + length_);
+    Complex<1>{first + last, first - last}.store(to);
+    if (half % 2 == 0) (conjugate(Complex<1>::load(from + half)) * 2).store(to + half);
+  }
+  plan_.transformRows<true>(pairs, out, count, factor, memory);
 }
 
 }  // namespace vek

@@ -19,33 +19,64 @@ class Axis {
 
   int32_t length() const { return length_; }
   size_t tableSize() const { return tableSize_; }  // in floats
-  void fill(float* tables) const;
+  // With half the memory for a sequence, if the plan is a convolution.
+  void fill(float* tables, float* memory) const;
   const Plan& plan() const { return plan_; }
-  // Bytes of memory for a transform of `lanes` sequences.
-  int64_t memorySize(int lanes) const { return (int64_t)8 * lanes * plan_.paddedLength(); }
+  // As many sequences as transforms take at a time, at most: convolutions take two of an odd number of real values.
+  int lanes(int most) const {
+    return most >= 1 && kind_ != AxisKind::complex && !isEven() && plan_.isConvolution() ? 2 : most;
+  }
+  // Bytes of memory for that.
+  int64_t memorySize(int lanes) const { return (int64_t)sizeof(float) * plan_.memorySize(lanes); }
+  // And for so many rows that are transformed by themselves; real values have their pairs' spectrum there, too.
+  int64_t rowMemorySize(int count) const {
+    return memorySize(count) + (kind_ == AxisKind::complex ? 0 : (int64_t)sizeof(float) * length_ * count);
+  }
 
-  // `groups` times as many sequences as there are lanes. Results are multiplied by `factor`.
-  template <bool inverse, int groups, class In, class Out>
-  void transformComplex(const In* in, const Out* out, float factor, float* memory) const;
+  // As many sequences as there are lanes. Results are multiplied by `factor`.
+  template <bool inverse, class In, class Out>
+  void transformComplex(const In& in, const Out& out, float factor, float* memory) const;
+  // The same of columns side by side.
+  template <bool inverse>
+  void transformColumns(const FourColumns<const float>* in, const FourColumns<float>* out, int groups, float factor,
+                        float* memory) const {
+    if (plan_.takesImages()) plan_.transformColumns<inverse>(in, out, groups, factor, memory);
+    else for (int i = 0; i < groups; ++i) transformComplex<inverse>(in[i], out[i], factor, memory);
+  }
   template <class In, class Out>
   void forwardReal(const In& in, const Out& out, float factor, float* memory) const;
   template <class In, class Out>
   void inverseReal(const In& in, const Out& out, float factor, float* memory) const;
+  // Whether rows can be transformed by themselves, a few at a time: two where `lanes` says so.
+  bool takesRows() const { return plan_.takesImages(); }
+  void forwardRealRows(Image<const float> in, Image<float> out, int count, float factor, float* memory) const;
+  void inverseRealRows(Image<const float> in, Image<float> out, int count, float factor, float* memory) const;
   template <class In, class Out>
   void forwardCosine(const In& in, const Out& out, float* memory) const;
   template <class In, class Out>
   void inverseCosine(const In& in, const Out& out, float* memory) const;
 
  private:
+  // Two sequences at a time have odd lengths.
+  template <int N>
+  void transformEven(float* memory) const {
+    if constexpr (N != 2) plan_.transform<N>(memory);
+  }
+  // Two rows of an odd number of values as the parts of one, which become a convolution.
+  void forwardTwoRows(Image<const float> in, Image<float> out, float factor, float* memory) const;
+  void inverseTwoRows(Image<const float> in, Image<float> out, float factor, float* memory) const;
   // From the spectrum of the pairs to twice that of the values, where the plan left it. The last follows value 0.
   template <int N>
   void split(float* memory) const;
   // From the spectrum of the values to twice that of the pairs, in order, with their parts exchanged.
   template <int N>
   void merge(float* memory) const;
-  // The spectrum's other half.
+  // From an odd number of values, as complex ones, to the first half of their spectrum; and back, with parts exchanged.
+  // They return the memory that has the results, where the plan leaves them.
   template <int N>
-  void mirror(float* memory) const;
+  float* transformOdd(float* memory) const;
+  template <int N>
+  float* transformHalf(float* memory) const;
 
   bool isEven() const { return length_ % 2 == 0; }
   // exp(-2 pi i k / length), for k up to a quarter of the length.
@@ -69,18 +100,14 @@ class Axis {
 
 // --- Complex values -----------------------------------------------------------------------------------------------
 
-template <bool inverse, int groups, class In, class Out>
-void Axis::transformComplex(const In* in, const Out* out, float factor, float* memory) const {
+template <bool inverse, class In, class Out>
+void Axis::transformComplex(const In& in, const Out& out, float factor, float* memory) const {
   constexpr int N = In::lanes;
-  const size_t size = (size_t)2 * N * plan_.paddedLength();
-  float* to = memory;
-  for (int32_t i = 0; i < length_; ++i, to += 2 * N)
-    for (int g = 0; g < groups; ++g) in[g].pair(i).template store<inverse>(to + g * size);
-  for (int g = 0; g < groups; ++g) plan_.transform<N>(memory + g * size);
+  for (int32_t i = 0; i < length_; ++i) in.pair(i).template store<inverse>(memory + (size_t)2 * N * i);
+  transformEven<N>(memory);
   Places place(plan_);
   for (int32_t i = 0; i < length_; ++i, ++place)
-    for (int g = 0; g < groups; ++g)
-      out[g].setPair(i, Complex<N>::template load<inverse>(memory + g * size + 2 * N * *place) * factor);
+    out.setPair(i, Complex<N>::template load<inverse>(memory + 2 * N * *place) * factor);
 }
 
 // --- Real values --------------------------------------------------------------------------------------------------
@@ -120,14 +147,54 @@ void Axis::merge(float* memory) const {
   if (half % 2 == 0) (conjugate(Complex<N>::load(low)) * 2).template store<true>(low);
 }
 
+// Two sequences are transformed as the parts of a complex one, and have their other memory behind its own.
 template <int N>
-void Axis::mirror(float* memory) const {
-  const auto first = Complex<N>::load(memory);
-  first.template store<true>(memory);
-  for (int32_t k = 1; k <= pairsOf(length_); ++k) {
-    const auto value = Complex<N>::load(memory + (size_t)2 * N * k);
-    value.template store<true>(memory + (size_t)2 * N * k);
-    conjugate(value).template store<true>(memory + (size_t)2 * N * (length_ - k));
+float* Axis::transformOdd(float* memory) const {
+  if constexpr (N != 2) {
+    plan_.transform<N>(memory);
+    return memory;
+  } else {
+    for (size_t i = 0; i < (size_t)length_; ++i) store(memory + 2 * i, load<2>(memory + 4 * i));
+    plan_.transform<1>(memory);
+    float* const spectra = memory + plan_.memorySize(1) / 2;
+    for (int32_t k = 0; k <= pairsOf(length_); ++k) {
+      const auto a = Complex<1>::load(memory + 2 * (size_t)k);
+      const auto b = conjugate(Complex<1>::load(memory + 2 * (size_t)(k == 0 ? 0 : length_ - k)));
+      const auto first = (a + b) * 0.5f, second = turned(a - b) * 0.5f;
+      float* const to = spectra + 4 * (size_t)k;
+      store(to, first.re), store(to + 1, second.re), store(to + 2, first.im), store(to + 3, second.im);
+    }
+    return spectra;
+  }
+}
+
+template <int N>
+float* Axis::transformHalf(float* memory) const {
+  if constexpr (N != 2) {
+    Complex<N>::load(memory).template store<true>(memory);
+    for (int32_t k = 1; k <= pairsOf(length_); ++k) {
+      const auto value = Complex<N>::load(memory + (size_t)2 * N * k);
+      value.template store<true>(memory + (size_t)2 * N * k);
+      conjugate(value).template store<true>(memory + (size_t)2 * N * (length_ - k));
+    }
+    plan_.transform<N>(memory);
+    return memory;
+  } else {
+    float* const other = memory + plan_.memorySize(1) / 2;
+    std::copy_n(memory, 2 * (size_t)length_ + 2, other);
+    for (int32_t k = 0; k <= pairsOf(length_); ++k) {
+      const auto part = [=](int i) { return load<1>(other + 4 * (size_t)k + i); };
+      const Complex<1> first = {part(0), part(2)}, turnedSecond = {part(3) ^ -0.0f, part(1)};
+      const auto sum = first + turnedSecond, difference = conjugate(first - turnedSecond);
+      sum.store<true>(memory + 2 * (size_t)k);
+      if (k > 0) difference.store<true>(memory + 2 * (size_t)(length_ - k));
+    }
+    plan_.transform<1>(memory);
+    for (size_t i = 0; i < (size_t)length_; ++i) {
+      const auto both = Complex<1>::load<true>(memory + 2 * i);
+      both.store(other + 4 * i), both.store(other + 4 * i + 2);
+    }
+    return other;
   }
 }
 
@@ -136,10 +203,12 @@ void Axis::forwardReal(const In& in, const Out& out, float factor, float* memory
   constexpr int N = In::lanes;
   if (isEven()) for (int32_t i = 0; i < length_ / 2; ++i) in.pair(i).store(memory + (size_t)2 * N * i);
   else for (int32_t i = 0; i < length_; ++i) Complex<N>{in.one(i), {}}.store(memory + (size_t)2 * N * i);
-  plan_.transform<N>(memory);
   if (isEven()) {
+    transformEven<N>(memory);
     split<N>(memory);
     factor *= 0.5f;
+  } else {
+    memory = transformOdd<N>(memory);
   }
   const auto first = Complex<N>::load(memory) * factor;
   out.setOne(0, first.re);
@@ -158,9 +227,12 @@ void Axis::inverseReal(const In& in, const Out& out, float factor, float* memory
   Complex<N>{in.one(0), isEven() ? in.one(length_ - 1) : broadcast<N>(0.0f)}.store(memory);
   const In pairs = in.from(1);
   for (int32_t k = 0; k < pairsOf(length_); ++k) pairs.pair(k).store(memory + (size_t)2 * N * (k + 1));
-  if (isEven()) merge<N>(memory);
-  else mirror<N>(memory);
-  plan_.transform<N>(memory);
+  if (isEven()) {
+    merge<N>(memory);
+    transformEven<N>(memory);
+  } else {
+    memory = transformHalf<N>(memory);
+  }
   Places place(plan_);
   for (int32_t i = 0; i < plan_.length(); ++i, ++place) {
     const auto value = Complex<N>::template load<true>(memory + 2 * N * *place) * factor;
@@ -188,8 +260,12 @@ void Axis::forwardCosine(const In& in, const Out& out, float* memory) const {
     place(length_ - 1 - i, two.im);
   }
   if (!isEven()) place(length_ / 2, in.one(length_ - 1));
-  plan_.transform<N>(memory);
-  if (isEven()) split<N>(memory);
+  if (isEven()) {
+    transformEven<N>(memory);
+    split<N>(memory);
+  } else {
+    memory = transformOdd<N>(memory);
+  }
 
   const float twice = isEven() ? 1 : 2;
   Places at(plan_);
@@ -238,9 +314,12 @@ void Axis::inverseCosine(const In& in, const Out& out, float* memory) const {
     float* const value = memory + (size_t)2 * N * k;
     conjugate(multiply(Complex<N>::load(value), cosineRoot<N>(k))).store(value);
   }
-  if (isEven()) merge<N>(memory);
-  else mirror<N>(memory);
-  plan_.transform<N>(memory);
+  if (isEven()) {
+    merge<N>(memory);
+    transformEven<N>(memory);
+  } else {
+    memory = transformHalf<N>(memory);
+  }
 
   Places up(plan_), down(plan_);
   const auto value = [&](const Places& at) { return Complex<N>::template load<true>(memory + 2 * N * *at); };

@@ -96,6 +96,23 @@ void addFactored(int32_t n, const Factors& f, BlockSizes& sizes) {
   sizes.work += to64(8 * (n + longest) + 128);
 }
 
+// --- Convolutions -------------------------------------------------------------------------------------------------
+
+int32_t convolutionLength(int32_t length) {
+  const int32_t needed = 2 * length - 1, power = std::max<int32_t>(128, std::bit_ceil((uint32_t)needed));
+  if (needed > 8192) return power;
+  // Also 9, 10, 12 and 12.5 eighths of the power of two below.
+  for (const int32_t sixteenths : {18, 20, 24, 25})
+    if (power > 128 && power / 32 * sixteenths >= needed) return power / 32 * sixteenths;
+  return power;
+}
+
+// For transforms of that length there: with all their roots, and memory for a sequence. Long ones of images get by with
+// less.
+BlockSizes forConvolution(int64_t length, const BlockSizes& transform) {
+  return {std::max(transform.spec, 8 * length + 256), transform.init, std::max(transform.work, 8 * length + 64)};
+}
+
 }  // namespace
 
 BlockSizes toldSizes(const BlockSizes& sizes) {
@@ -125,15 +142,6 @@ BlockSizes fftBlocks(int32_t order, Values values) {
 
 bool isSmooth(int32_t length) {
   return length <= 50 || isPowerOfTwo(length) || factorsOf(length).count > 0;
-}
-
-int32_t convolutionLength(int32_t length) {
-  const int32_t needed = 2 * length - 1, power = std::max<int32_t>(128, std::bit_ceil((uint32_t)needed));
-  if (needed > 8192) return power;
-  // Also 9, 10, 12 and 12.5 eighths of the power of two below.
-  for (const int32_t sixteenths : {18, 20, 24, 25})
-    if (power > 128 && power / 32 * sixteenths >= needed) return power / 32 * sixteenths;
-  return power;
 }
 
 VekStatus dftBlocks(int32_t length, Values values, BlockSizes& sizes) {
@@ -169,6 +177,7 @@ VekStatus dftBlocks(int32_t length, Values values, BlockSizes& sizes) {
     const int64_t convolution = convolutionLength(n);
     BlockSizes inner;
     dftBlocks((int32_t)convolution, Values::complex, inner);
+    inner = forConvolution(convolution, inner);
     const int64_t work = to64(inner.work) + 8 * convolution + 64;
     sizes.spec += to64(8ll * n) + to64(8 * convolution) + to64(inner.spec);
     sizes.init += to64(2ll * n) + to64(inner.init) + to64(work);
@@ -194,6 +203,7 @@ bool dctBlocks(int32_t length, BlockSizes& sizes) {
     if (length > 0x1FFFFFF) return false;
     const int64_t half = n % 2 ? n : n / 2, convolution = std::bit_ceil((uint64_t)(2 * half - 1));
     sizes = fftBlocks(std::countr_zero((uint64_t)convolution), Values::complex);
+    if (!isSmooth((int32_t)half)) sizes = forConvolution(convolution, sizes);
     sizes.spec += 8 * (3 * half + convolution);
     sizes.init = std::max(sizes.init, sizes.work);
     sizes.work += 8 * convolution;

@@ -30,7 +30,5 @@ bool dctBlocks(int32_t length, BlockSizes& sizes);
 
 // Whether the DFT takes this length apart into factors; other lengths above 50 become a convolution.
 bool isSmooth(int32_t length);
-// The length of that convolution.
-int32_t convolutionLength(int32_t length);
 
 }  // namespace vek

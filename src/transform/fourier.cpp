@@ -74,30 +74,55 @@ void transformComplex(const FourierSpec& spec, Image<const Vek32fc> from, Image<
   const Scales scales = scalesOf(spec, inverse);
   const Axis rows(AxisKind::complex, spec.width, spec.rows.in(spec));
   const Axis columns(AxisKind::complex, spec.height, spec.columns.in(spec));
-  SequenceMemory rowMemory(rows, work, spec.workSize), columnMemory(columns, work, spec.workSize);
-  if (rowMemory.lanes == 0) {
-    for (int32_t y = 0; y < spec.height; ++y)
-      transformInPlace<inverse>(rows, src.row(y), dst.row(y), scales.rows);
-  } else {
-    forRealRows<C1>(src, dst, {0, spec.height}, rowMemory.lanes, [&](const auto& in, const auto& out) {
-      rows.transformComplex<inverse, 1>(&in, &out, scales.rows, rowMemory);
-    });
-  }
-  if (spec.height > 1)
-    transformComplexColumns<C1, inverse>(columns, dst, dst, 0, spec.width, scales.columns, columnMemory);
+  withRowMemory(rows, work, spec.workSize, [&](const SequenceMemory& memory) __attribute__((noinline)) {
+    if (rows.takesRows()) {
+      forRows(src, dst, {0, spec.height}, memory.rows, [&](auto in, auto out, int count) {
+        rows.plan().transformRows<inverse>(in, out, count, scales.rows, memory);
+      });
+    } else if (memory.lanes == 0) {
+      for (int32_t y = 0; y < spec.height; ++y) transformInPlace<inverse>(rows, src.row(y), dst.row(y), scales.rows);
+    } else {
+      forRealRows<C1>(src, dst, {0, spec.height}, memory.lanes, [&](const auto& in, const auto& out) {
+        rows.transformComplex<inverse>(in, out, scales.rows, memory);
+      });
+    }
+  });
+  if (spec.height == 1) return;
+  const SequenceMemory memory(columns, work, spec.workSize);
+  transformComplexColumns<C1, inverse>(columns, dst, dst, 0, spec.width, scales.columns, memory);
 }
 template void transformComplex<false>(const FourierSpec&, Image<const Vek32fc>, Image<Vek32fc>, void*);
 template void transformComplex<true>(const FourierSpec&, Image<const Vek32fc>, Image<Vek32fc>, void*);
 
+namespace {
+
+// The rows of real images, in one direction.
+template <class Layout, bool inverse>
+void transformRealRows(const FourierSpec& spec, const Axis& axis, Image<const float> src, Image<float> dst, Span rows,
+                       float* work) {
+  const float factor = scalesOf(spec, inverse).rows;
+  withRowMemory(axis, work, spec.workSize, [&](const SequenceMemory& memory) __attribute__((noinline)) {
+    if (Layout::channels == 1 && axis.takesRows()) {
+      forRows(src, dst, rows, memory.rows, [&](auto in, auto out, int count) {
+        if (inverse) axis.inverseRealRows(in, out, count, factor, memory);
+        else axis.forwardRealRows(in, out, count, factor, memory);
+      });
+    } else {
+      forRealRows<Layout>(src, dst, rows, memory.lanes, [&](const auto& in, const auto& out) {
+        if constexpr (inverse) axis.inverseReal(in, out, factor, memory);
+        else axis.forwardReal(in, out, factor, memory);
+      });
+    }
+  });
+}
+
+}  // namespace
+
 template <class Layout>
 void forwardReal(const FourierSpec& spec, Image<const float> src, Image<float> dst, Span dataRows, void* workBuffer) {
   float* const work = alignUp<float>(workBuffer, 64);
-  const Scales scales = scalesOf(spec, false);
   const RealAxes axes(spec);
-  SequenceMemory rowMemory(axes.rows, work, spec.workSize);
-  forRealRows<Layout>(src, dst, dataRows, rowMemory.lanes, [&](const auto& in, const auto& out) {
-    axes.rows.forwardReal(in, out, scales.rows, rowMemory);
-  });
+  transformRealRows<Layout, false>(spec, axes.rows, src, dst, dataRows, work);
   for (int32_t y = 0; y < spec.height; ++y) {
     if (dataRows.has(y)) continue;
     float* const row = dst.row(y);
@@ -106,22 +131,18 @@ void forwardReal(const FourierSpec& spec, Image<const float> src, Image<float> d
   }
   if (spec.height == 1) return;
 
-  transformColumns<Layout, false>(axes, dst, dst, scales.columns, work, spec.workSize);
+  transformColumns<Layout, false>(axes, dst, dst, scalesOf(spec, false).columns, work, spec.workSize);
 }
 
 template <class Layout>
 void inverseReal(const FourierSpec& spec, Image<const float> src, Image<float> dst, Span wantedRows, void* workBuffer) {
   float* const work = alignUp<float>(workBuffer, 64);
-  const Scales scales = scalesOf(spec, true);
   const RealAxes axes(spec);
   if (spec.height > 1) {
-    transformColumns<Layout, true>(axes, src, dst, scales.columns, work, spec.workSize);
+    transformColumns<Layout, true>(axes, src, dst, scalesOf(spec, true).columns, work, spec.workSize);
     src = dst;
   }
-  SequenceMemory rowMemory(axes.rows, work, spec.workSize);
-  forRealRows<Layout>(src, dst, wantedRows, rowMemory.lanes, [&](const auto& in, const auto& out) {
-    axes.rows.inverseReal(in, out, scales.rows, rowMemory);
-  });
+  transformRealRows<Layout, true>(spec, axes.rows, src, dst, wantedRows, work);
 }
 
 #define INSTANCES(layout)                                                                                             \
@@ -180,15 +201,15 @@ bool isScaling(VekTransformScaling scaling) {
 }
 
 // The tag comes last, so that no operation takes what an initialisation has left unfinished.
-void initSpec(void* caller, uint32_t tag, VekImageSize size, Values values, VekTransformScaling scaling,
-              int64_t workSize, ToldSize told) {
+void initSpec(void* caller, const uint8_t* initBuffer, uint32_t tag, VekImageSize size, Values values,
+              VekTransformScaling scaling, int64_t workSize, ToldSize told) {
   FourierSpec& spec = *alignUp<FourierSpec>(caller, 64);
   spec = {0, size.width, size.height, scaling, (uint32_t)workSize, {}, {}, {}};
   Parts parts(64, told, 64);
   const auto fill = [&](AxisKind kind, int32_t length) {
     const Axis axis(kind, length, nullptr);
     const Table<float> table = parts.take<float>(axis.tableSize(), 16);
-    axis.fill(table.in(spec));
+    axis.fill(table.in(spec), alignUp<float>(initBuffer, 64));
     return table;
   };
   const AxisKind kind = values == Values::real ? AxisKind::real : AxisKind::complex;
@@ -245,7 +266,8 @@ VekStatus initFft(int32_t orderX, int32_t orderY, Values values, VekTransformSca
   if (Check check = statusOfInit(axes, initBuffer)) return check;
   const BlockSizes blocks = blocksOf(size, values, axes), told = toldSizes(blocks);
   if (!areReportable(told)) return vekStatusTransformOrderTooLarge;
-  initSpec(spec, values == Values::real ? realFftTag : complexFftTag, size, values, scaling, blocks.work, told.spec);
+  initSpec(spec, initBuffer, values == Values::real ? realFftTag : complexFftTag, size, values, scaling, blocks.work,
+           told.spec);
   return vekStatusOk;
 }
 
@@ -279,7 +301,8 @@ VekStatus initDft(VekImageSize size, Values values, VekTransformScaling scaling,
   if (Check check = statusOfInit(axes, initBuffer)) return check;
   const BlockSizes blocks = blocksOf(size, values, axes), told = toldSizes(blocks);
   if (!areReportable(told)) return vekStatusInvalidSize;
-  initSpec(spec, values == Values::real ? realDftTag : complexDftTag, size, values, scaling, blocks.work, told.spec);
+  initSpec(spec, initBuffer, values == Values::real ? realDftTag : complexDftTag, size, values, scaling, blocks.work,
+           told.spec);
   return vekStatusOk;
 }
 

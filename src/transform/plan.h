@@ -2,15 +2,19 @@
 // one per lane. Value i of N sequences takes 2 * N floats, the real parts and then the imaginary parts.
 //
 // A transform runs in place, in passes that each divide the length by their radix, and leaves its values in an order of
-// its own: that of `Places`. Lengths with a large prime factor become a convolution with a chirp, two transforms of a
-// better length.
+// its own: that of `Places`. Multiples of four, from 16 on, have four parts, each of every fourth value: the passes
+// transform these, and a last one joins them. So a single row can have its parts in the lanes, with the same results.
+// Lengths with a large prime factor become a convolution with a chirp: two transforms of a better length.
 //
 // The inverse is the same transform with real and imaginary parts exchanged, before and after.
 #pragma once
 
+#include <algorithm>
 #include <bit>
 #include <cstddef>
 #include <cstdint>
+
+#include "transform/sequences.h"
 
 namespace vek {
 
@@ -19,43 +23,84 @@ void writeRoot(int64_t index, int64_t n, float* to);
 
 class Plan {
  public:
-  // The tables are for fill() to write and transform() to read; sizes can be asked without.
+  // The tables are for fill() to write and transforms to read; sizes can be asked without.
   Plan(int32_t length, const float* tables);
 
   int32_t length() const { return length_; }
-  // Values of each sequence that a transform needs memory for.
-  int32_t paddedLength() const { return paddedLength_; }
+  // Convolutions leave their values in order.
+  bool isConvolution() const { return paddedLength_ != length_; }
   size_t tableSize() const { return tableSize_; }  // in floats
-  void fill(float* tables) const;
+  // With half the memory for a sequence.
+  void fill(float* tables, float* memory) const;
+  // Floats of memory for so many sequences at a time.
+  size_t memorySize(int count) const {
+    if (!isConvolution()) return 2 * (size_t)length_ * count;
+    return 4 * (size_t)paddedLength_ + (count > 1 ? 2 * (((size_t)length_ + 3) / 4 * 4) * count : 0);
+  }
 
-  // N is 1 or 4. Where the length is padded, the values beyond it need not be set.
+  // N is 1 or 4.
   template <int N>
   void transform(float* data) const;
+
+  // Whether the plan takes columns and rows straight from an image to another one, or to the same. There they are in
+  // order, and are multiplied by `factor`.
+  bool takesImages() const { return parts_ > 1; }
+  // `count` times four columns of complex values.
+  template <bool inverse>
+  void transformColumns(const FourColumns<const float>* in, const FourColumns<float>* out, int count, float factor,
+                        float* memory) const;
+  // Up to `mostRows` rows of them.
+  template <bool inverse>
+  void transformRows(Image<const float> in, Image<float> out, int count, float factor, float* memory) const;
+  static constexpr int mostRows = 4;
 
  private:
   friend class Places;
 
-  template <int N, bool inverse>
-  void passes(float* data) const {
-    passes<N, inverse>(0, paddedLength_, 1, twiddles_, data);
-  }
-  // From pass `first` on, which divides `blocks` blocks of `length` values.
-  template <int N, bool inverse>
-  void passes(int first, int32_t length, int32_t blocks, const float* twiddles, float* data) const;
-  template <int N, bool inverse>
-  void pass(int i, int32_t length, int32_t blocks, const float* twiddles, float* data) const;
+  // As many blocks of `length` elements, of as many values as go `together`, and the factors of the next pass.
+  struct Block {
+    int32_t length, count, together;
+    const float* twiddles;
+  };
+
+  template <int N>
+  void pass(int i, const Block& block, float* data) const;
+  // All passes behind that one.
+  template <int N>
+  void passesBehind(int i, const Block& block, float* data) const;
+  template <bool inverse>
+  void passesFrom(const FourColumns<const float>* sources, int count, bool areRows, float* data) const;
+  template <int N>
+  void join(float* data) const;
+  template <int N>
+  void rootsToJoin(int32_t k, Complex<N> (&roots)[3]) const;
+  template <class F>
+  void forEachOfPart(const F& f) const;
+  template <bool inverse, class Put>
+  void transformByParts(Image<const float> in, int count, float* memory, const Put& put) const;
+  template <bool inverse>
+  void convolve(const float* from, ptrdiff_t fromStep, float* to, ptrdiff_t toStep, float factor, float* memory) const;
+  template <int N>
+  void convolveLanes(float* data) const;
+  template <bool inverse>
+  void convolveColumns(const FourColumns<const float>* in, const FourColumns<float>* out, int count, float factor,
+                       float* memory) const;
+
   void appendFactors(int32_t n);
-  bool isLarge() const { return isLarge(paddedLength_); }
-  static bool isLarge(int32_t n) { return n >= largeLength && std::has_single_bit((uint32_t)n); }
-  bool isConvolution() const { return paddedLength_ != length_; }
+  int32_t partLength() const { return paddedLength_ / parts_; }
+  // Rows are joined at four values of their parts at a time. The last four may begin before a multiple of four.
+  int32_t firstOfFour(int32_t k) const { return std::min(k / 4 * 4, partLength() - 4); }
+  bool isLarge() const { return !isConvolution() && length_ >= largeLength && std::has_single_bit((uint32_t)length_); }
 
   // Powers of two from here on take passes of radix 2 that share one table of roots, half as large as theirs would be.
   static constexpr int32_t largeLength = 1 << 18;
 
   int32_t length_, paddedLength_;
-  int32_t radix_[32];
-  int radixCount_ = 0;
+  int32_t parts_ = 1;          // or 4
+  int32_t radix_[32];          // of the parts' passes
+  int passCount_ = 0;
   size_t tableSize_ = 0;
+  const float* joiningRoots_;  // per four values the factors of the second, the third and the fourth part, in lanes
   const float* twiddles_;      // per pass and column the factors of its values but the first
   const float* roots_;         // per odd radix above 13 its roots of unity
   const float* chirp_;         // of convolutions
@@ -67,6 +112,8 @@ class Plan {
 class Places {
  public:
   explicit Places(const Plan& plan);
+  // Where passes leave them, also those of a convolution. Only passes from `first` on count.
+  Places(const Plan& plan, int first);
 
   size_t operator*() const { return at_; }
   void operator++() {
@@ -88,8 +135,8 @@ class Places {
 
  private:
   size_t at_ = 0;
-  int count_;
-  int32_t digit_[32] = {}, radix_[32];
+  int count_ = 0;
+  int32_t digit_[32], radix_[32];
   size_t step_[32];
 };
 

@@ -16,6 +16,10 @@ namespace vek {
 template <int N>
 VEK_INLINE Complex<N> inAllLanes(const float* from) { return {broadcast<N>(from[0]), broadcast<N>(from[1])}; }
 
+// Four complex values of one sequence, whose parts are side by side.
+VEK_INLINE Complex<4> loadFour(const float* from) { return load<4>(reinterpret_cast<const Complex32f*>(from)); }
+VEK_INLINE void storeFour(float* to, const Complex<4>& z) { storePixels<C1>(reinterpret_cast<Complex32f*>(to), z); }
+
 // --- Kinds of sequences -------------------------------------------------------------------------------------------
 
 template <class T>
@@ -41,6 +45,31 @@ struct OneSequence {
     store(moved(at, next), x.im);
   }
   OneSequence from(ptrdiff_t i) const { return {moved(start, i * next), next, step}; }
+};
+
+template <class T>
+struct TwoSequences {
+  static constexpr int lanes = 2;
+  OneSequence<T> first, second;
+
+  static Lanes<float, 2> both(const Lanes<float, 1>& a, const Lanes<float, 1>& b) {
+    return {_mm_unpacklo_ps((__m128)a.v, (__m128)b.v)};
+  }
+  static Lanes<float, 1> secondOf(const Lanes<float, 2>& x) { return {_mm_movehdup_ps((__m128)x.v)}; }
+  Lanes<float, 2> one(ptrdiff_t i) const { return both(first.one(i), second.one(i)); }
+  void setOne(ptrdiff_t i, const Lanes<float, 2>& x) const {
+    first.setOne(i, {x.v});
+    second.setOne(i, secondOf(x));
+  }
+  Complex<2> pair(ptrdiff_t i) const {
+    const auto a = first.pair(i), b = second.pair(i);
+    return {both(a.re, b.re), both(a.im, b.im)};
+  }
+  void setPair(ptrdiff_t i, const Complex<2>& x) const {
+    first.setPair(i, {{x.re.v}, {x.im.v}});
+    second.setPair(i, {secondOf(x.re), secondOf(x.im)});
+  }
+  TwoSequences from(ptrdiff_t i) const { return {first.from(i), second.from(i)}; }
 };
 
 // The channels of pixels: lanes lie side by side. Where there are three, the fourth lane is 0.
@@ -129,12 +158,12 @@ struct FourColumns {
   T* start;
   ptrdiff_t step;
 
-  VEK_INLINE Complex<4> pair(ptrdiff_t i) const {
-    return load<4>(reinterpret_cast<const Complex32f*>(moved(start, i * step)));
-  }
-  VEK_INLINE void setPair(ptrdiff_t i, const Complex<4>& x) const {
-    storePixels<C1>(reinterpret_cast<Complex32f*>(moved(start, i * step)), x);
-  }
+  // By a distance in bytes, and by the number of the row.
+  VEK_INLINE Complex<4> at(ptrdiff_t distance) const { return loadFour(moved(start, distance)); }
+  VEK_INLINE void set(ptrdiff_t distance, const Complex<4>& x) const { storeFour(moved(start, distance), x); }
+  VEK_INLINE Complex<4> pair(ptrdiff_t i) const { return at(i * step); }
+  VEK_INLINE void setPair(ptrdiff_t i, const Complex<4>& x) const { set(i * step, x); }
+  FourColumns from(ptrdiff_t i) const { return {moved(start, i * step), step}; }
 };
 
 }  // namespace vek

@@ -9,8 +9,8 @@ void transformParts(const Axis& axis, const float* srcRe, const float* srcIm, fl
   };
   const OneSequence<const float> in{srcRe, distance(srcRe, srcIm), sizeof(float)};
   const OneSequence<float> out{dstRe, distance(dstRe, dstIm), sizeof(float)};
-  if (inverse) axis.transformComplex<true, 1>(&in, &out, 1, memory);
-  else axis.transformComplex<false, 1>(&in, &out, 1, memory);
+  if (inverse) axis.transformComplex<true>(in, out, 1, memory);
+  else axis.transformComplex<false>(in, out, 1, memory);
 }
 
 }  // namespace vek

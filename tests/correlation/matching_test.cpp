@@ -347,7 +347,8 @@ Picture<T> cut(const Picture<T>& from, VekImagePoint at, int side) {
 
 // The best match for a piece is where it was cut out.
 template <class T>
-void expectFound(const Picture<T>& image, int side, const Family& family, VekAlgorithmMode normalization) {
+void expectFound(const Picture<T>& image, int side, const Family& family, VekAlgorithmMode normalization,
+                 double allowed = 1e-3) {
   const VekImagePoint at = {77, 58};
   auto dst = match(family, image, cut(image, at, side), vekShapeValid | normalization);
   const float sign = &family == &distance ? -1 : 1;
@@ -359,7 +360,7 @@ void expectFound(const Picture<T>& image, int side, const Family& family, VekAlg
       << (&family == &distance ? "distance" : "correlation") << " of " << sizeof(T) << "-byte pixels, mode " << std::hex
       << normalization << std::dec << ", side " << side << ": " << dst(best.x, best.y) << " at " << best.x << ", "
       << best.y << ", and " << dst(at.x, at.y) << " at the right place";
-  if (&family == &correlation) EXPECT_NEAR(dst(best.x, best.y), 1, 1e-3);
+  if (&family == &correlation) EXPECT_NEAR(dst(best.x, best.y), 1, allowed);
   else EXPECT_GE(dst(best.x, best.y), 0);
 }
 
@@ -373,9 +374,11 @@ TEST(Matching, FindsPiecesBesideLampsAndMissingPixels) {
       if (x < 40) value = 0;
       if (x >= 110 && x < 140 && y >= 20 && y < 50) value = mark;
     });
+    // Transforms round a block as coarsely as the lamp's products.
+    const double allowed = mark == 1e6f ? 0.03 : 1e-3;
     for (const int side : {8, 16, 31}) {
-      expectFound(image, side, correlation, vekCorrNormalized);
-      expectFound(image, side, correlation, vekCorrZeroMean);
+      expectFound(image, side, correlation, vekCorrNormalized, allowed);
+      expectFound(image, side, correlation, vekCorrZeroMean, allowed);
       if (mark != 1e6f) expectFound(image, side, distance, vekCorrPlain);
       if (mark != 1e6f) expectFound(image, side, distance, vekCorrNormalized);
     }

@@ -14,9 +14,15 @@ void checkRoom(AxisKind kind, int32_t n, const BlockSizes& sizes) {
   const Axis axis(kind, n, nullptr);
   SCOPED_TRACE(testing::Message() << "length " << n << ", kind " << (int)kind);
   EXPECT_LE((int64_t)axis.tableSize() * 4, padded(sizes.spec, 64));
+  EXPECT_LE(axis.plan().isConvolution() ? axis.memorySize(1) / 2 : 0, sizes.init);
+  const int64_t rows = sizes.work + (kind == AxisKind::complex ? 0 : 16ll * n);
+  if (axis.takesRows() && n > 50) {
+    EXPECT_LE(axis.rowMemorySize(1), rows);
+  }
   float* const work = nullptr;
   if (kind == AxisKind::complex) {
-    EXPECT_GE(SequenceMemory(axis, work, sizes.work + 64ll * n).lanes, n < 50000 ? 4 : 1) << "columns";
+    const SequenceMemory columns(axis, work, sizes.work + 64ll * n);
+    EXPECT_GE(std::max(columns.lanes, 4 * columns.groups), n < 50000 ? 4 : 1) << "columns";
     const bool canDoWithout = n >= 1 << 18 && std::has_single_bit((uint32_t)n);
     EXPECT_GE(SequenceMemory(axis, work, sizes.work).lanes, canDoWithout ? 0 : 1) << "rows";
   } else {

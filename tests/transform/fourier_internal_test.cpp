@@ -71,7 +71,7 @@ void expectSameByOneChannel(VekImageSize size) {
 }
 
 TEST(RealTransforms, GetByWithMemoryForOneChannel) {
-  for (const VekImageSize size : {VekImageSize{67, 71}, {70, 69}}) {
+  for (const VekImageSize size : {VekImageSize{67, 71}, {70, 69}, {64, 60}, {60, 134}}) {
     expectSameByOneChannel<C1>(size);
     expectSameByOneChannel<C3>(size);
     expectSameByOneChannel<C4>(size);

@@ -401,17 +401,24 @@ TEST(Fourier, ReportsTheSameSizesAsEver) {
   const auto fft = [](auto getSize) {
     return [=](int order, auto... sizes) { return getSize(order, order % 3, vekScaleNone, 0, sizes...); };
   };
-  // Every length up to 4000, then some up to 26 million.
-  const auto length = [](int i) { return i < 4000 ? i + 1 : 4001 + (i - 4000) * 65521; };
-  const auto dft = [=](auto getSize) {
+  // Every length up to 4000, then some up to 64,000.
+  const auto length = [](int i) { return i < 4000 ? i + 1 : 4001 + (i - 4000) * 151; };
+  const auto dft = [](auto getSize, auto length) {
     return [=](int i, auto... sizes) { return getSize({length(i), i % 5 + 1}, vekScaleNone, 0, sizes...); };
   };
-  const auto dct = [=](int i, auto... sizes) { return vekiDCTFwdGetSize_32f({length(i), i % 5 + 1}, sizes...); };
+  const auto dct = [](auto length) {
+    return [=](int i, auto... sizes) { return vekiDCTFwdGetSize_32f({length(i), i % 5 + 1}, sizes...); };
+  };
   EXPECT_EQ(checksum(fft(vekiFFTGetSize_C_32fc), 28), 0x0c7225ac);
   EXPECT_EQ(checksum(fft(vekiFFTGetSize_R_32f), 27), 0x2e3d036d);
-  EXPECT_EQ(checksum(dft(vekiDFTGetSize_C_32fc), 4400), 0x54a5c29d);
-  EXPECT_EQ(checksum(dft(vekiDFTGetSize_R_32f), 4400), 0x40c283fd);
-  EXPECT_EQ(checksum(dct, 4400), 0x8294b6d8);
+  EXPECT_EQ(checksum(dft(vekiDFTGetSize_C_32fc, length), 4400), 0xc6c5b5a2);
+  EXPECT_EQ(checksum(dft(vekiDFTGetSize_R_32f, length), 4400), 0xc2cdc01c);
+  EXPECT_EQ(checksum(dct(length), 4400), 0x62db50a5);
+  // Up to 26 million. Those with a large prime factor needed less once.
+  const auto longLength = [](int i) { return 65521 * (i + 1); };
+  EXPECT_EQ(checksum(dft(vekiDFTGetSize_C_32fc, longLength), 400), 0x7eb49853);
+  EXPECT_EQ(checksum(dft(vekiDFTGetSize_R_32f, longLength), 400), 0xd2cd058c);
+  EXPECT_EQ(checksum(dct(longLength), 400), 0x4e012bb7);
 }
 
 TEST(Fourier, RefusesBadArgumentsInOrder) {
