@@ -27,14 +27,19 @@ constexpr uint32_t modeFor(VekRounding rounding) {
 inline uint32_t getMxcsr() { return _mm_getcsr(); }
 inline void restoreMxcsr(uint32_t previous) { _mm_setcsr(previous); }
 
-// Sets the bits under the mask; returns the whole previous register. It is written only where it changes, since that
-// takes as long as a short row.
+// Sets the bits under the mask; returns the whole previous register.
 inline uint32_t setMxcsrMasked(uint32_t value, uint32_t mask) {
-  const uint32_t previous = _mm_getcsr(), next = (previous & ~mask) | (value & mask);
-  if (next != previous) _mm_setcsr(next);
+  const uint32_t previous = _mm_getcsr();
+  _mm_setcsr((previous & ~mask) | (value & mask));
   return previous;
 }
-inline uint32_t setRoundingMode(uint32_t rounding) { return setMxcsrMasked(rounding, roundingBits); }
+
+// The same for the rounding bits, written only where they change.
+inline uint32_t setRoundingMode(uint32_t rounding) {
+  const uint32_t previous = _mm_getcsr();
+  if ((previous & roundingBits) != rounding) _mm_setcsr((previous & ~roundingBits) | rounding);
+  return previous;
+}
 
 // Holds the bits under the mask. At its end the caller has these back, and the flags that it hides: what raised them
 // was none of the caller's business. The compiler may move arithmetic across the change: do the work in a function that
