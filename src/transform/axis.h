@@ -22,7 +22,8 @@ class Axis {
   // With half the memory for a sequence, if the plan is a quick convolution.
   void fill(float* tables, float* memory) const;
   const Plan& plan() const { return plan_; }
-  // As many sequences as transforms take at a time, at most: quick convolutions take two of an odd number of real values.
+  // As many sequences as transforms take at a time, at most: quick convolutions take two of an odd number of real
+  // values.
   int lanes(int most) const {
     return most >= 1 && kind_ != AxisKind::complex && !isEven() && plan_.isConvolution() && takesRows() ? 2 : most;
   }

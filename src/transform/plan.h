@@ -4,8 +4,8 @@
 // A transform runs in place, in passes that each divide the length by their radix, and leaves its values in an order of
 // its own: that of `Places`. Multiples of four, from 16 on, have four parts, each of every fourth value: the passes
 // transform these, and a last one joins them. So a single row can have its parts in the lanes, with the same results.
-// Lengths with a large prime factor become a convolution with a chirp: two transforms of a better length. The longest of
-// these are convolved in place: the second transform takes the passes of the first from the last one back.
+// Lengths with a large prime factor become a convolution with a chirp: two transforms of a better length. The longest
+// are convolved in place, with less memory: the second transform takes the passes of the first from the last one back.
 //
 // The inverse is the same transform with real and imaginary parts exchanged, before and after.
 #pragma once
