@@ -10,6 +10,11 @@ VEK_INLINE __m128 loadPairs(const float* a, const float* b) {
   return _mm_loadh_pi((__m128)load<2>(a).v, reinterpret_cast<const __m64*>(b));
 }
 
+VEK_INLINE void storePairs(__m128 pairs, float* a, float* b) {
+  _mm_storel_pi(reinterpret_cast<__m64*>(a), pairs);
+  _mm_storeh_pi(reinterpret_cast<__m64*>(b), pairs);
+}
+
 // a0 + a1, a2 + a3, b0 + b1, b2 + b3: what one instruction does in twice the time.
 VEK_INLINE __m128 sumPairs(__m128 a, __m128 b) {
   return _mm_add_ps(_mm_shuffle_ps(a, b, 0x88), _mm_shuffle_ps(a, b, 0xDD));

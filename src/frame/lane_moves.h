@@ -73,6 +73,32 @@ VEK_INLINE void transpose(__m128i* rows) {
   rows[3] = _mm_unpackhi_epi64(c, d);
 }
 
+// A register of each of four rows, as floats whose elements take turns: a0, b0, c0, d0, a1 and so on.
+template <class T>
+VEK_INLINE void storeInTurn(const T* a, const T* b, const T* c, const T* d, float* to) {
+  if constexpr (std::is_same_v<T, float>) {
+    Lanes<float, 4> pixels[] = {load<4>(a), load<4>(b), load<4>(c), load<4>(d)};
+    transpose(pixels);
+    VEK_UNROLL
+    for (int i = 0; i < 4; ++i) store(to + 4 * i, pixels[i]);
+  } else {
+    constexpr int N = 16 / sizeof(T);
+    const auto storeHalf = [](float* to, __m128i ab, __m128i cd) __attribute__((always_inline)) {
+      const auto four = [](__m128i x) __attribute__((always_inline)) { return toFloat(Lanes<T, N>{(Vector<T>)x}); };
+      store(to, four(sizeof(T) == 1 ? _mm_unpacklo_epi16(ab, cd) : _mm_unpacklo_epi32(ab, cd)));
+      store(to + N, four(sizeof(T) == 1 ? _mm_unpackhi_epi16(ab, cd) : _mm_unpackhi_epi32(ab, cd)));
+    };
+    const __m128i w = readRegister(a), x = readRegister(b), y = readRegister(c), z = readRegister(d);
+    if constexpr (sizeof(T) == 1) {
+      storeHalf(to, _mm_unpacklo_epi8(w, x), _mm_unpacklo_epi8(y, z));
+      storeHalf(to + 2 * N, _mm_unpackhi_epi8(w, x), _mm_unpackhi_epi8(y, z));
+    } else {
+      storeHalf(to, _mm_unpacklo_epi16(w, x), _mm_unpacklo_epi16(y, z));
+      storeHalf(to + 2 * N, _mm_unpackhi_epi16(w, x), _mm_unpackhi_epi16(y, z));
+    }
+  }
+}
+
 // The first lanes of four registers.
 VEK_INLINE __m128i firstLanes(__m128i a, __m128i b, __m128i c, __m128i d) {
   return _mm_unpacklo_epi64(_mm_unpacklo_epi32(a, b), _mm_unpacklo_epi32(c, d));

@@ -153,6 +153,10 @@ VEK_INLINE Lanes<T, N> broadcast(T value) {
     return {(Vector<T>)_mm_set1_epi64x(std::bit_cast<int64_t>(value))};
 }
 
+VEK_INLINE Lanes<double, 2> twoLanes(double first, double second) {
+  return {(Vector<double>)_mm_setr_pd(first, second)};
+}
+
 // The same bits seen as lanes of another type of the same size.
 template <class R, class T, int N>
 VEK_INLINE Lanes<R, N> bitsAs(const Lanes<T, N>& a) {

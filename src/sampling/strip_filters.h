@@ -3,6 +3,7 @@
 
 #include <cstring>
 
+#include "frame/lane_moves.h"
 #include "sampling/float_rows.h"
 #include "sampling/strips.h"
 
@@ -10,44 +11,18 @@ namespace vek {
 
 // --- Bringing rows side by side -------------------------------------------------------------------------------
 
-// As many elements as a register holds.
-template <class T>
-VEK_INLINE void storeSideBySide(const T* a, const T* b, const T* c, const T* d, float* to) {
-  if constexpr (std::is_same_v<T, float>) {
-    Lanes<float, 4> pixels[] = {load<4>(a), load<4>(b), load<4>(c), load<4>(d)};
-    transpose(pixels);
-    VEK_UNROLL
-    for (int i = 0; i < 4; ++i) store(to + 4 * i, pixels[i]);
-  } else {
-    constexpr int N = 16 / sizeof(T);
-    const auto storeHalf = [](float* to, __m128i ab, __m128i cd) __attribute__((always_inline)) {
-      const auto four = [](__m128i x) __attribute__((always_inline)) { return toFloat(Lanes<T, N>{(Vector<T>)x}); };
-      store(to, four(sizeof(T) == 1 ? _mm_unpacklo_epi16(ab, cd) : _mm_unpacklo_epi32(ab, cd)));
-      store(to + N, four(sizeof(T) == 1 ? _mm_unpackhi_epi16(ab, cd) : _mm_unpackhi_epi32(ab, cd)));
-    };
-    const __m128i w = readRegister(a), x = readRegister(b), y = readRegister(c), z = readRegister(d);
-    if constexpr (sizeof(T) == 1) {
-      storeHalf(to, _mm_unpacklo_epi8(w, x), _mm_unpacklo_epi8(y, z));
-      storeHalf(to + 2 * N, _mm_unpackhi_epi8(w, x), _mm_unpackhi_epi8(y, z));
-    } else {
-      storeHalf(to, _mm_unpacklo_epi16(w, x), _mm_unpacklo_epi16(y, z));
-      storeHalf(to + 2 * N, _mm_unpackhi_epi16(w, x), _mm_unpackhi_epi16(y, z));
-    }
-  }
-}
-
 template <class T>
 void stageFourRows(const void* const* rows, size_t elements, size_t readable, float* staged) {
   constexpr size_t N = 16 / sizeof(T);
   const T *const a = static_cast<const T*>(rows[0]), *const b = static_cast<const T*>(rows[1]);
   const T *const c = static_cast<const T*>(rows[2]), *const d = static_cast<const T*>(rows[3]);
   size_t i = 0;
-  for (; i < elements && i + N <= readable; i += N) storeSideBySide(a + i, b + i, c + i, d + i, staged + 4 * i);
+  for (; i < elements && i + N <= readable; i += N) storeInTurn(a + i, b + i, c + i, d + i, staged + 4 * i);
   if (i >= elements) return;
   T last[4][N] = {};
   for (int r = 0; r < 4; ++r)
     std::memcpy((void*)last[r], (const void*)(static_cast<const T*>(rows[r]) + i), (readable - i) * sizeof(T));
-  storeSideBySide(last[0], last[1], last[2], last[3], staged + 4 * i);
+  storeInTurn(last[0], last[1], last[2], last[3], staged + 4 * i);
 }
 
 // --- Along rows -----------------------------------------------------------------------------------------------

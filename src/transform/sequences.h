@@ -8,6 +8,7 @@
 #pragma once
 
 #include "frame/complex.h"
+#include "frame/float_pairs.h"
 #include "frame/image.h"
 
 namespace vek {
@@ -142,11 +143,9 @@ struct FourOfPairs : FourSequences<T> {
   }
   VEK_INLINE void setPair(ptrdiff_t i, const Complex<4>& x) const {
     const auto pairs = interleaved(x.re, x.im);
-    const auto set = [&](int lane) { return (__m64*)moved(this->start[lane], i * this->step); };
-    _mm_storel_pi(set(0), pairs.lo.v);
-    _mm_storeh_pi(set(1), pairs.lo.v);
-    _mm_storel_pi(set(2), pairs.hi.v);
-    _mm_storeh_pi(set(3), pairs.hi.v);
+    const auto to = [&](int lane) { return moved(this->start[lane], i * this->step); };
+    storePairs(pairs.lo.v, to(0), to(1));
+    storePairs(pairs.hi.v, to(2), to(3));
   }
   FourOfPairs from(ptrdiff_t i) const { return {FourSequences<T>::from(i)}; }
 };

@@ -164,7 +164,7 @@ struct CubicEdge {
 
   CubicEdge(double x, double y, const Bounds& b, bool takesFloor) {
     constexpr double farthest = 2147483640;
-    const auto at = limited(Lanes<double, 2>{(Vector<double>)_mm_setr_pd(x, y)}, -farthest, farthest);
+    const auto at = limited(twoLanes(x, y), -farthest, farthest);
     const auto floor = toWhole<_MM_FROUND_TO_NEG_INF>(at);
     const auto before = takesFloor ? truncateToInt(floor) : roundToInt(at - 0.5);
     const auto fraction = at - toDouble(before);
@@ -251,7 +251,7 @@ void sampleCubicInner64f(const SampledImage& src, const double* x, const double*
   const auto& weights = *static_cast<const CubicWeights<double>*>(src.weights);
   double* to = static_cast<double*>(dst);
   for (int i = 0; i < count; ++i, to += channels) {
-    const auto at = Lanes<double, 2>{(Vector<double>)_mm_setr_pd(x[i], y[i])};
+    const auto at = twoLanes(x[i], y[i]);
     const auto before = truncateToInt(at);
     const int32_t column = std::clamp(before.v[0], b.x0 + 1, b.x1 - 2);
     const int32_t row = std::clamp(before.v[1], b.y0 + 1, b.y1 - 2);

@@ -118,7 +118,7 @@ void sampleLanczosEdge(const SampledImage& src, const P* x, const P* y, int coun
   for (int i = 0; i < count; ++i, to += channels * sizeof(T)) {
     const P px = loadOne(x + i), py = loadOne(y + i);
     const int32_t column = (int32_t)(px + (P)src.lift), row = (int32_t)(py + (P)src.lift);
-    const LanczosWeights weights({(Vector<double>)_mm_setr_pd(px - (P)column, py - (P)row)});
+    const LanczosWeights weights(twoLanes(px - (P)column, py - (P)row));
     double wx[6];
     int32_t columns[6];
     for (int k = 0; k < 6; ++k) {
@@ -133,7 +133,7 @@ void sampleLanczosEdge(const SampledImage& src, const P* x, const P* y, int coun
         const auto wy = broadcast<2>(weights.of[r].v[1]);
         const auto tap = [&](int k) { return (double)loadOne(p + columns[k]); };
         VEK_UNROLL for (int k = 0; k < 3; ++k)
-          sums[k] += Lanes<double, 2>{(Vector<double>)_mm_setr_pd(tap(2 * k), tap(2 * k + 1))} * wy;
+          sums[k] += twoLanes(tap(2 * k), tap(2 * k + 1)) * wy;
       }
       const auto all = (sums[0] * load<2>(wx) + sums[1] * load<2>(wx + 2)) + sums[2] * load<2>(wx + 4);
       result[c] = roundedUp<T>(all.v[0] + all.v[1]);

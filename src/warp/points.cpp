@@ -8,7 +8,7 @@ void PointRun::Sum::start(double first, double second, double step) {
   one = step;
   two = step + step;
   four = two + two;
-  next.lo = {(Vector<double>)_mm_setr_pd(first, second)};
+  next.lo = twoLanes(first, second);
   shorten();
 }
 
@@ -20,7 +20,7 @@ void PointRun::startAffine(const Transform& t, const RowPoint& row, int32_t colu
     sum.start(first, first + step, step);
     if (steps != Steps::foursInMiddle) return;
     const double four = first + before * step, third = first + (before + 2) * step;
-    sum.next = {{(Vector<double>)_mm_setr_pd(four, four + step)}, {(Vector<double>)_mm_setr_pd(third, third + step)}};
+    sum.next = {twoLanes(four, four + step), twoLanes(third, third + step)};
     sum.single = first;
   };
   start(x_, t.c[0][0], row.x);
