@@ -19,12 +19,13 @@ class Axis {
 
   int32_t length() const { return length_; }
   size_t tableSize() const { return tableSize_; }  // in floats
-  // With half the memory for a sequence, if the plan is a convolution.
+  // With half the memory for a sequence, if the plan is a quick convolution.
   void fill(float* tables, float* memory) const;
   const Plan& plan() const { return plan_; }
-  // As many sequences as transforms take at a time, at most: convolutions take two of an odd number of real values.
+  // As many sequences as transforms take at a time, at most: quick convolutions take two of an odd number of real
+  // values.
   int lanes(int most) const {
-    return most >= 1 && kind_ != AxisKind::complex && !isEven() && plan_.isConvolution() ? 2 : most;
+    return most >= 1 && kind_ != AxisKind::complex && !isEven() && plan_.isConvolution() && takesRows() ? 2 : most;
   }
   // Bytes of memory for that.
   int64_t memorySize(int lanes) const { return (int64_t)sizeof(float) * plan_.memorySize(lanes); }

@@ -181,28 +181,28 @@ VEK_INLINE void combine(const Get& get, const Complex<N>* roots, const Put& put)
 }
 
 // One column of each block. Without roots, which are 1 for the first, nothing is multiplied.
-template <int R, int N, bool hasRoots>
+template <int R, int N, bool rootsFirst, bool hasRoots>
 VEK_INLINE void runColumn(const Pass& p, const Complex<N>* roots, float* at) {
   const size_t together = p.together, distance = p.span * together, toNextBlock = (R * distance - together) * 2 * N;
   for (int32_t block = p.blocks; block > 0; --block, at += toNextBlock) {
     for (size_t i = together; i > 0; --i, at += 2 * N) {
-      combine<R, N, false>([=](int k) { return InMemory<N>{at}(distance * k); }, hasRoots ? roots : nullptr,
-                           [=](int k, const Complex<N>& x) { x.store(at + 2 * N * distance * k); });
+      combine<R, N, rootsFirst>([=](int k) { return InMemory<N>{at}(distance * k); }, hasRoots ? roots : nullptr,
+                                [=](int k, const Complex<N>& x) { x.store(at + 2 * N * distance * k); });
     }
   }
 }
 
-template <int R, int N>
+template <int R, int N, bool rootsFirst = false>
 void runPass(const Pass& pass, float* data) {
   const Pass p = pass;
-  runColumn<R, N, false>(p, nullptr, data);
+  runColumn<R, N, rootsFirst, false>(p, nullptr, data);
   const float* twiddles = p.twiddles;
   for (int32_t column = 1; column < p.span; ++column) {
     twiddles += p.twiddleStep;
     Complex<N> roots[R - 1];
     VEK_UNROLL
     for (int i = 0; i < R - 1; ++i) roots[i] = inAllLanes<N>(twiddles + 2 * i);
-    runColumn<R, N, true>(p, roots, data += 2 * N * p.together);
+    runColumn<R, N, rootsFirst, true>(p, roots, data += 2 * N * p.together);
   }
 }
 
@@ -326,8 +326,12 @@ int32_t quickLength(int32_t needed) {
 
 }  // namespace
 
-Plan::Plan(int32_t length, const float* tables) : length_(length), paddedLength_(length) {
-  if (!isSmooth(length)) paddedLength_ = quickLength(2 * length - 1);
+Plan::Plan(int32_t length, const float* tables, int32_t mostQuicklyConvolved)
+    : length_(length), paddedLength_(length), mostQuicklyConvolved_(mostQuicklyConvolved) {
+  if (!isSmooth(length)) {
+    const int32_t needed = 2 * length - 1;
+    paddedLength_ = length > mostQuicklyConvolved ? std::bit_ceil((uint32_t)needed) : quickLength(needed);
+  }
   appendFactors(paddedLength_);
   const auto take = [&](size_t count) {
     const size_t start = tableSize_;
@@ -346,7 +350,7 @@ Plan::Plan(int32_t length, const float* tables) : length_(length), paddedLength_
 }
 
 void Plan::fill(float* tables, float* memory) const {
-  const Plan plan(length_, tables);
+  const Plan plan(length_, tables, mostQuicklyConvolved_);
   float* to = tables;
   int32_t n = partLength();
   if (plan.joiningRoots_) {
@@ -388,6 +392,11 @@ void Plan::fill(float* tables, float* memory) const {
     }
   }
   const float factor = 1.0f / (float)paddedLength_;
+  if (isLarge()) {
+    plan.allPasses<1>(spectrum);
+    for (size_t i = 0; i < 2 * (size_t)paddedLength_; ++i) spectrum[i] *= factor;
+    return;
+  }
   plan.transformByParts<false>({spectrum, 0}, 1, memory, [=](int, int32_t k, const Complex<4>& x) {
     storeFour(spectrum + 2 * (size_t)k, x * factor);
   });
@@ -395,11 +404,12 @@ void Plan::fill(float* tables, float* memory) const {
 
 // --- Passes of a plan ---------------------------------------------------------------------------------------------
 
-template <int N>
+template <int N, bool back>
 void Plan::pass(int i, const Block& block, float* data) const {
   const int32_t radix = radix_[i];
   const Pass pass = {block.length / radix, block.count, block.together, block.twiddles,
                      isLarge() ? 2 * (ptrdiff_t)(paddedLength_ / block.length) : 2 * (radix - 1)};
+  if constexpr (back) return runPass<2, N, true>(pass, data);
   switch (radix) {
     case 2: return runPass<2, N>(pass, data);
     case 3: return runPass<3, N>(pass, data);
@@ -415,21 +425,30 @@ void Plan::pass(int i, const Block& block, float* data) const {
   runOddPass<N>(pass, radix, roots, data);
 }
 
-template <int N>
+template <int N, bool back>
 void Plan::passesBehind(int first, const Block& block, float* data) const {
   if (first + 1 == passCount_) return;
   const int32_t radix = radix_[first], span = block.length / radix;
   Block next = {span, block.count * radix, block.together,
                 isLarge() ? block.twiddles : block.twiddles + 2 * (size_t)span * (radix - 1)};
   const auto run = [&](float* data) {
-    pass<N>(first + 1, next, data);
-    passesBehind<N>(first + 1, next, data);
+    if (!back) pass<N>(first + 1, next, data);
+    passesBehind<N, back>(first + 1, next, data);
+    if (back) pass<N, true>(first + 1, next, data);
   };
   // Blocks that fill the nearest cache are finished one by one, smaller ones together, as they share their factors.
   const int32_t nearCache = 16384 / (8 * N * block.together);
   if (block.length * (int64_t)block.count <= nearCache) return run(data);
   next.count = 1;
   for (int32_t i = 0; i < radix; ++i) run(data + (size_t)2 * N * span * block.together * i);
+}
+
+template <int N, bool back>
+void Plan::allPasses(float* data) const {
+  const Block whole = {partLength(), 1, parts_, twiddles_};
+  if (!back) pass<N>(0, whole, data);
+  passesBehind<N, back>(0, whole, data);
+  if (back) pass<N, true>(0, whole, data);
 }
 
 // f(k, where it lies) for the values of a part.
@@ -632,6 +651,20 @@ void Plan::convolveLanes(float* data) const {
   }
 }
 
+template <int N>
+void Plan::convolveInPlace(float* data) const {
+  const auto at = [=](int32_t i) { return data + (size_t)2 * N * i; };
+  const auto root = [](const float* roots, int32_t i) { return inAllLanes<N>(roots + 2 * (size_t)i); };
+  for (int32_t i = 0; i < length_; ++i) multiply(Complex<N>::load(at(i)), root(chirp_, i)).store(at(i));
+  std::fill(at(length_), at(paddedLength_), 0.0f);
+  allPasses<N>(data);
+  for (int32_t i = 0; i < paddedLength_; ++i)
+    multiply(Complex<N>::load(at(i)), root(chirpSpectrum_, i)).template store<true>(at(i));
+  allPasses<N, true>(data);
+  for (int32_t i = 0; i < length_; ++i)
+    multiply(Complex<N>::template load<true>(at(i)), root(chirp_, i)).store(at(i));
+}
+
 template <bool inverse>
 void Plan::convolveColumns(const FourColumns<const float>* in, const FourColumns<float>* out, int count, float factor,
                            float* memory) const {
@@ -650,12 +683,8 @@ void Plan::convolveColumns(const FourColumns<const float>* in, const FourColumns
 
 template <int N>
 void Plan::transform(float* data) const {
-  if (isConvolution()) return convolveLanes<N>(data);
-  const Block whole = {partLength(), 1, parts_, twiddles_};
-  if (passCount_ > 0) {
-    pass<N>(0, whole, data);
-    passesBehind<N>(0, whole, data);
-  }
+  if (isConvolution()) return isLarge() ? convolveInPlace<N>(data) : convolveLanes<N>(data);
+  if (passCount_ > 0) allPasses<N>(data);
   if (parts_ > 1) join<N>(data);
 }
 

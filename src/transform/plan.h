@@ -4,7 +4,8 @@
 // A transform runs in place, in passes that each divide the length by their radix, and leaves its values in an order of
 // its own: that of `Places`. Multiples of four, from 16 on, have four parts, each of every fourth value: the passes
 // transform these, and a last one joins them. So a single row can have its parts in the lanes, with the same results.
-// Lengths with a large prime factor become a convolution with a chirp: two transforms of a better length.
+// Lengths with a large prime factor become a convolution with a chirp: two transforms of a better length. The longest
+// are convolved in place, with less memory: the second transform takes the passes of the first from the last one back.
 //
 // The inverse is the same transform with real and imaginary parts exchanged, before and after.
 #pragma once
@@ -14,6 +15,7 @@
 #include <cstddef>
 #include <cstdint>
 
+#include "transform/block_sizes.h"
 #include "transform/sequences.h"
 
 namespace vek {
@@ -24,17 +26,17 @@ void writeRoot(int64_t index, int64_t n, float* to);
 class Plan {
  public:
   // The tables are for fill() to write and transforms to read; sizes can be asked without.
-  Plan(int32_t length, const float* tables);
+  Plan(int32_t length, const float* tables, int32_t mostQuicklyConvolved = vek::mostQuicklyConvolved);
 
   int32_t length() const { return length_; }
   // Convolutions leave their values in order.
   bool isConvolution() const { return paddedLength_ != length_; }
   size_t tableSize() const { return tableSize_; }  // in floats
-  // With half the memory for a sequence.
+  // With half the memory for a sequence, for quick convolutions.
   void fill(float* tables, float* memory) const;
   // Floats of memory for so many sequences at a time.
   size_t memorySize(int count) const {
-    if (!isConvolution()) return 2 * (size_t)length_ * count;
+    if (!isConvolution() || isLarge()) return 2 * (size_t)paddedLength_ * count;
     return 4 * (size_t)paddedLength_ + (count > 1 ? 2 * (((size_t)length_ + 3) / 4 * 4) * count : 0);
   }
 
@@ -63,11 +65,14 @@ class Plan {
     const float* twiddles;
   };
 
-  template <int N>
+  // `back` takes values from where passes leave them, for large plans.
+  template <int N, bool back = false>
   void pass(int i, const Block& block, float* data) const;
   // All passes behind that one.
-  template <int N>
+  template <int N, bool back = false>
   void passesBehind(int i, const Block& block, float* data) const;
+  template <int N, bool back = false>
+  void allPasses(float* data) const;
   template <bool inverse>
   void passesFrom(const FourColumns<const float>* sources, int count, bool areRows, float* data) const;
   template <int N>
@@ -82,6 +87,8 @@ class Plan {
   void convolve(const float* from, ptrdiff_t fromStep, float* to, ptrdiff_t toStep, float factor, float* memory) const;
   template <int N>
   void convolveLanes(float* data) const;
+  template <int N>
+  void convolveInPlace(float* data) const;
   template <bool inverse>
   void convolveColumns(const FourColumns<const float>* in, const FourColumns<float>* out, int count, float factor,
                        float* memory) const;
@@ -90,12 +97,15 @@ class Plan {
   int32_t partLength() const { return paddedLength_ / parts_; }
   // Rows are joined at four values of their parts at a time. The last four may begin before a multiple of four.
   int32_t firstOfFour(int32_t k) const { return std::min(k / 4 * 4, partLength() - 4); }
-  bool isLarge() const { return !isConvolution() && length_ >= largeLength && std::has_single_bit((uint32_t)length_); }
+  bool isLarge() const {
+    if (isConvolution()) return length_ > mostQuicklyConvolved_;
+    return length_ >= largeLength && std::has_single_bit((uint32_t)length_);
+  }
 
   // Powers of two from here on take passes of radix 2 that share one table of roots, half as large as theirs would be.
   static constexpr int32_t largeLength = 1 << 18;
 
-  int32_t length_, paddedLength_;
+  int32_t length_, paddedLength_, mostQuicklyConvolved_;
   int32_t parts_ = 1;          // or 4
   int32_t radix_[32];          // of the parts' passes
   int passCount_ = 0;
