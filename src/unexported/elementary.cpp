@@ -171,6 +171,7 @@ constexpr VecMathTable vecMathTable = {
 };
 
 int32_t expVec32f(const float* src, float* dst, int32_t n) { return vecMathTable.exp32f.standard(src, dst, n); }
+int32_t lnVec32f(const float* src, float* dst, int32_t n) { return vecMathTable.ln32f.standard(src, dst, n); }
 int32_t sinVec32fAccurate(const float* src, float* dst, int32_t n) { return vecMathTable.sin32f.accurate(src, dst, n); }
 int32_t cosVec32fAccurate(const float* src, float* dst, int32_t n) { return vecMathTable.cos32f.accurate(src, dst, n); }
 

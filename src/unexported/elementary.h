@@ -1,4 +1,4 @@
-// The elementary functions of vecmath/vecmath.h and two more, each in three variants: the standard one, one whose last
+// The elementary functions of vecmath/vecmath.h and three more, each in three variants: the standard one, one whose last
 // bit is more often right, and a faster one. Arguments and results are as told there.
 #pragma once
 
@@ -7,6 +7,7 @@
 namespace vek {
 
 int32_t expVec32f(const float* src, float* dst, int32_t n);
+int32_t lnVec32f(const float* src, float* dst, int32_t n);
 int32_t sinVec32fAccurate(const float* src, float* dst, int32_t n);
 int32_t cosVec32fAccurate(const float* src, float* dst, int32_t n);
 

@@ -13,7 +13,6 @@ inline constexpr int32_t vecMathErrorSingularity = 18;  // minus infinity: the l
 inline constexpr int32_t vecMathErrorDomain = 19;       // NaN: a negative logarithm, the sine of infinity
 
 int32_t sinVec32f(const float* src, float* dst, int32_t n);
-int32_t lnVec32f(const float* src, float* dst, int32_t n);
 int32_t cosVec64f(const double* src, double* dst, int32_t n);
 
 // The angle of (src2, src1), that is atan2(src1, src2).
