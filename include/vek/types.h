@@ -135,8 +135,8 @@ typedef struct VekBorderWidths {
   int32_t bottom;
 } VekBorderWidths;
 
-/* What stands for the pixels beyond an image's edge: a mode, and flags for the sides whose pixels are in memory. Other
-   bits are not looked at. */
+/* What stands for the pixels beyond an image's edge: a mode, and flags for the sides whose pixels are in memory. Leave
+   other bits 0. */
 typedef int32_t VekBorderMode;
 enum {
   vekBorderConstant = 0,       /* a value */

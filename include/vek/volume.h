@@ -91,8 +91,9 @@ VEKAPI(VekStatus) vekrResize_8u_C1V(const uint8_t* src, VekVolumeSize srcSize, i
    the source is shorter than 4 voxels, and all of them nearest where one is shorter than 2. Cubic weights come from
    tables here and are off by up to 6e-5, a few levels of 65,535.
 
-   A source of one plane is remapped by vekiRemap_ and warped by vekiWarpBilinear_, with their checks and warnings, but
-   by the methods above alone, into one plane: the first when remapped, plane `dstVoi.z` when warped. */
+   A source of one plane is remapped by vekiRemap_ and warped by vekiWarpBilinear_, with their checks and warnings, by
+   vekInterpNearest, vekInterpLinear, vekInterpCubicLagrange or vekInterpCubic alone, into one plane: the first when
+   remapped, plane `dstVoi.z` when warped. */
 
 /* The maps tell for each voxel of the destination where in the source it comes from. Where one holds a NaN, the voxel
    stays as it is, or becomes 0 with cubic methods. */
