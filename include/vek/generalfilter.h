@@ -19,7 +19,7 @@ VEKAPI(VekStatus) vekiFilterBorderGetSize(VekImageSize kernelSize, VekImageSize 
 
 /* Prepare a kernel of kernelSize coefficients, row by row. Integers are divided by the divisor, which must not be 0;
    without vekRoundAccurateFlag, a quotient may be one off where it is a whole number or lies halfway between two.
-   Kernels of floats, all for 16u, and those for 16s with 3 and 4 channels or of 1 or 2 columns are worked on as floats:
+   Kernels of floats, those for 16u, and those for 16s with 3 and 4 channels or of 1 or 2 columns are summed in floats:
    they give vekStatusAccuracyHintIgnoredWarning for the flag, and are exact only if the divisor is a power of 2 and the
    largest pixel times the sum of the coefficients' magnitudes stays below 2^24. The spec can't be moved. */
 VEKAPI(VekStatus) vekiFilterBorderInit_16s(const int16_t* kernel, VekImageSize kernelSize,
