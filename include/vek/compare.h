@@ -76,7 +76,7 @@ VEKAPI(VekStatus) vekiCompareC_32f_C4R(const float* src, int32_t srcStride, cons
 VEKAPI(VekStatus) vekiCompareC_32f_AC4R(const float* src, int32_t srcStride, const float* value, uint8_t* dst,
     int32_t dstStride, VekImageSize roi, VekComparison comparison);
 
-/* Passes where two images differ by no more than `eps`, which must not be negative. Infinities never pass. */
+/* Passes where two images differ by no more than `eps`, which must not be negative. Equal infinities fail. */
 VEKAPI(VekStatus) vekiCompareEqualEps_32f_C1R(const float* src1, int32_t src1Stride, const float* src2,
     int32_t src2Stride, uint8_t* dst, int32_t dstStride, VekImageSize roi, float eps);
 VEKAPI(VekStatus) vekiCompareEqualEps_32f_C3R(const float* src1, int32_t src1Stride, const float* src2,

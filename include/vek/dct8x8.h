@@ -23,9 +23,9 @@ VEKAPI(VekStatus) vekiDCT8x8Fwd_8u16s_C1R(const uint8_t* src, int32_t srcStride,
 VEKAPI(VekStatus) vekiDCT8x8FwdLS_8u16s_C1R(const uint8_t* src, int32_t srcStride, int16_t* dst,
     int16_t levelShift);
 
-/* Inverse transform of integers. Results are right up to about 360, with A10 up to 725; beyond, only in flat blocks. 8u
-   results are limited to 0 to 255; with LSClip, levelShift is added first, and they are then limited to clipMin to
-   clipMax. */
+/* Inverse transform of integers. Results lie between -512 and 511, with A10 between -1024 and 1023; beyond 360 and 725
+   either way, they are right in flat blocks alone. 8u results are limited to 0 to 255; with LSClip, levelShift is added
+   first, and they are then limited to clipMin to clipMax. */
 VEKAPI(VekStatus) vekiDCT8x8Inv_16s_C1(const int16_t* src, int16_t* dst);
 VEKAPI(VekStatus) vekiDCT8x8Inv_16s_C1I(int16_t* srcDst);
 VEKAPI(VekStatus) vekiDCT8x8Inv_16s_C1R(const int16_t* src, int16_t* dst, int32_t dstStride);
@@ -41,8 +41,8 @@ VEKAPI(VekStatus) vekiDCT8x8Inv_2x2_16s_C1I(int16_t* srcDst);
 VEKAPI(VekStatus) vekiDCT8x8Inv_4x4_16s_C1(const int16_t* src, int16_t* dst);
 VEKAPI(VekStatus) vekiDCT8x8Inv_4x4_16s_C1I(int16_t* srcDst);
 
-/* The inverse at a smaller size: 4 x 4 or 2 x 2 numbers, each the mean of its part of the whole block. In place they
-   are the block's first 16 or 4, and the rest stays. */
+/* The inverse at a smaller size: 4 x 4 or 2 x 2 numbers, each the mean of its part of the whole block; 2 x 2 ones lie
+   between -256 and 255. In place they are the block's first 16 or 4, and the rest stays. */
 VEKAPI(VekStatus) vekiDCT8x8To4x4Inv_16s_C1(const int16_t* src, int16_t* dst);
 VEKAPI(VekStatus) vekiDCT8x8To4x4Inv_16s_C1I(int16_t* srcDst);
 VEKAPI(VekStatus) vekiDCT8x8To2x2Inv_16s_C1(const int16_t* src, int16_t* dst);

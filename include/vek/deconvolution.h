@@ -7,8 +7,8 @@
    replicated border, three kernels wide, which is cut off afterwards; for vekiDeconvFFT_* the border must fade to black
    by half a cosine.
 
-   vekiDeconvFFT_* divides by the kernel's sum; for vekiDeconvLR_* it should be 1. Results no larger than the threshold
-   become 0 in both. */
+   vekiDeconvFFT_* divides by the kernel's sum; vekiDeconvLR_* keeps the image's brightness, whatever the sum. Results
+   whose magnitude is no larger than the threshold become 0. A spec is written to: no two threads may share it. */
 #ifndef VEK_DECONVOLUTION_H
 #define VEK_DECONVOLUTION_H
 
@@ -30,9 +30,8 @@ VEKAPI(VekStatus) vekiDeconvFFTInit_32f_C1R(VekDeconvFftSpec* spec, const float*
 VEKAPI(VekStatus) vekiDeconvFFTInit_32f_C3R(VekDeconvFftSpec* spec, const float* kernel,
     int32_t kernelSize, int32_t fftOrder, float threshold);
 
-/* Restores an image, also in place. The spec is at work: no two threads may share it. Refuses null pointers, specs of
-   another kind, images that are empty or too large for the spec, strides below a row, and strides that are no multiple
-   of 4 (vekStatusMisalignedStep). */
+/* Restores an image, also in place. Refuses null pointers, specs of another kind, images that are empty or too large
+   for the spec, strides below a row, and strides that are no multiple of 4 (vekStatusMisalignedStep). */
 VEKAPI(VekStatus) vekiDeconvFFT_32f_C1R(const float* src, int32_t srcStride, float* dst,
     int32_t dstStride, VekImageSize roi, VekDeconvFftSpec* spec);
 VEKAPI(VekStatus) vekiDeconvFFT_32f_C3R(const float* src, int32_t srcStride, float* dst,

@@ -95,8 +95,8 @@ VEKAPI(VekStatus) vekiFilterMedianCross_16s_AC4R(const int16_t* src, int32_t src
     int16_t* dst, int32_t dstStride, VekImageSize roi, VekFixedMask mask);
 
 /* Of the pixels under a mask of vekMask3x3 or vekMask5x5, the one whose colour is nearest to all the others: that with
-   the least sum of differences in its three colours, the first one of several; of floats also where one is not a
-   number. The pixels around the image are read from memory. Wrong in place. */
+   the least sum of differences in its three colours, the first one of several; the mask's first pixel where a float
+   under it is not a number. The pixels around the image are read from memory. Wrong in place. */
 VEKAPI(VekStatus) vekiFilterMedianColor_8u_C3R(const uint8_t* src, int32_t srcStride, uint8_t* dst,
     int32_t dstStride, VekImageSize roi, VekFixedMask mask);
 VEKAPI(VekStatus) vekiFilterMedianColor_8u_AC4R(const uint8_t* src, int32_t srcStride, uint8_t* dst,

@@ -42,8 +42,8 @@ VEKAPI(VekStatus) vekiGetSpatialMoment_64f(const VekMomentState* state, int32_t 
 VEKAPI(VekStatus) vekiGetCentralMoment_64f(const VekMomentState* state, int32_t mOrd, int32_t nOrd,
     int32_t channel, double* value);
 
-/* Both, in relation to the sum: scaling the image doesn't change them. Where the sum is 0 the former also writes the
-   moment itself. */
+/* Both, in relation to the sum: scaling the image doesn't change them. Where the sum is 0,
+   vekiGetNormalizedSpatialMoment_64f writes the moment itself. */
 VEKAPI(VekStatus) vekiGetNormalizedCentralMoment_64f(const VekMomentState* state, int32_t mOrd,
     int32_t nOrd, int32_t channel, double* value);
 VEKAPI(VekStatus) vekiGetNormalizedSpatialMoment_64f(const VekMomentState* state, int32_t mOrd,

@@ -1,7 +1,7 @@
 /* Noise that is added to an image in place, from a generator that starts with *seed; the next call's seed is written
-   back. The same seed gives the same noise. Calls for a few pixels each soon repeat: for four, after a few hundred.
-   From call to call, carry the seed on: rows whose seeds are counted up show a pattern. Sums of integers beyond the
-   type's range become the nearer end of it.
+   back. The same seed gives the same noise. It repeats after some thousand calls: don't make one for each pixel. From
+   call to call, carry the seed on: rows whose seeds are counted up show a pattern. Sums of integers beyond the type's
+   range become the nearer end of it.
    Refused: null pointers, empty sizes, strides below 1. */
 #ifndef VEK_NOISE_H
 #define VEK_NOISE_H

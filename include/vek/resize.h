@@ -120,8 +120,8 @@ VEKAPI(VekStatus) vekiResizeGetSrcOffset_32f(const VekResizeSpec* spec, VekImage
 VEKAPI(VekStatus) vekiResizeGetSrcOffset_64f(const VekResizeSpec* spec, VekImagePoint dstOffset,
     VekImagePoint* srcOffset);
 
-/* The same, with the size of the source region from there to the last pixel that the tile's positions lie at, which may
-   be 0 by 0. A tile needs that region and, around it, the method's border. */
+/* The same, with the size of the source region from there to the last pixel that the tile's positions lie at; a side
+   may be 0. A tile needs that region and, around it, the method's border. */
 VEKAPI(VekStatus) vekiResizeGetSrcRoi_8u(const VekResizeSpec* spec, VekImageRect dstRoi, VekImagePoint* srcOffset,
     VekImageSize* srcSize);
 VEKAPI(VekStatus) vekiResizeGetSrcRoi_16u(const VekResizeSpec* spec, VekImageRect dstRoi, VekImagePoint* srcOffset,

@@ -6,7 +6,7 @@
    spectrum of its own. Regions are whole spectra.
 
    Phase correlation finds how far an image was moved. Multiply it and the image before by a window
-   (vekiWinHamming_32f_C1R), or their edges hide the move, and take the spectra `a` and `b` of these:
+   (vekiWinBartlettSep_32f_C1R), or their edges hide the move, and take the spectra `a` and `b` of these:
      vekiMulPackConj_32f_C1R            a times the conjugate of b
      vekiPhasePack_32f_C1R              the phases of these products
      vekiPolarToCart_32fc_C1R           complex numbers of these phases; the magnitude is an image of ones

@@ -67,7 +67,7 @@ enum {
   vekStatusWeightTooSmall = -211,             /* below 1 */
   vekStatusBadDecimation = -212,              /* no VekDecimationRatio */
   vekStatusBadRoundMode = -213,               /* no VekRounding */
-  vekStatusBadBorderType = -225,              /* a border mode that the family has not; derivatives return -5 */
+  vekStatusBadBorderType = -225,              /* no border mode of this family; derivatives return -5, resizes -9999 */
   vekStatusOffsetNotEven = -227,              /* a tile that would part pixels which share their chroma */
   vekStatusUnknownAlgorithmBits = -228,       /* no sum of VekAlgorithmMode values */
   vekStatusUnknownDirection = -231,           /* no VekTransformDirection */
@@ -135,8 +135,8 @@ typedef struct VekBorderWidths {
   int32_t bottom;
 } VekBorderWidths;
 
-/* What stands for the pixels beyond an image's edge: a mode, and flags for the sides whose pixels are in memory. Other
-   bits are not looked at. */
+/* What stands for the pixels beyond an image's edge: a mode, and flags for the sides whose pixels are in memory. Leave
+   other bits 0. */
 typedef int32_t VekBorderMode;
 enum {
   vekBorderConstant = 0,       /* a value */

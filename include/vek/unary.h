@@ -178,8 +178,8 @@ VEKAPI(VekStatus) vekiExp_32f_C1IR(float* srcDst, int32_t srcDstStride, VekImage
 VEKAPI(VekStatus) vekiExp_32f_C3IR(float* srcDst, int32_t srcDstStride, VekImageSize roi);
 
 /* Natural logarithm. Zero and negative numbers give the lowest value of an integer type; for floats, minus infinity and
-   a NaN. The whole image is finished, and vekStatusLogOfZeroWarning or vekStatusLogOfNegativeWarning tells of one of
-   these numbers: an image with that of zeros may hold NaNs as well. */
+   a NaN. The whole image is finished, and vekStatusLogOfZeroWarning or vekStatusLogOfNegativeWarning returned; for an
+   image with both, either of them. */
 VEKAPI(VekStatus) vekiLn_8u_C1RSfs(const uint8_t* src, int32_t srcStride, uint8_t* dst, int32_t dstStride,
     VekImageSize roi, int32_t scaleShift);
 VEKAPI(VekStatus) vekiLn_8u_C3RSfs(const uint8_t* src, int32_t srcStride, uint8_t* dst, int32_t dstStride,

@@ -52,7 +52,8 @@ VEKAPI(VekStatus) vekrFilter_16s_C1V(const int16_t* src, int32_t srcStride, int3
    coordinates. `src` and `dst` are the first voxels of whole volumes. Written is what `dstVoi` shares with the image of
    `srcVoi`; vekStatusEmptyRegionWarning tells that this is nothing. Methods are vekInterpNearest, vekInterpLinear and
    the four cubic ones. Results between two integers are rounded down, so that a volume gets up to half a level darker
-   each time; only 8u by vekInterpLinear keeps its brightness, and so do voxels beside the source's edge. */
+   each time; only 8u by vekInterpLinear keeps its brightness, and so do voxels beside the edges of the source's
+   planes. */
 
 /* The box that `srcBox` becomes. */
 VEKAPI(VekStatus) vekrGetResizeCuboid(VekVolumeBox srcBox, VekVolumeBox* dstCuboid, double xFactor, double yFactor,
@@ -89,10 +90,11 @@ VEKAPI(VekStatus) vekrResize_8u_C1V(const uint8_t* src, VekVolumeSize srcSize, i
    more than a rounding, stay as they are; cubic methods read what the volume has around a place, also beyond the box.
    Methods are vekInterpNearest, vekInterpLinear and the four cubic ones; cubic methods become linear where a side of
    the source is shorter than 4 voxels, and all of them nearest where one is shorter than 2. Cubic weights come from
-   tables here and are off by up to 6e-5, a few levels of 65,535.
+   tables here and are off by up to 6e-5, up to a dozen levels of 65,535.
 
-   A source of one plane is remapped by vekiRemap_ and warped by vekiWarpBilinear_, with their checks and warnings, but
-   by the methods above alone, into one plane: the first when remapped, plane `dstVoi.z` when warped. */
+   A source of one plane is remapped by vekiRemap_ and warped by vekiWarpBilinear_, with their checks and warnings, by
+   vekInterpNearest, vekInterpLinear, vekInterpCubicLagrange or vekInterpCubic alone, into one plane: the first when
+   remapped, plane `dstVoi.z` when warped. */
 
 /* The maps tell for each voxel of the destination where in the source it comes from. Where one holds a NaN, the voxel
    stays as it is, or becomes 0 with cubic methods. */

@@ -12,8 +12,8 @@
    or the other way, as its direction says. Sources need 2 x 2 pixels or more.
 
    Borders are constant, replicated, from memory or unchanged; the last two leave the destination as it is where a pixel
-   has no source, and can smooth the edge of the picture there. On sides that are in memory (with vekBorderFromMemory:
-   all), cubic warps read one pixel beyond the source.
+   has no source, and can smooth the edge of the picture there. Only vekBorderUnchanged takes flags for sides in memory;
+   on these, and on all with vekBorderFromMemory, cubic warps read one pixel beyond the source.
 
    A spec may begin at any address. It holds none itself, so it may then be moved, but only by multiples of 16 bytes.
    vekStatusNoDestinationOverlapWarning tells that no pixel of the destination, or of a tile, has a source. */
