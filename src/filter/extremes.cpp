@@ -454,17 +454,41 @@ VekStatus getBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type
 
 // --- 3x3 pixels of doubles ----------------------------------------------------------------------------------------
 
-template <class Op, bool amongNans>
+template <class Op>
 struct ExtremeOfAll {
-  VEK_INLINE auto operator()(const auto&... x) const {
-    if constexpr (amongNans) return fromSortKeys<double>(of(sortKeys(x)...));
-    else return of(x...);
-  }
-  VEK_INLINE static auto of(auto extreme, const auto&... more) {
+  VEK_INLINE auto operator()(auto extreme, const auto&... more) const {
     ((extreme = Op()(extreme, more)), ...);
     return extreme;
   }
 };
+
+// The keys of columns under a mask, and whether these have NaNs.
+template <class Op>
+struct ExtremeKeys {
+  Mask<double, 2> nans = {};
+
+  VEK_INLINE auto operator()(const auto&... x) {
+    nans = (nans | ... | (x != x));
+    return ExtremeOfAll<Op>()(sortKeys(x)...);
+  }
+};
+
+// For rows with NaNs. Keys take longer to compare: the three windows that share a column share its extreme.
+template <class Op>
+void findByKeys(Image<const double> firstColumn, double* dst, int32_t width) {
+  constexpr int32_t piece = 254;
+  int64_t columns[piece + 2];
+  const auto fromKeys = [](const auto&... x) { return fromSortKeys<double>(ExtremeOfAll<Op>()(x...)); };
+  ExtremeKeys<Op> extremeKeys;
+  for (int32_t x = 0; x < width; x += piece) {
+    const int32_t n = std::min(piece, width - x);
+    const auto row = [&](int i) { return RowSource<double>{firstColumn.row(i) + x}; };
+    const auto column = [&](int i) { return RowSource<int64_t>{columns + i}; };
+    mapRow<C1, 2>(extremeKeys, columns, n + 2, row(0), row(1), row(2));
+    mapRow<C1, 2>(fromKeys, dst + x, n, column(0), column(1), column(2));
+  }
+  if (anySet(extremeKeys.nans)) setMxcsrMasked(invalidFlag, invalidFlag);  // as comparisons of floats do
+}
 
 template <class Op>
 VekStatus filter3x3(Image<const double> src, Image<double> dst, VekImageSize roi) {
@@ -475,11 +499,13 @@ VekStatus filter3x3(Image<const double> src, Image<double> dst, VekImageSize roi
                         .size(roi)
                         .require(src.stride >= rowSize + 16 && dst.stride >= rowSize, vekStatusStepTooSmall))
     return check;
+  CareForNans<double> withCareForNans;
   for (int32_t y = 0; y < roi.height; ++y) {
     const auto at = [&](int column, int row) { return RowSource<double>{src.row(y + row) + column}; };
-    withCareForNans<double>([&](auto amongNans) {
-      mapRow<C1, 2>(ExtremeOfAll<Op, amongNans>(), dst.row(y), roi.width, at(-1, -1), at(0, -1), at(1, -1), at(-1, 0),
-                    at(0, 0), at(1, 0), at(-1, 1), at(0, 1), at(1, 1));
+    withCareForNans([&](auto amongNans) {
+      if constexpr (amongNans) findByKeys<Op>(src.from(-1, y - 1), dst.row(y), roi.width);
+      else mapRow<C1, 2>(ExtremeOfAll<Op>(), dst.row(y), roi.width, at(-1, -1), at(0, -1), at(1, -1), at(-1, 0),
+                         at(0, 0), at(1, 0), at(-1, 1), at(0, 1), at(1, 1));
     });
   }
   return vekStatusOk;

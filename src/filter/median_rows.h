@@ -168,7 +168,7 @@ template <class Layout, int Size, class T>
 void squareMedians(const T* const* rows, Span there, T* dst, int32_t width, const Border& border) {
   using Columns = SortedColumns<T, Size>;
   constexpr int32_t channels = Layout::channels, piece = Columns::capacity / 12 * 12 / channels, reach = Size / 2;
-  withCareForNans<T>([&](auto amongNans) {
+  CareForNans<T>()([&](auto amongNans) {
     Columns columns;
     for (int32_t x = 0; x < width; x += piece) {
       const int32_t count = std::min(piece, width - x);
@@ -195,7 +195,7 @@ constexpr bool hasNetwork(VekImageSize mask) {
 template <class Layout, class T>
 void networkMedians(VekImageSize mask, const T* const* rows, T* dst, size_t n) {
   const auto of = [=](auto... x) {
-    withCareForNans<T>([=](auto amongNans) {
+    CareForNans<T>()([=](auto amongNans) {
       mapRow<Layout, 16 / sizeof(T)>(Median<amongNans>(), dst, n, RowSource<T>{x}...);
     });
   };

@@ -6,6 +6,7 @@
 
 #include <cstdint>
 #include <type_traits>
+#include <utility>
 
 #include "vek/types.h"
 
@@ -76,20 +77,29 @@ struct DefaultArithmetic : FpScope {
       : FpScope(roundToNearest | exceptionMasks, roundingBits | exceptionMasks | flushToZero | denormalsAreZero) {}
 };
 
-// Runs minima and maxima of elements of type T: run(std::false_type()), and where these met a float that is no number,
-// run(std::true_type()), which may take longer. The loops need not ask for one: the processor flags it as an invalid
-// operation. They are in functions that are not inlined; the caller's flags are kept.
+// Runs minima and maxima of elements of type T, one row after another: as run(std::false_type()), and where these meet
+// a float that is no number, as run(std::true_type()), which may take longer. After a row with such floats, the next one
+// is expected to have some, too. The loops need not ask for one: the processor flags it as an invalid operation. They
+// are in functions that are not inlined; the caller's flags are kept.
 template <class T>
-void withCareForNans(auto run) {
-  if constexpr (std::is_integral_v<T>) {
-    run(std::false_type());
-  } else {
-    const bool wasFlagged = (getMxcsr() & invalidFlag) != 0;
-    if (wasFlagged) setMxcsrMasked(0, invalidFlag);
-    run(std::false_type());
-    if ((getMxcsr() & invalidFlag) != 0) run(std::true_type());
-    if (wasFlagged) setMxcsrMasked(invalidFlag, invalidFlag);
+class CareForNans {
+ public:
+  void operator()(auto run) {
+    if constexpr (std::is_integral_v<T>) {
+      run(std::false_type());
+    } else {
+      const bool wasFlagged = (getMxcsr() & invalidFlag) != 0;
+      if (wasFlagged) setMxcsrMasked(0, invalidFlag);
+      const auto runAsExpected = [&] { areExpected_ ? run(std::true_type()) : run(std::false_type()); };
+      runAsExpected();
+      const bool areThere = (getMxcsr() & invalidFlag) != 0;
+      if (areThere != std::exchange(areExpected_, areThere)) runAsExpected();
+      if (wasFlagged) setMxcsrMasked(invalidFlag, invalidFlag);
+    }
   }
-}
+
+ private:
+  bool areExpected_ = false;
+};
 
 }  // namespace vek
