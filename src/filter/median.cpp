@@ -90,10 +90,11 @@ class Medians {
   static constexpr int channels = Layout::channels;
 
   void findByNetwork() {
+    CareForNans<T> withCareForNans;
     for (int32_t y = 0; y < roi_.height; ++y) {
       const T* rows[5] = {};
       for (int32_t j = 0; j < mask_.height; ++j) rows[j] = source_.row(y + j);
-      networkMedians<Layout>(mask_, rows, dst_.row(y), (size_t)roi_.width * channels);
+      networkMedians<Layout>(mask_, rows, dst_.row(y), (size_t)roi_.width * channels, withCareForNans);
     }
   }
 
@@ -203,10 +204,11 @@ void filterSquares(Image<const T> src, Image<T> dst, VekImageSize roi, const Bor
   constexpr int channels = Layout::channels, reach = Size / 2;
   ImageRows<T> source(src, roi, channels, {reach, reach, reach, reach}, border, memory);
   const Span there = {source.firstColumn, source.endColumn};
+  CareForNans<T> withCareForNans;
   for (int32_t y = 0; y < roi.height; ++y) {
     const T* rows[Size];
     for (int32_t j = 0; j < Size; ++j) rows[j] = source[y + j - reach] + there.first * channels;
-    squareMedians<Layout, Size>(rows, there, dst.row(y), roi.width, border);
+    squareMedians<Layout, Size>(rows, there, dst.row(y), roi.width, border, withCareForNans);
   }
 }
 

@@ -5,6 +5,7 @@
 #include "filter/median_networks.h"
 #include "filter/sorted_tile.h"
 #include "frame/border.h"
+#include "frame/extremes.h"
 #include "frame/fp_control.h"
 #include "frame/image.h"
 #include "frame/rows.h"
@@ -85,6 +86,11 @@ class MedianStrip3x3 {
   } previous_[most / N + 1];
 };
 
+// What floats that are no numbers count as: nothing where there are none, an infinity, or more than that.
+enum class Nans { none, infinite, last };
+template <Nans nans>
+using NansAs = std::integral_constant<Nans, nans>;
+
 // Columns of a square mask, each sorted once for all the windows that it is in.
 template <class T, int Size>
 class SortedColumns {
@@ -94,15 +100,15 @@ class SortedColumns {
   static constexpr size_t capacity = 2048 / sizeof(T), reach = (Size - 1) * 4;
 
   // n elements of the image's rows from `begin` on become those from `to` on.
-  template <bool amongNans>
+  template <Nans nans>
   [[gnu::flatten, gnu::noinline]] void sort(const T* const* rows, size_t begin, size_t to, size_t n) {
     // The row drivers read at least a register.
     if (n < reach + N) for (auto& rank : ranks_) std::fill_n(rank, reach + N, T(0));
     if (n >= N) {
       const T* from[Size];
       std::copy_n(rows, Size, from);
-      for (size_t i = 0; i < n - N; i += N) sortAt<amongNans>(from, begin + i, to + i);
-      return sortAt<amongNans>(from, begin + n - N, to + n - N);
+      for (size_t i = 0; i < n - N; i += N) sortAt<nans>(from, begin + i, to + i);
+      return sortAt<nans>(from, begin + n - N, to + n - N);
     }
     typename RowSource<T>::template Padded<N> copies[Size];
     const T* padded[Size];
@@ -110,17 +116,19 @@ class SortedColumns {
       copies[j] = RowSource<T>{rows[j] + begin}.template first<N>(n);
       padded[j] = copies[j].elements;
     }
-    sortAt<amongNans>(padded, 0, to);
+    sortAt<nans>(padded, 0, to);
   }
 
   // The `wanted` columns that were not `found` are those that the border repeats, or its pixel.
-  template <int channels>
-  VEK_INLINE void fillBeyond(Span wanted, Span found, int32_t width, const Border& border) {
+  template <Nans nans, int channels>
+  [[gnu::noinline]] void fillBeyond(Span wanted, Span found, int32_t width, const Border& border) {
     const auto fill = [&](int32_t x) {
       const int32_t source = border.column(x, width);
       for (auto& rank : ranks_) {
         const auto at = [&](int32_t x) { return rank + (ptrdiff_t)(x - wanted.first) * channels; };
         std::copy_n(source == noSource ? border.pixel<T>() : at(source), channels, at(x));
+        if constexpr (nans == Nans::infinite)
+          for (int c = 0; c < channels; ++c) at(x)[c] = Smaller()(at(x)[c], std::numeric_limits<T>::infinity());
       }
     };
     for (int32_t x = wanted.first; x < found.first; ++x) fill(x);
@@ -131,10 +139,13 @@ class SortedColumns {
   Ranks& ranks() { return ranks_; }
 
  private:
-  template <bool amongNans>
+  template <Nans nans>
   VEK_INLINE void sortAt(const T* const* rows, size_t from, size_t to) {
-    Sortable<amongNans, T, N> column[Size];
-    VEK_UNROLL for (int j = 0; j < Size; ++j) column[j] = {load<N>(rows[j] + from)};
+    Sortable<nans == Nans::last, T, N> column[Size];
+    VEK_UNROLL for (int j = 0; j < Size; ++j) {
+      column[j] = {load<N>(rows[j] + from)};
+      if constexpr (nans == Nans::infinite) column[j] = min(column[j], std::numeric_limits<T>::infinity());
+    }
     vek::sort(column);
     VEK_UNROLL for (int j = 0; j < Size; ++j) store(ranks_[j] + to, column[j]);
   }
@@ -163,25 +174,90 @@ struct MediansOfColumns {
   MediansOfColumns first(size_t) const { return *this; }
 };
 
+// Of floats, the one that all NaNs are.
+template <class T>
+struct CommonNan {
+  static constexpr int N = 32 / sizeof(T);
+  static constexpr bool mayRepeat = true;
+  using Bits = SignedOf<T>;
+  Mask<T, N> inAny = {}, inAll = ~inAny, infinite = {};
+
+  VEK_INLINE void operator()(auto, int, const Lanes<T, N>& x) {
+    const auto areNans = x != x;
+    inAny |= areNans & bitsAs<Bits>(x), inAll = inAll & (bitsAs<Bits>(x) | ~areNans);
+    infinite |= x == std::numeric_limits<T>::infinity();
+  }
+  // Or 0, if they differ, or there are infinities.
+  T value() const {
+    Bits any[N], all[N];
+    store(any, inAny), store(all, inAll);
+    for (int i = 1; i < N; ++i) any[0] |= any[i], all[0] &= all[i];
+    return any[0] == all[0] && !anySet(infinite) ? std::bit_cast<T>(any[0]) : 0;
+  }
+};
+
+// Puts `with` in the place of infinite medians.
+template <class T>
+struct InfinitiesReplaced {
+  static constexpr int N = 16 / sizeof(T);
+  T with = std::numeric_limits<T>::infinity();
+  Mask<T, N> found = {};
+
+  VEK_INLINE auto operator()(const Lanes<T, N>& x) {
+    const auto infinite = x == std::numeric_limits<T>::infinity();
+    found |= infinite;
+    return select(infinite, broadcast<N>(with), x);
+  }
+};
+
 // The medians of a row, from rows that begin with the first column that is there; the others are the border's.
 template <class Layout, int Size, class T>
-void squareMedians(const T* const* rows, Span there, T* dst, int32_t width, const Border& border) {
+void squareMedians(const T* const* rows, Span there, T* dst, int32_t width, const Border& border,
+                   CareForNans<T>& withCareForNans) {
   using Columns = SortedColumns<T, Size>;
   constexpr int32_t channels = Layout::channels, piece = Columns::capacity / 12 * 12 / channels, reach = Size / 2;
-  CareForNans<T>()([&](auto amongNans) {
-    Columns columns;
-    for (int32_t x = 0; x < width; x += piece) {
-      const int32_t count = std::min(piece, width - x);
-      const Span wanted = {x - reach, x + count + reach};
-      const Span found = wanted.within(there);
-      const auto elements = [=](int32_t columns) { return (size_t)columns * channels; };
-      columns.template sort<amongNans>(rows, elements(found.first - there.first), elements(found.first - wanted.first),
-                                       elements(found.size()));
-      columns.template fillBeyond<channels>(wanted, found, width, border);
-      mapRow<Layout, 16 / sizeof(T)>(Unchanged(), dst + elements(x), elements(count),
-                                     MediansOfColumns<T, Size, amongNans>{columns.ranks(), channels});
-    }
-  });
+  constexpr int N = 16 / sizeof(T);
+  const auto elements = [](int32_t columns) { return (size_t)columns * channels; };
+  Columns columns;
+  for (int32_t x = 0; x < width; x += piece) {
+    const int32_t count = std::min(piece, width - x);
+    const Span wanted = {x - reach, x + count + reach};
+    const Span found = wanted.within(there);
+    T* const medians = dst + elements(x);
+    const auto sort = [&]<Nans nans>(NansAs<nans>) {
+      columns.template sort<nans>(rows, elements(found.first - there.first), elements(found.first - wanted.first),
+                                  elements(found.size()));
+      columns.template fillBeyond<nans, channels>(wanted, found, width, border);
+    };
+    const auto find = [&](auto amongNans) {
+      mapRow<Layout, N>(Unchanged(), medians, elements(count),
+                        MediansOfColumns<T, Size, amongNans>{columns.ranks(), channels});
+    };
+    withCareForNans([&](auto amongNans) {
+      if constexpr (!amongNans) {
+        sort(NansAs<Nans::none>());
+        find(std::false_type());
+      } else {
+        // Only medians that are infinite may be NaNs after all. Which one, the order decides, unless all are alike.
+        sort(NansAs<Nans::infinite>());
+        find(std::false_type());
+        InfinitiesReplaced<T> infinities;
+        mapRow<Layout, N>(infinities, medians, elements(count), RowSource<T>{medians});
+        if (!anySet(infinities.found)) return;
+        CommonNan<T> nan;
+        const auto look = [&](const T* row, size_t n) { scanRow<2 * N, 1>(nan, n, RowSource<T>{row}); };
+        look(border.pixel<T>(), channels);
+        for (int j = 0; j < Size; ++j) look(rows[j] + elements(found.first - there.first), elements(found.size()));
+        infinities.with = nan.value();
+        if (infinities.with != 0) {
+          mapRow<Layout, N>(infinities, medians, elements(count), RowSource<T>{medians});
+        } else {
+          sort(NansAs<Nans::last>());
+          find(std::true_type());
+        }
+      }
+    });
+  }
 }
 
 // Masks whose medians are found by minima and maxima.
@@ -193,9 +269,9 @@ constexpr bool hasNetwork(VekImageSize mask) {
 
 // The medians of n elements under such a mask.
 template <class Layout, class T>
-void networkMedians(VekImageSize mask, const T* const* rows, T* dst, size_t n) {
-  const auto of = [=](auto... x) {
-    CareForNans<T>()([=](auto amongNans) {
+void networkMedians(VekImageSize mask, const T* const* rows, T* dst, size_t n, CareForNans<T>& withCareForNans) {
+  const auto of = [=, &withCareForNans](auto... x) {
+    withCareForNans([=](auto amongNans) {
       mapRow<Layout, 16 / sizeof(T)>(Median<amongNans>(), dst, n, RowSource<T>{x}...);
     });
   };
@@ -210,9 +286,9 @@ void networkMedians(VekImageSize mask, const T* const* rows, T* dst, size_t n) {
   } else {
     const int32_t width = (int32_t)(n / c), reach = mask.width / 2;
     const Span there = {-reach, width + reach};
-    if (mask.width == 3) squareMedians<Layout, 3>(rows, there, dst, width, Border::inMemory());
+    if (mask.width == 3) squareMedians<Layout, 3>(rows, there, dst, width, Border::inMemory(), withCareForNans);
     else if constexpr (std::is_floating_point_v<T>)
-      squareMedians<Layout, 5>(rows, there, dst, width, Border::inMemory());
+      squareMedians<Layout, 5>(rows, there, dst, width, Border::inMemory(), withCareForNans);
   }
 }
 
