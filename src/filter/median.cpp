@@ -89,25 +89,37 @@ class Medians {
  private:
   static constexpr int channels = Layout::channels;
 
-  void findByNetwork() {
+  void findByNetwork() { findByNetwork(0, roi_.width * channels, {0, roi_.height}); }
+  // Those of so many elements from one on, in some rows.
+  void findByNetwork(int32_t first, int32_t count, Span there) {
     CareForNans<T> withCareForNans;
-    for (int32_t y = 0; y < roi_.height; ++y) {
+    for (int32_t y = there.first; y < there.end; ++y) {
       const T* rows[5] = {};
-      for (int32_t j = 0; j < mask_.height; ++j) rows[j] = source_.row(y + j);
-      networkMedians<Layout>(mask_, rows, dst_.row(y), (size_t)roi_.width * channels, withCareForNans);
+      for (int32_t j = 0; j < mask_.height; ++j) rows[j] = source_.row(y + j) + first;
+      networkMedians<Layout>(mask_, rows, dst_.row(y) + first, (size_t)count, withCareForNans);
     }
   }
 
   [[gnu::noinline]] void findInStrips() {
-    MedianStrip<T> strip(mask_, channels);
+    // A network is faster for the last rows, if they are fewer than go together.
+    const bool hasNetwork = vek::hasNetwork(mask_);
+    const int32_t end = hasNetwork ? roi_.height - roi_.height % windowsTogether(mask_.height) : roi_.height;
+    MedianStrip<T> strip(mask_, channels, hasNetwork);
     const int32_t width = roi_.width * channels;
-    for (int32_t y = 0; y < roi_.height; y += plan_.part.height) {
-      const int32_t height = std::min(plan_.part.height, roi_.height - y);
+    for (int32_t y = 0; y < end; y += plan_.part.height) {
+      const int32_t height = std::min(plan_.part.height, end - y);
       source_.row(y + height + mask_.height - 2);  // the last one: all are there before anything is written
-      for (int32_t x = 0; x < width; x += strip.capacity())
-        strip.template find<Layout>([&](int32_t i) { return source_.row(y + i) + x; }, dst_.from(x, y),
-                                    std::min(strip.capacity(), width - x), height);
+      for (int32_t x = 0, count; x < width; x += count) {
+        count = std::min(strip.capacity(), width - x);
+        const int32_t found = strip.template find<Layout>([&](int32_t i) { return source_.row(y + i) + x; },
+                                                          dst_.from(x, y), count, height);
+        if (found == height) continue;
+        findByNetwork(x, count, {y + found, y + height});
+        findByNetwork(x + count, width - x - count, {y, y + height});
+        break;
+      }
     }
+    findByNetwork(0, width, {end, roi_.height});
   }
 
   void findRowByRow() {
@@ -241,7 +253,7 @@ void filterStrips(Image<const T> src, Image<T> dst, VekImageSize roi, const Bord
 
 template <class Layout, class T>
 MedianPlan planWithBorder(VekImageSize roi, VekImageSize mask, MedianMemory memory, bool inPlace) {
-  if (inPlace || !takesNetwork<T>(mask) || mask.width != mask.height) return makePlan<T>(roi, mask, memory);
+  if (inPlace || !takesNetwork<T>(roi, mask) || mask.width != mask.height) return makePlan<T>(roi, mask, memory);
   // Floats show in which order minima and maxima are taken, by the signs of zeros.
   const bool areIntegers3x3 = std::is_integral_v<T> && mask.width == 3;
   const bool hasStrips = areIntegers3x3 && (size_t)roi.width * Layout::channels >= MedianStrip3x3<Layout, T>::least;
@@ -261,7 +273,7 @@ template <class Layout, class T>
     if constexpr (std::is_integral_v<T>) filterStrips<Layout>(src, dst, roi, border, memory);
   } else if (plan.method == MedianMethod::squares) {
     if (mask.width == 3) filterSquares<Layout, 3>(src, dst, roi, border, memory);
-    else if constexpr (std::is_floating_point_v<T>) filterSquares<Layout, 5>(src, dst, roi, border, memory);
+    else filterSquares<Layout, 5>(src, dst, roi, border, memory);
   } else if (copiesRows) {
     const Rows rows(src, roi, mask, border, memory, tileOf(plan.part, mask).height);
     Medians<Layout, T, Rows>(plan, rows, dst, roi, mask).find(memory);

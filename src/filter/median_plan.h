@@ -91,15 +91,15 @@ MedianPlan planRanks(MedianMethod method, VekImageSize roi, VekImageSize mask, M
 // Merges are faster under 5x5 pixels. But floats show in which order minima and maxima are taken, by the signs of
 // zeros.
 template <class T>
-constexpr bool takesNetwork(VekImageSize mask) {
-  return hasNetwork(mask) && (std::is_floating_point_v<T> || areaOf(mask) < 25);
+constexpr bool takesNetwork(VekImageSize roi, VekImageSize mask) {
+  return hasNetwork(mask) && (sizeof(T) == 8 || areaOf(mask) < 25 || roi.height < 8);
 }
 
 // Each mask takes the method that was measured to be the fastest for it: counts of columns take time for the mask's
 // width, a histogram that follows the window for its height, ranked tiles for its shorter side.
 template <class T>
 MedianPlan makePlan(VekImageSize roi, VekImageSize mask, MedianMemory memory) {
-  if (takesNetwork<T>(mask)) return {MedianMethod::network};
+  if (takesNetwork<T>(roi, mask)) return {MedianMethod::network};
   if (MedianStrip<T>::canFind(mask)) {
     int64_t rows = roi.height;
     if (memory.rowSize > 0) {

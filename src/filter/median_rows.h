@@ -2,6 +2,7 @@
 // its first column, and its columns lie `channels` elements apart.
 #pragma once
 
+#include "filter/float_order.h"
 #include "filter/median_networks.h"
 #include "filter/sorted_tile.h"
 #include "frame/border.h"
@@ -174,28 +175,6 @@ struct MediansOfColumns {
   MediansOfColumns first(size_t) const { return *this; }
 };
 
-// Of floats, the one that all NaNs are.
-template <class T>
-struct CommonNan {
-  static constexpr int N = 32 / sizeof(T);
-  static constexpr bool mayRepeat = true;
-  using Bits = SignedOf<T>;
-  Mask<T, N> inAny = {}, inAll = ~inAny, infinite = {};
-
-  VEK_INLINE void operator()(auto, int, const Lanes<T, N>& x) {
-    const auto areNans = x != x;
-    inAny |= areNans & bitsAs<Bits>(x), inAll = inAll & (bitsAs<Bits>(x) | ~areNans);
-    infinite |= x == std::numeric_limits<T>::infinity();
-  }
-  // Or 0, if they differ, or there are infinities.
-  T value() const {
-    Bits any[N], all[N];
-    store(any, inAny), store(all, inAll);
-    for (int i = 1; i < N; ++i) any[0] |= any[i], all[0] &= all[i];
-    return any[0] == all[0] && !anySet(infinite) ? std::bit_cast<T>(any[0]) : 0;
-  }
-};
-
 // Puts `with` in the place of infinite medians.
 template <class T>
 struct InfinitiesReplaced {
@@ -244,12 +223,11 @@ void squareMedians(const T* const* rows, Span there, T* dst, int32_t width, cons
         InfinitiesReplaced<T> infinities;
         mapRow<Layout, N>(infinities, medians, elements(count), RowSource<T>{medians});
         if (!anySet(infinities.found)) return;
-        CommonNan<T> nan;
-        const auto look = [&](const T* row, size_t n) { scanRow<2 * N, 1>(nan, n, RowSource<T>{row}); };
-        look(border.pixel<T>(), channels);
-        for (int j = 0; j < Size; ++j) look(rows[j] + elements(found.first - there.first), elements(found.size()));
-        infinities.with = nan.value();
-        if (infinities.with != 0) {
+        FloatsSeen<T> seen;
+        seen.add(border.pixel<T>(), channels);
+        for (int j = 0; j < Size; ++j) seen.add(rows[j] + elements(found.first - there.first), elements(found.size()));
+        infinities.with = seen.onlyNan();
+        if (infinities.with != 0 && !seen.haveInfinity()) {
           mapRow<Layout, N>(infinities, medians, elements(count), RowSource<T>{medians});
         } else {
           sort(NansAs<Nans::last>());
@@ -287,8 +265,7 @@ void networkMedians(VekImageSize mask, const T* const* rows, T* dst, size_t n, C
     const int32_t width = (int32_t)(n / c), reach = mask.width / 2;
     const Span there = {-reach, width + reach};
     if (mask.width == 3) squareMedians<Layout, 3>(rows, there, dst, width, Border::inMemory(), withCareForNans);
-    else if constexpr (std::is_floating_point_v<T>)
-      squareMedians<Layout, 5>(rows, there, dst, width, Border::inMemory(), withCareForNans);
+    else squareMedians<Layout, 5>(rows, there, dst, width, Border::inMemory(), withCareForNans);
   }
 }
 
