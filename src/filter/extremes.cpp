@@ -134,15 +134,18 @@ template <class Op, int Count, bool asTheyAre, class T>
   if (i < n) combine(std::integral_constant<int, 1>(), n - N);
 }
 
-// The same for `count` rows of windows.
+// The same for `count` rows of windows, as many together as their height allows.
 template <class Op, bool asTheyAre, class T>
 void combineRows(const T* const* rows, int32_t count, int32_t height, ptrdiff_t first, size_t n, KeyOf<T>* to,
                  size_t pitch) {
-  const int32_t together = height >= 4 ? 4 : height >= 2 ? 2 : 1;
-  const auto combine = together == 4   ? combineRows<Op, 4, asTheyAre, T>
-                       : together == 2 ? combineRows<Op, 2, asTheyAre, T>
-                                       : combineRows<Op, 1, asTheyAre, T>;
-  for (int32_t k = 0; k < count; k += together) combine(rows + k, height, first, n, to + k * pitch, pitch);
+  for (int32_t k = 0, together; k < count; k += together) {
+    const int32_t most = std::min(height, count - k);
+    together = most >= 4 ? 4 : most >= 2 ? 2 : 1;
+    const auto combine = together == 4   ? combineRows<Op, 4, asTheyAre, T>
+                         : together == 2 ? combineRows<Op, 2, asTheyAre, T>
+                                         : combineRows<Op, 1, asTheyAre, T>;
+    combine(rows + k, height, first, n, to + k * pitch, pitch);
+  }
 }
 
 // `count` rows of n elements from windows over rows at this distance. False where floats compared as they are give one
@@ -169,11 +172,11 @@ template <class Row, bool asTheyAre, class T>
 }
 
 constexpr int32_t rowsTogether = 4, mostHeight = 16;  // of the mask; higher ones are faster the other way
-constexpr size_t stripSize = 2048;  // bytes of a row, with what lies beside the strip
+constexpr size_t stripSize = 8192;  // bytes of a row, with what lies beside the strip
 
 template <class T>
 bool fitsStrips(size_t channels, VekImageSize roi, VekImageSize mask) {
-  return mask.height <= mostHeight && (mask.width - 1) * (int64_t)(channels * sizeof(T)) <= (int64_t)stripSize / 4 &&
+  return mask.height <= mostHeight && (mask.width - 1) * (int64_t)(channels * sizeof(T)) <= (int64_t)stripSize / 2 &&
          roi.width * channels * sizeof(T) >= 16;
 }
 
