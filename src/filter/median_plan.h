@@ -17,8 +17,6 @@
 namespace vek {
 
 enum class MedianMethod {
-  strips,          // 3x3 integers: minima and maxima, which two rows of medians share
-  squares,         // 3x3 pixels, and 5x5 floats: minima and maxima of columns that are sorted once
   network,         // few pixels: minima and maxima
   merges,          // small masks: minima and maxima, which windows above and beside each other share
   countedColumns,  // bytes: each column of the windows knows how many it has of each value

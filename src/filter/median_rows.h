@@ -26,6 +26,10 @@ class MedianStrip3x3 {
  public:
   static constexpr size_t least = N, most = 2048 / sizeof(T);
 
+  static constexpr bool canFind(VekImageSize roi, VekImageSize mask) {
+    return mask.width == 3 && mask.height == 3 && roi.width * channels >= least;
+  }
+
   // From `least` to `most` elements of a row between two pixels. These may be the border's, hence copies of both ends.
   class Row {
    public:
@@ -121,8 +125,8 @@ class SortedColumns {
   }
 
   // The `wanted` columns that were not `found` are those that the border repeats, or its pixel.
-  template <Nans nans, int channels>
-  [[gnu::noinline]] void fillBeyond(Span wanted, Span found, int32_t width, const Border& border) {
+  template <Nans nans>
+  [[gnu::noinline]] void fillBeyond(Span wanted, Span found, int32_t width, int channels, const Border& border) {
     const auto fill = [&](int32_t x) {
       const int32_t source = border.column(x, width);
       for (auto& rank : ranks_) {
@@ -190,13 +194,13 @@ struct InfinitiesReplaced {
 };
 
 // The medians of a row, from rows that begin with the first column that is there; the others are the border's.
-template <class Layout, int Size, class T>
-void squareMedians(const T* const* rows, Span there, T* dst, int32_t width, const Border& border,
+template <class Row, int Size, class T>
+void squareMedians(const T* const* rows, Span there, T* dst, int32_t width, int channels, const Border& border,
                    CareForNans<T>& withCareForNans) {
   using Columns = SortedColumns<T, Size>;
-  constexpr int32_t channels = Layout::channels, piece = Columns::capacity / 12 * 12 / channels, reach = Size / 2;
-  constexpr int N = 16 / sizeof(T);
-  const auto elements = [](int32_t columns) { return (size_t)columns * channels; };
+  constexpr int N = 16 / sizeof(T), reach = Size / 2;
+  const int32_t piece = Columns::capacity / 12 * 12 / channels;
+  const auto elements = [=](int32_t columns) { return (size_t)columns * channels; };
   Columns columns;
   for (int32_t x = 0; x < width; x += piece) {
     const int32_t count = std::min(piece, width - x);
@@ -206,11 +210,11 @@ void squareMedians(const T* const* rows, Span there, T* dst, int32_t width, cons
     const auto sort = [&]<Nans nans>(NansAs<nans>) {
       columns.template sort<nans>(rows, elements(found.first - there.first), elements(found.first - wanted.first),
                                   elements(found.size()));
-      columns.template fillBeyond<nans, channels>(wanted, found, width, border);
+      columns.template fillBeyond<nans>(wanted, found, width, channels, border);
     };
     const auto find = [&](auto amongNans) {
-      mapRow<Layout, N>(Unchanged(), medians, elements(count),
-                        MediansOfColumns<T, Size, amongNans>{columns.ranks(), channels});
+      mapRow<Row, N>(Unchanged(), medians, elements(count),
+                        MediansOfColumns<T, Size, amongNans>{columns.ranks(), (size_t)channels});
     };
     withCareForNans([&](auto amongNans) {
       if constexpr (!amongNans) {
@@ -221,14 +225,14 @@ void squareMedians(const T* const* rows, Span there, T* dst, int32_t width, cons
         sort(NansAs<Nans::infinite>());
         find(std::false_type());
         InfinitiesReplaced<T> infinities;
-        mapRow<Layout, N>(infinities, medians, elements(count), RowSource<T>{medians});
+        mapRow<Row, N>(infinities, medians, elements(count), RowSource<T>{medians});
         if (!anySet(infinities.found)) return;
         FloatsSeen<T> seen;
         seen.add(border.pixel<T>(), channels);
         for (int j = 0; j < Size; ++j) seen.add(rows[j] + elements(found.first - there.first), elements(found.size()));
         infinities.with = seen.onlyNan();
         if (infinities.with != 0 && !seen.haveInfinity()) {
-          mapRow<Layout, N>(infinities, medians, elements(count), RowSource<T>{medians});
+          mapRow<Row, N>(infinities, medians, elements(count), RowSource<T>{medians});
         } else {
           sort(NansAs<Nans::last>());
           find(std::true_type());
@@ -246,14 +250,15 @@ constexpr bool hasNetwork(VekImageSize mask) {
 }
 
 // The medians of n elements under such a mask.
-template <class Layout, class T>
-void networkMedians(VekImageSize mask, const T* const* rows, T* dst, size_t n, CareForNans<T>& withCareForNans) {
+template <class Row, class T>
+void networkMedians(VekImageSize mask, const T* const* rows, T* dst, int32_t n, int channels,
+                    CareForNans<T>& withCareForNans) {
   const auto of = [=, &withCareForNans](auto... x) {
     withCareForNans([=](auto amongNans) {
-      mapRow<Layout, 16 / sizeof(T)>(Median<amongNans>(), dst, n, RowSource<T>{x}...);
+      mapRow<Row, 16 / sizeof(T)>(Median<amongNans>(), dst, n, RowSource<T>{x}...);
     });
   };
-  constexpr int c = Layout::channels;
+  const int c = channels;
   const T* const row = rows[0];
   if (mask.width == 1) {
     if (mask.height == 3) of(row, rows[1], rows[2]);
@@ -262,10 +267,10 @@ void networkMedians(VekImageSize mask, const T* const* rows, T* dst, size_t n, C
     if (mask.width == 3) of(row, row + c, row + 2 * c);
     else of(row, row + c, row + 2 * c, row + 3 * c, row + 4 * c);
   } else {
-    const int32_t width = (int32_t)(n / c), reach = mask.width / 2;
+    const int32_t width = n / c, reach = mask.width / 2;
     const Span there = {-reach, width + reach};
-    if (mask.width == 3) squareMedians<Layout, 3>(rows, there, dst, width, Border::inMemory(), withCareForNans);
-    else squareMedians<Layout, 5>(rows, there, dst, width, Border::inMemory(), withCareForNans);
+    if (mask.width == 3) squareMedians<Row, 3>(rows, there, dst, width, c, Border::inMemory(), withCareForNans);
+    else squareMedians<Row, 5>(rows, there, dst, width, c, Border::inMemory(), withCareForNans);
   }
 }
 
@@ -273,15 +278,14 @@ void networkMedians(VekImageSize mask, const T* const* rows, T* dst, size_t n, C
 
 // The rows of an image under a row of windows, in any order.
 template <class T>
-using RowsUnderMask = Image<const T>;
+using RowsOfWindows = Image<const T>;
 
 // One row of medians of bytes: a histogram of the window follows it along the row.
-template <class Layout>
-void anyMedians(VekImageSize mask, RowsUnderMask<uint8_t> rows, uint8_t* dst, int32_t width) {
-  constexpr int channels = Layout::channels;
+inline void anyMedians(VekImageSize mask, RowsOfWindows<uint8_t> rows, uint8_t* dst, int32_t width, int channels,
+                       int colours) {
   const int64_t half = areaOf(mask) / 2;
   const ptrdiff_t next = (ptrdiff_t)mask.width * channels;
-  for (int c = 0; c < Layout::colours; ++c) {
+  for (int c = 0; c < colours; ++c) {
     int32_t count[256] = {};
     for (int32_t j = 0; j < mask.height; ++j) {
       const uint8_t* const row = rows.row(j) + c;
@@ -305,13 +309,12 @@ void anyMedians(VekImageSize mask, RowsUnderMask<uint8_t> rows, uint8_t* dst, in
 }
 
 // The same for wider elements: byte by byte from the first, by histograms of those that agree so far.
-template <class Layout, class T>
+template <class T>
   requires(sizeof(T) > 1)
-void anyMedians(VekImageSize mask, RowsUnderMask<T> rows, T* dst, int32_t width) {
+void anyMedians(VekImageSize mask, RowsOfWindows<T> rows, T* dst, int32_t width, int channels, int colours) {
   using Key = UnsignedOf<T>;
-  constexpr int channels = Layout::channels;
   for (ptrdiff_t x = 0; x < width; ++x)
-    for (int c = 0; c < Layout::colours; ++c) {
+    for (int c = 0; c < colours; ++c) {
       Key known = 0, median = 0;
       int64_t rank = areaOf(mask) / 2;
       for (int shift = 8 * (sizeof(T) - 1); shift >= 0; shift -= 8) {
