@@ -179,6 +179,11 @@ struct MediansOfColumns {
   MediansOfColumns first(size_t) const { return *this; }
 };
 
+// Medians take so many instructions that a loop over them has them once.
+struct FoundMedians : Unchanged {
+  static constexpr bool needsAllRegisters = true;
+};
+
 // Puts `with` in the place of infinite medians.
 template <class T>
 struct InfinitiesReplaced {
@@ -213,7 +218,7 @@ void squareMedians(const T* const* rows, Span there, T* dst, int32_t width, int 
       columns.template fillBeyond<nans>(wanted, found, width, channels, border);
     };
     const auto find = [&](auto amongNans) {
-      mapRow<Row, N>(Unchanged(), medians, elements(count),
+      mapRow<Row, N>(FoundMedians(), medians, elements(count),
                         MediansOfColumns<T, Size, amongNans>{columns.ranks(), (size_t)channels});
     };
     withCareForNans([&](auto amongNans) {
