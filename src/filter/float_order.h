@@ -1,9 +1,11 @@
-// What makes it show in which order floats were compared: negative zeros, and NaNs that differ.
+// What makes it show in which order floats were compared: negative zeros, NaNs that differ, and denormals that count as
+// zeros.
 #pragma once
 
 #include <bit>
 #include <limits>
 
+#include "frame/fp_control.h"
 #include "frame/lanes.h"
 #include "frame/rows.h"
 
@@ -22,7 +24,9 @@ class FloatsSeen {
     if (anySet(unusual.found)) scanRow<N, 1>(*this, n, RowSource<T>{from});
   }
 
-  bool showOrder() const { return anySet(negativeZeros_) || (anySet(inAnyNan_) && onlyNan() == 0); }
+  bool showOrder() const {
+    return (getMxcsr() & denormalsAreZero) != 0 || anySet(negativeZeros_) || (anySet(inAnyNan_) && onlyNan() == 0);
+  }
   bool haveInfinity() const { return anySet(infinities_); }
   // The NaN that all of them are, or 0.
   T onlyNan() const {

@@ -65,7 +65,7 @@ class MedianStrip {
         if (asByNetwork_) seen.add(row, n + (mask_.width - 1) * channels_);
         sort(row, n, lists_[sorted % held]);
       }
-      if (seen.showOrder()) return y;
+      if (asByNetwork_ && seen.showOrder()) return y;
       const Key* rows[mostHeld];
       for (int i = 0; i < held; ++i) rows[i] = lists_[(y + i) % held][0];
       merges_.find(rows, medians_[0], pitch, n);

@@ -86,8 +86,7 @@ MedianPlan planRanks(MedianMethod method, VekImageSize roi, VekImageSize mask, M
   return areaOf(plan.part) < areaOf(other.part) ? other : plan;
 }
 
-// Merges are faster under 5x5 pixels. But floats show in which order minima and maxima are taken, by the signs of
-// zeros.
+// Merges are faster under 5x5 pixels, if these are no doubles and there are some rows of them.
 template <class T>
 constexpr bool takesNetwork(VekImageSize roi, VekImageSize mask) {
   return hasNetwork(mask) && (sizeof(T) == 8 || areaOf(mask) < 25 || roi.height < 8);

@@ -219,14 +219,15 @@ void squareMedians(const T* const* rows, Span there, T* dst, int32_t width, int 
     };
     const auto find = [&](auto amongNans) {
       mapRow<Row, N>(FoundMedians(), medians, elements(count),
-                        MediansOfColumns<T, Size, amongNans>{columns.ranks(), (size_t)channels});
+                     MediansOfColumns<T, Size, amongNans>{columns.ranks(), (size_t)channels});
     };
     withCareForNans([&](auto amongNans) {
       if constexpr (!amongNans) {
         sort(NansAs<Nans::none>());
         find(std::false_type());
       } else {
-        // Only medians that are infinite may be NaNs after all. Which one, the order decides, unless all are alike.
+        // NaNs count as infinities. Only medians that are infinite may be NaNs after all: if there is but one kind of
+        // them, that one. Otherwise the order of comparisons decides, and that takes longer.
         sort(NansAs<Nans::infinite>());
         find(std::false_type());
         InfinitiesReplaced<T> infinities;
@@ -254,16 +255,15 @@ constexpr bool hasNetwork(VekImageSize mask) {
          (mask.width == mask.height && few(mask.width));
 }
 
-// The medians of n elements under such a mask.
+// The medians of n elements of c channels under such a mask.
 template <class Row, class T>
-void networkMedians(VekImageSize mask, const T* const* rows, T* dst, int32_t n, int channels,
+void networkMedians(VekImageSize mask, const T* const* rows, T* dst, int32_t n, int c,
                     CareForNans<T>& withCareForNans) {
   const auto of = [=, &withCareForNans](auto... x) {
     withCareForNans([=](auto amongNans) {
       mapRow<Row, 16 / sizeof(T)>(Median<amongNans>(), dst, n, RowSource<T>{x}...);
     });
   };
-  const int c = channels;
   const T* const row = rows[0];
   if (mask.width == 1) {
     if (mask.height == 3) of(row, rows[1], rows[2]);

@@ -295,6 +295,28 @@ TEST(FilterMedian, TakesNansAsTheLargestUnderMasksOfFewPixels) {
   }
 }
 
+// One row goes another way than many, which is only right where the order of comparisons doesn't show.
+TEST(FilterMedianBorder, FindsTheSameFloatsRowByRow) {
+  const kit::MaskedExceptions masked;
+  const int width = 300, height = 21, pitch = width + 4;
+  const float contents[][4] = {{1, 2, 3, -4}, {0.0f, -0.0f, 1, -1}, {-NAN, INFINITY, 0, 1}, {-NAN, NAN, INFINITY, 0}};
+  for (const auto& content : contents) {
+    std::vector<float> src(pitch * (height + 4)), together(width * height), rowByRow(together.size());
+    uint32_t random = 1;
+    for (float& pixel : src) pixel = content[(random = random * 1664525 + 1013904223) >> 30];
+    const auto filter = [&](int first, int rows, std::vector<float>& dst) {
+      int32_t size = 0;
+      vekiFilterMedianBorderGetBufferSize({width, rows}, {5, 5}, vekElement32f, 1, &size);
+      const kit::CallerMemory work(size);
+      vekiFilterMedianBorder_32f_C1R(&src[(first + 2) * pitch + 2], 4 * pitch, &dst[first * width], 4 * width,
+                                     {width, rows}, {5, 5}, vekBorderFromMemory, 0, work.begin());
+    };
+    filter(0, height, together);
+    for (int y = 0; y < height; ++y) filter(y, 1, rowByRow);
+    EXPECT_EQ(std::memcmp(together.data(), rowByRow.data(), 4 * together.size()), 0) << "with " << content[0];
+  }
+}
+
 // Not even that a result is inexact.
 TEST(FilterMedianBorder, RaisesNoExceptionsForIntegers) {
   const VekImageSize roi = {30, 20};
