@@ -381,14 +381,16 @@ void filterExtremes(size_t channels, Image<const T> src, Image<T> dst, VekImageS
     const size_t n = strip.size() * channels, pitch = padded(n, N);
     WorkBuffer memory = workBuffer;
     BorderedRows<T> rows(src, roi, (int)channels, reach, border, memory, 1, strip);
-    Key* const spare = mask.width > 5 ? memory.take<Key>(bordered, 16) : nullptr;
+    Key* const spare = mask.width > 5 || mask.height == 1 ? memory.take<Key>(bordered, 16) : nullptr;
     const auto forWindows = [&](int32_t y, auto f) {
       withAllWindows<Op>(rows[y] - reach.left * channels, mask.width, channels, n, spare, f);
     };
 
     if (mask.height == 1) {
-      for (int32_t y = 0; y < roi.height; ++y)
-        forWindows(y, [&](auto windows) { writeRow<Row>(dst.row(y) + x * channels, n, windows, FromKeys<T>()); });
+      for (int32_t y = 0; y < roi.height; ++y) {
+        forWindows(y, [&](auto windows) { makeKeys(spare, n, windows); });
+        writeRow<Row>(dst.row(y) + x * channels, n, FewRows<Key, Op, 1>{{spare}}, FromKeys<T>());
+      }
       continue;
     }
     CombinedRows<Key, Op> underMask(memory, pitch, mask.height);
