@@ -11,6 +11,7 @@
 #include "frame/extremes.h"
 #include "frame/fp_control.h"
 #include "frame/image_rows.h"
+#include "frame/lane_moves.h"
 #include "frame/spec.h"
 #include "vek/morphology.h"
 
@@ -245,13 +246,7 @@ template <int bytes, class T, int N>
 VEK_INLINE Lanes<T, N> shifted(const Lanes<T, N>* here) {
   constexpr int first = (bytes + 64) / 16 - 4, rest = bytes - 16 * first;
   if constexpr (rest == 0) return here[first];
-  else return {(Vector<T>)_mm_alignr_epi8((__m128i)here[first + 1].v, (__m128i)here[first].v, rest)};
-}
-
-// The register with its bytes moved down, the lowest ones to the top.
-template <int bytes, class T, int N>
-VEK_INLINE Lanes<T, N> rotated(const Lanes<T, N>& x) {
-  return {(Vector<T>)_mm_alignr_epi8((__m128i)x.v, (__m128i)x.v, bytes)};
+  else return joinedAt<rest>(here[first], here[first + 1]);
 }
 
 // The bytes that repeat a register's first pixel before it, and its last one behind it.
@@ -284,12 +279,12 @@ template <class Layout, class Op, int Size, bool asTheyAre, class T>
     above = Op()(row(0), common), below = Op()(common, row(Size));
   };
 
-  int signs = 0;
+  uint32_t signs = 0;
   const auto write = [&](T* to, const Keys* here) {
     auto keys = Op()(Op()(*here, shifted<-pixel>(here)), shifted<pixel>(here));
     if constexpr (reach == 2) keys = Op()(Op()(keys, shifted<-2 * pixel>(here)), shifted<2 * pixel>(here));
     if constexpr (asTheyAre) {
-      signs |= _mm_movemask_epi8((__m128i)keys.v);
+      signs |= laneBits(keys);
       storePixels<Layout>(to, bitsAs<T>(keys));
     } else {
       storePixels<Layout>(to, FromKeys<T>()(keys));
@@ -306,7 +301,7 @@ template <class Layout, class Op, int Size, bool asTheyAre, class T>
         // The outermost register has no more pixels than the window reaches, at its inner end.
         constexpr int bytes = reach * pixel - 16 * (K - 1);
         if (k != (isLeft ? 0 : K - 1)) continue;
-        for (Keys* x : {&above[k], &below[k]}) *x = isLeft ? rotated<bytes % 16>(*x) : rotated<(16 - bytes) % 16>(*x);
+        for (Keys* x : {&above[k], &below[k]}) *x = isLeft ? joinedAt<bytes % 16>(*x, *x) : joinedAt<(16 - bytes) % 16>(*x, *x);
       } else if (border.replicates()) {
         const int8_t* const bytes = isLeft ? repeatedPixel<pixel>.before + 32 - 16 * K : repeatedPixel<pixel>.behind;
         const auto order = (Vector<int8_t>)readRegister(bytes + 16 * k);
@@ -336,7 +331,7 @@ template <class Layout, class Op, int Size, bool asTheyAre, class T>
     const size_t i = n - (whole - k) * N;
     write(upper + i, endAbove + k), write(lower + i, endBelow + k);
   }
-  return (signs & 0x8888) == 0;
+  return signs == 0;
 }
 
 // For regions of more than one row, and some registers wide.
