@@ -135,13 +135,13 @@ template <class Op, int Count, bool asTheyAre, class T>
   if (i < n) combine(std::integral_constant<int, 1>(), n - N);
 }
 
-// The same for `count` rows of windows, as many together as their height allows.
+// The same for up to four rows of windows. To find a fourth one for nothing takes less than to go twice.
 template <class Op, bool asTheyAre, class T>
 void combineRows(const T* const* rows, int32_t count, int32_t height, ptrdiff_t first, size_t n, KeyOf<T>* to,
                  size_t pitch) {
   for (int32_t k = 0, together; k < count; k += together) {
-    const int32_t most = std::min(height, count - k);
-    together = most >= 4 ? 4 : most >= 2 ? 2 : 1;
+    const int32_t left = count - k;
+    together = left >= 3 && height >= 4 ? 4 : left >= 2 && height >= 2 ? 2 : 1;
     const auto combine = together == 4   ? combineRows<Op, 4, asTheyAre, T>
                          : together == 2 ? combineRows<Op, 2, asTheyAre, T>
                                          : combineRows<Op, 1, asTheyAre, T>;

@@ -131,9 +131,9 @@ class SortedColumns {
       const int32_t source = border.column(x, width);
       for (auto& rank : ranks_) {
         const auto at = [&](int32_t x) { return rank + (ptrdiff_t)(x - wanted.first) * channels; };
-        std::copy_n(source == noSource ? border.pixel<T>() : at(source), channels, at(x));
-        if constexpr (nans == Nans::infinite)
-          for (int c = 0; c < channels; ++c) at(x)[c] = Smaller()(at(x)[c], std::numeric_limits<T>::infinity());
+        const T* const from = source == noSource ? border.pixel<T>() : at(source);
+        for (int c = 0; c < channels; ++c)
+          at(x)[c] = nans == Nans::infinite ? Smaller()(from[c], std::numeric_limits<T>::infinity()) : from[c];
       }
     };
     for (int32_t x = wanted.first; x < found.first; ++x) fill(x);
