@@ -301,7 +301,8 @@ template <class Layout, class Op, int Size, bool asTheyAre, class T>
         // The outermost register has no more pixels than the window reaches, at its inner end.
         constexpr int bytes = reach * pixel - 16 * (K - 1);
         if (k != (isLeft ? 0 : K - 1)) continue;
-        for (Keys* x : {&above[k], &below[k]}) *x = isLeft ? joinedAt<bytes % 16>(*x, *x) : joinedAt<(16 - bytes) % 16>(*x, *x);
+        for (Keys* x : {&above[k], &below[k]})
+          *x = isLeft ? joinedAt<bytes % 16>(*x, *x) : joinedAt<(16 - bytes) % 16>(*x, *x);
       } else if (border.replicates()) {
         const int8_t* const bytes = isLeft ? repeatedPixel<pixel>.before + 32 - 16 * K : repeatedPixel<pixel>.behind;
         const auto order = (Vector<int8_t>)readRegister(bytes + 16 * k);

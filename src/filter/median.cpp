@@ -76,10 +76,10 @@ class Medians {
 
  private:
   void findByNetwork() { findByNetwork(0, roi_.width * channels_, {0, roi_.height}); }
-  // Those of so many elements from one on, in some rows.
-  void findByNetwork(int32_t first, int32_t count, Span there) {
+  // Of `count` elements in some rows, from `first` on.
+  void findByNetwork(int32_t first, int32_t count, Span inRows) {
     CareForNans<T> withCareForNans;
-    for (int32_t y = there.first; y < there.end; ++y) {
+    for (int32_t y = inRows.first; y < inRows.end; ++y) {
       const T* rows[5] = {};
       for (int32_t j = 0; j < mask_.height; ++j) rows[j] = source_.row(y + j) + first;
       networkMedians<Row>(mask_, rows, dst_.row(y) + first, count, channels_, withCareForNans);
@@ -97,9 +97,10 @@ class Medians {
       source_.row(y + height + mask_.height - 2);  // the last one: all are there before anything is written
       for (int32_t x = 0, count; x < width; x += count) {
         count = std::min(strip.capacity(), width - x);
-        const int32_t found = strip.template find<Row>([&](int32_t i) { return source_.row(y + i) + x; },
-                                                          dst_.from(x, y), count, height);
+        const auto rowAt = [&](int32_t i) { return source_.row(y + i) + x; };
+        const int32_t found = strip.template find<Row>(rowAt, dst_.from(x, y), count, height);
         if (found == height) continue;
+        // The next strips are likely to end as early.
         findByNetwork(x, count, {y + found, y + height});
         findByNetwork(x + count, width - x - count, {y, y + height});
         break;
@@ -109,7 +110,8 @@ class Medians {
   }
 
   void findRowByRow() {
-    for (int32_t y = 0; y < roi_.height; ++y) anyMedians(mask_, source_.windows(y), dst_.row(y), roi_.width, channels_, colours());
+    for (int32_t y = 0; y < roi_.height; ++y)
+      anyMedians(mask_, source_.windows(y), dst_.row(y), roi_.width, channels_, colours());
   }
 
   // f(part, rowAt, dst) for one channel after another of each part: rowAt(i) and dst.row(i) are those of its first

@@ -77,10 +77,10 @@ struct DefaultArithmetic : FpScope {
       : FpScope(roundToNearest | exceptionMasks, roundingBits | exceptionMasks | flushToZero | denormalsAreZero) {}
 };
 
-// Runs minima and maxima of elements of type T, one row after another: as run(std::false_type()), and where these meet
-// a float that is no number, as run(std::true_type()), which may take longer. After a row with such floats, the next one
-// is expected to have some, too. The loops need not ask for one: the processor flags it as an invalid operation. They
-// are in functions that are not inlined; the caller's flags are kept.
+// Runs minima and maxima of elements of type T, one row after another: as run(std::false_type()), or where these meet a
+// float that is no number, as run(std::true_type()), which may take longer. What one row had is expected of the next.
+// The loops need not look for such floats: the processor flags them as invalid operations. They are in functions that
+// are not inlined; the caller's flags are kept.
 template <class T>
 class CareForNans {
  public:
