@@ -86,7 +86,8 @@ void withAllWindows(const T* row, int32_t width, size_t channels, size_t n, KeyO
     withSpread<Op>(from, (width - 1) / covered + 1, covered * channels, (width - covered) * channels, f);
   };
   if (width <= 5) return finish(row);
-  makeWider(row, width <= 9 ? 3 : width <= 16 ? 4 : 5);
+  // The first round makes wider windows where these reach much farther than the row.
+  makeWider(row, n < 16 ? 5 : width <= 9 ? 3 : width <= 16 ? 4 : 5);
   const KeyOf<T>* const keys = spare;
   while ((width - 1) / 5 >= covered) makeWider(keys, 5);
   finish(keys);
