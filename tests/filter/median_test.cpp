@@ -276,22 +276,25 @@ TEST(FilterMedian, TakesNansAsTheLargestUnderMasksOfFewPixels) {
     expectNansLastAroundAnchor<float>(4, mask, vekiFilterMedian_32f_C4R);
     expectNansLastAroundAnchor<double>(1, mask, vekiFilterMedian_64f_C1R);
 
-    const auto src = withMoreAndMoreNans<float>(1);
-    const VekImageSize roi = src.shape().size();
-    int32_t size = 0;
-    vekiFilterMedianBorderGetBufferSize(roi, mask, vekElement32f, 1, &size);
-    const kit::CallerMemory work(size);
-    for (const bool replicates : {false, true})
-      for (const bool inPlace : {false, true}) {
-        auto dst = src;
-        vekiFilterMedianBorder_32f_C1R(inPlace ? dst.data() : src.data(), src.stride(), dst.data(), dst.stride(), roi,
-                                       mask, replicates ? vekBorderReplicate : vekBorderConstant, NAN, work.begin());
-        expectNansLast(dst, mask, [&](int x, int y, int) {
-          x -= mask.width / 2, y -= mask.height / 2;
-          const int column = std::clamp(x, 0, roi.width - 1), row = std::clamp(y, 0, roi.height - 1);
-          return replicates || (x == column && y == row) ? src(column, row) : NAN;
-        });
-      }
+    const Picture<float> sources[] = {withMoreAndMoreNans<float>(1),
+                                      Picture<float>::random({70, 12, 0, GuardedMemory::endsAtGuard}, 1, 1)};
+    for (const auto& src : sources) {
+      const VekImageSize roi = src.shape().size();
+      int32_t size = 0;
+      vekiFilterMedianBorderGetBufferSize(roi, mask, vekElement32f, 1, &size);
+      const kit::CallerMemory work(size);
+      for (const bool replicates : {false, true})
+        for (const bool inPlace : {false, true}) {
+          auto dst = src;
+          vekiFilterMedianBorder_32f_C1R(inPlace ? dst.data() : src.data(), src.stride(), dst.data(), dst.stride(), roi,
+                                         mask, replicates ? vekBorderReplicate : vekBorderConstant, NAN, work.begin());
+          expectNansLast(dst, mask, [&](int x, int y, int) {
+            x -= mask.width / 2, y -= mask.height / 2;
+            const int column = std::clamp(x, 0, roi.width - 1), row = std::clamp(y, 0, roi.height - 1);
+            return replicates || (x == column && y == row) ? src(column, row) : NAN;
+          });
+        }
+    }
   }
 }
 
