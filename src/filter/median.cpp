@@ -3,7 +3,7 @@
 // memory.
 //
 // Fixed for callers: the order in which minima and maxima of floats are taken under masks of 3 and 5, which decides the
-// sign of a zero.
+// sign of a zero, and which of several NaNs comes out.
 #include <algorithm>
 
 #include "filter/median_counts.h"
