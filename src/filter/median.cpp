@@ -87,26 +87,19 @@ class Medians {
   }
 
   [[gnu::noinline]] void findInStrips() {
-    // A network is faster for the last rows, if they are fewer than go together.
-    const bool hasNetwork = vek::hasNetwork(mask_);
-    const int32_t end = hasNetwork ? roi_.height - roi_.height % windowsTogether(mask_.height) : roi_.height;
-    MedianStrip<T> strip(mask_, channels_, hasNetwork);
+    MedianStrip<T> strip(mask_, channels_);
     const int32_t width = roi_.width * channels_;
-    for (int32_t y = 0; y < end; y += plan_.part.height) {
-      const int32_t height = std::min(plan_.part.height, end - y);
+    for (int32_t y = 0; y < roi_.height; y += plan_.part.height) {
+      const int32_t height = std::min(plan_.part.height, roi_.height - y);
       source_.row(y + height + mask_.height - 2);  // the last one: all are there before anything is written
       for (int32_t x = 0, count; x < width; x += count) {
         count = std::min(strip.capacity(), width - x);
         const auto rowAt = [&](int32_t i) { return source_.row(y + i) + x; };
-        const int32_t found = strip.template find<Row>(rowAt, dst_.from(x, y), count, height);
-        if (found == height) continue;
-        // The next strips are likely to end as early.
-        findByNetwork(x, count, {y + found, y + height});
-        findByNetwork(x + count, width - x - count, {y, y + height});
+        if (strip.template find<Row>(rowAt, dst_.from(x, y), count, height)) continue;
+        findByNetwork(x, width - x, {y, y + height});  // the next strips are likely to end as early
         break;
       }
     }
-    findByNetwork(0, width, {end, roi_.height});
   }
 
   void findRowByRow() {

@@ -3,10 +3,11 @@
 #pragma once
 
 #include <algorithm>
+#include <bit>
 #include <limits>
 #include <type_traits>
 
-#include "filter/float_order.h"
+#include "filter/median_networks.h"
 #include "frame/image.h"
 #include "frame/lanes.h"
 #include "frame/rows.h"
@@ -44,66 +45,75 @@ class MedianStrip {
     return mask.width <= mostMergedSide && mask.height <= mostMergedSide && areaOf(mask) <= mostMergedPixels<T>;
   }
 
-  // Finds medians as a network does, or floats in the order of their keys.
-  MedianStrip(VekImageSize mask, int channels, bool asByNetwork)
-      : mask_(mask), channels_(channels), asByNetwork_(asByNetwork), merges_(mergesUnder<Key>(mask)) {}
+  MedianStrip(VekImageSize mask, int channels)
+      : mask_(mask), channels_(channels), merges_(mergesUnder<Key>(mask)) {}
 
   // The elements of a row that go together, whole pixels.
   int capacity() const { return ((int)pitch / channels_ - mask_.width + 1) * channels_; }
 
-  // The medians of n elements in each of so many rows. rowAt(i) is the first element of row i under the windows. Tells
-  // how many rows it has found: it ends before those that show a network's order.
+  // The medians of n elements in each of so many rows. rowAt(i) is the first element of row i under the windows. False
+  // where it ends before the last one, since floats show the order in which a network compares them.
   template <class Layout>
-  int32_t find(auto rowAt, Image<T> dst, int n, int32_t height) {
-    FloatsSeen<T> seen;
+  bool find(auto rowAt, Image<T> dst, int n, int32_t height) {
     const int together = windowsTogether(mask_.height), held = mask_.height + together - 1;
     const int32_t last = height + mask_.height - 2;
     for (int32_t y = 0, sorted = 0; y < height; y += together) {
       // Windows below the last one are not asked for, but find something.
-      for (; sorted < y + held; ++sorted) {
-        const T* const row = rowAt(std::min(sorted, last));
-        if (asByNetwork_) seen.add(row, n + (mask_.width - 1) * channels_);
-        sort(row, n, lists_[sorted % held]);
-      }
-      if (asByNetwork_ && seen.showOrder()) return y;
+      for (; sorted < y + held; ++sorted)
+        if (!sort(rowAt(std::min(sorted, last)), n, lists_[sorted % held])) return false;
       const Key* rows[mostHeld];
       for (int i = 0; i < held; ++i) rows[i] = lists_[(y + i) % held][0];
       merges_.find(rows, medians_[0], pitch, n);
       for (int i = 0; i < std::min(together, height - y); ++i)
-        mapRow<Layout, N>(FromKeys{less()}, dst.row(y + i), n, RowSource<Key>{medians_[i]});
+        mapRow<Layout, N>(FromKeys(), dst.row(y + i), n, RowSource<Key>{medians_[i]});
     }
-    return height;
+    return true;
   }
 
  private:
   static constexpr Key sign = std::is_signed_v<T> ? Key(1) << (8 * sizeof(T) - 1) : 0;
-  // NaNs with a sign have the lowest keys. Less so many, these go round to the highest.
-  static constexpr Key negativeNans = (Key(1) << (std::numeric_limits<T>::digits - 1)) - 1;
   struct ToKeys {
-    Key less;
     VEK_INLINE auto operator()(const auto& x) const {
-      if constexpr (std::is_floating_point_v<T>) return sortKeys(x) - less;
+      if constexpr (std::is_floating_point_v<T>) return sortKeys(x);
       else return bitsAs<Key>(x) ^ sign;
     }
   };
   struct FromKeys {
-    Key less;
     VEK_INLINE auto operator()(const auto& x) const {
-      if constexpr (std::is_floating_point_v<T>) return fromSortKeys<T>(x + less);
+      if constexpr (std::is_floating_point_v<T>) return fromSortKeys<T>(x);
       else return bitsAs<T>(x ^ sign);
     }
   };
 
-  Key less() const { return asByNetwork_ ? negativeNans : 0; }
+  // Floats that are equal, or in no order, and yet not the same: negative zeros, denormals, which may count as zeros, and
+  // all NaNs but the usual one. To compare them raises the exceptions that a network raises.
+  struct FloatsThatShowOrder {
+    static constexpr bool mayRepeat = true;
+    Mask<T, 2 * N> found = {};
 
-  void sort(const T* row, int n, Key (*lists)[pitch]) {
-    mapRow<C1, N>(ToKeys{less()}, pixels_, n + (mask_.width - 1) * channels_, RowSource<T>{row});
+    VEK_INLINE void operator()(auto, int, const Lanes<T, 2 * N>& x) {
+      using Limits = std::numeric_limits<T>;
+      const auto bits = bitsAs<Key>(x);
+      found |= ((magnitude(x) < Limits::min()) & (bits != 0)) |
+               ((x != x) & (bits != std::bit_cast<Key>(Limits::quiet_NaN())));
+    }
+  };
+
+  bool sort(const T* row, int n, Key (*lists)[pitch]) {
+    const size_t count = n + (mask_.width - 1) * channels_;
+    if constexpr (std::is_floating_point_v<T>)
+      if (hasNetwork(mask_)) {
+        FloatsThatShowOrder floats;
+        scanRow<2 * N, 1>(floats, count, RowSource<T>{row});
+        if (anySet(floats.found)) return false;
+      }
+    mapRow<C1, N>(ToKeys(), pixels_, count, RowSource<T>{row});
     merges_.sort(pixels_, channels_, lists[0], pitch, n);
+    return true;
   }
 
   VekImageSize mask_;
   int channels_;
-  bool asByNetwork_;
   const MedianMerges<Key>& merges_;
   alignas(16) Key lists_[mostHeld][mostMergedSide][pitch], medians_[4][pitch], pixels_[pitch + N];
 };

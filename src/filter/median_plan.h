@@ -89,7 +89,7 @@ MedianPlan planRanks(MedianMethod method, VekImageSize roi, VekImageSize mask, M
 // Merges are faster under 5x5 pixels, if these are no doubles and there are some rows of them.
 template <class T>
 constexpr bool takesNetwork(VekImageSize roi, VekImageSize mask) {
-  return hasNetwork(mask) && (sizeof(T) == 8 || areaOf(mask) < 25 || roi.height < 8);
+  return hasNetwork(mask) && (sizeof(T) == 8 || areaOf(mask) < 25 || roi.height < 12);
 }
 
 // Each mask takes the method that was measured to be the fastest for it: counts of columns take time for the mask's
@@ -98,7 +98,8 @@ template <class T>
 MedianPlan makePlan(VekImageSize roi, VekImageSize mask, MedianMemory memory) {
   if (takesNetwork<T>(roi, mask)) return {MedianMethod::network};
   if (MedianStrip<T>::canFind(mask)) {
-    int64_t rows = roi.height;
+    // Floats may leave them to the network.
+    int64_t rows = hasNetwork(mask) ? std::min(roi.height, 64) : roi.height;
     if (memory.rowSize > 0) {
       const int64_t most = memory.told / memory.rowSize - mask.height + 1, together = windowsTogether(mask.height);
       rows = std::min(rows, most < together ? most : most / together * together);

@@ -2,7 +2,6 @@
 // its first column, and its columns lie `channels` elements apart.
 #pragma once
 
-#include "filter/float_order.h"
 #include "filter/median_networks.h"
 #include "filter/sorted_tile.h"
 #include "frame/border.h"
@@ -184,20 +183,6 @@ struct FoundMedians : Unchanged {
   static constexpr bool needsAllRegisters = true;
 };
 
-// Puts `with` in the place of infinite medians.
-template <class T>
-struct InfinitiesReplaced {
-  static constexpr int N = 16 / sizeof(T);
-  T with = std::numeric_limits<T>::infinity();
-  Mask<T, N> found = {};
-
-  VEK_INLINE auto operator()(const Lanes<T, N>& x) {
-    const auto infinite = x == std::numeric_limits<T>::infinity();
-    found |= infinite;
-    return select(infinite, broadcast<N>(with), x);
-  }
-};
-
 // The medians of a row, from rows that begin with the first column that is there; the others are the border's.
 template <class Row, int Size, class T>
 void squareMedians(const T* const* rows, Span there, T* dst, int32_t width, int channels, const Border& border,
@@ -211,12 +196,12 @@ void squareMedians(const T* const* rows, Span there, T* dst, int32_t width, int 
     const int32_t count = std::min(piece, width - x);
     const Span wanted = {x - reach, x + count + reach};
     const Span found = wanted.within(there);
-    T* const medians = dst + elements(x);
     const auto sort = [&]<Nans nans>(NansAs<nans>) {
       columns.template sort<nans>(rows, elements(found.first - there.first), elements(found.first - wanted.first),
                                   elements(found.size()));
       columns.template fillBeyond<nans>(wanted, found, width, channels, border);
     };
+    T* const medians = dst + elements(x);
     const auto find = [&](auto amongNans) {
       mapRow<Row, N>(FoundMedians(), medians, elements(count),
                      MediansOfColumns<T, Size, amongNans>{columns.ranks(), (size_t)channels});
@@ -226,33 +211,16 @@ void squareMedians(const T* const* rows, Span there, T* dst, int32_t width, int 
         sort(NansAs<Nans::none>());
         find(std::false_type());
       } else {
-        // NaNs count as infinities. Only medians that are infinite may be NaNs after all: if there is but one kind of
-        // them, that one. Otherwise the order of comparisons decides, and that takes longer.
+        // As infinities, NaNs take hardly any time. Medians that are infinite then may be NaNs after all.
         sort(NansAs<Nans::infinite>());
         find(std::false_type());
-        InfinitiesReplaced<T> infinities;
-        mapRow<Row, N>(infinities, medians, elements(count), RowSource<T>{medians});
-        if (!anySet(infinities.found)) return;
-        FloatsSeen<T> seen;
-        seen.add(border.pixel<T>(), channels);
-        for (int j = 0; j < Size; ++j) seen.add(rows[j] + elements(found.first - there.first), elements(found.size()));
-        infinities.with = seen.onlyNan();
-        if (infinities.with != 0 && !seen.haveInfinity()) {
-          mapRow<Row, N>(infinities, medians, elements(count), RowSource<T>{medians});
-        } else {
-          sort(NansAs<Nans::last>());
-          find(std::true_type());
-        }
+        T* const end = medians + elements(count);
+        if (std::find(medians, end, std::numeric_limits<T>::infinity()) == end) return;
+        sort(NansAs<Nans::last>());
+        find(std::true_type());
       }
     });
   }
-}
-
-// Masks whose medians are found by minima and maxima.
-constexpr bool hasNetwork(VekImageSize mask) {
-  const auto few = [](int32_t n) { return n == 3 || n == 5; };
-  return (mask.width == 1 && few(mask.height)) || (mask.height == 1 && few(mask.width)) ||
-         (mask.width == mask.height && few(mask.width));
 }
 
 // The medians of n elements of c channels under such a mask.

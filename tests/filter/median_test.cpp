@@ -2,6 +2,7 @@
 #include <climits>
 #include <cmath>
 
+#include "kit/arithmetic.h"
 #include "kit/border_filter.h"
 #include "kit/exceptions.h"
 #include "vek/median.h"
@@ -298,11 +299,13 @@ TEST(FilterMedian, TakesNansAsTheLargestUnderMasksOfFewPixels) {
   }
 }
 
-// One row goes another way than many, which is only right where the order of comparisons doesn't show.
+// One row goes another way than many, which is only right where the order of comparisons doesn't show. Exceptions that
+// trap don't depend on it either.
 TEST(FilterMedianBorder, FindsTheSameFloatsRowByRow) {
   const kit::MaskedExceptions masked;
   const int width = 300, height = 21, pitch = width + 4;
-  const float contents[][4] = {{1, 2, 3, -4}, {0.0f, -0.0f, 1, -1}, {-NAN, INFINITY, 0, 1}, {-NAN, NAN, INFINITY, 0}};
+  const float contents[][4] = {{1, 2, 3, -4},           {0.0f, -0.0f, 1, -1},       {NAN, INFINITY, 0, 1},
+                               {-NAN, NAN, INFINITY, 0}, {-1e-40f, 1e-40f, 0, 1e-39f}};
   for (const auto& content : contents) {
     std::vector<float> src(pitch * (height + 4)), together(width * height), rowByRow(together.size());
     uint32_t random = 1;
@@ -314,9 +317,16 @@ TEST(FilterMedianBorder, FindsTheSameFloatsRowByRow) {
       vekiFilterMedianBorder_32f_C1R(&src[(first + 2) * pitch + 2], 4 * pitch, &dst[first * width], 4 * width,
                                      {width, rows}, {5, 5}, vekBorderFromMemory, 0, work.begin());
     };
-    filter(0, height, together);
-    for (int y = 0; y < height; ++y) filter(y, 1, rowByRow);
-    EXPECT_EQ(std::memcmp(together.data(), rowByRow.data(), 4 * together.size()), 0) << "with " << content[0];
+    for (const unsigned denormals : {_MM_DENORMALS_ZERO_OFF, _MM_DENORMALS_ZERO_ON}) {
+      const kit::Arithmetic arithmetic(denormals);
+      _mm_setcsr(_mm_getcsr() & ~_MM_EXCEPT_MASK);
+      filter(0, height, together);
+      const unsigned raised = _mm_getcsr();
+      _mm_setcsr(raised & ~_MM_EXCEPT_MASK);
+      for (int y = 0; y < height; ++y) filter(y, 1, rowByRow);
+      EXPECT_EQ(std::memcmp(together.data(), rowByRow.data(), 4 * together.size()), 0) << "with " << content[0];
+      EXPECT_EQ(raised, _mm_getcsr()) << "with " << content[0];
+    }
   }
 }
 
