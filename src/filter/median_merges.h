@@ -52,7 +52,7 @@ class MedianStrip {
   int capacity() const { return ((int)pitch / channels_ - mask_.width + 1) * channels_; }
 
   // The medians of n elements in each of so many rows. rowAt(i) is the first element of row i under the windows. False
-  // where it ends before the last one, since floats show the order in which a network compares them.
+  // where it gives up: there is a network, and floats that show in which order this one compares them.
   template <class Layout>
   bool find(auto rowAt, Image<T> dst, int n, int32_t height) {
     const int together = windowsTogether(mask_.height), held = mask_.height + together - 1;
@@ -85,8 +85,9 @@ class MedianStrip {
     }
   };
 
-  // Floats that are equal, or in no order, and yet not the same: negative zeros, denormals, which may count as zeros, and
-  // all NaNs but the usual one. To compare them raises the exceptions that a network raises.
+  // Floats that may be equal to others, or in no order, and yet not the same: negative zeros, denormals, which count as
+  // zeros where the caller says so, and all NaNs but the usual one. Comparisons of floats raise the exceptions that a
+  // network raises.
   struct FloatsThatShowOrder {
     static constexpr bool mayRepeat = true;
     Mask<T, 2 * N> found = {};

@@ -98,7 +98,7 @@ template <class T>
 MedianPlan makePlan(VekImageSize roi, VekImageSize mask, MedianMemory memory) {
   if (takesNetwork<T>(roi, mask)) return {MedianMethod::network};
   if (MedianStrip<T>::canFind(mask)) {
-    // Floats may leave them to the network.
+    // All rows of a part go to the network where one of them shows its order.
     int64_t rows = hasNetwork(mask) ? std::min(roi.height, 64) : roi.height;
     if (memory.rowSize > 0) {
       const int64_t most = memory.told / memory.rowSize - mask.height + 1, together = windowsTogether(mask.height);

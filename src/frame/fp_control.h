@@ -78,9 +78,10 @@ struct DefaultArithmetic : FpScope {
 };
 
 // Runs minima and maxima of elements of type T, one row after another: as run(std::false_type()), or where these meet a
-// float that is no number, as run(std::true_type()), which may take longer. What one row had is expected of the next.
-// The loops need not look for such floats: the processor flags them as invalid operations. They are in functions that
-// are not inlined; the caller's flags are kept.
+// float that is no number, as run(std::true_type()), which may take longer and order equal floats in another way. What
+// one row had is expected of the next; where that was wrong, it is run again. The loops need not look for such floats:
+// the processor flags them as invalid operations. They are in functions that are not inlined; the caller's flags are
+// kept.
 template <class T>
 class CareForNans {
  public:
