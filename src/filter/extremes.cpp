@@ -95,7 +95,7 @@ void withAllWindows(const T* row, int32_t width, size_t channels, size_t n, KeyO
 
 // --- Masks that are not large -------------------------------------------------------------------------------------
 // For a few rows of windows at a time, the rows under them are combined where they lie in memory, and then what these
-// come to from column to column. This goes by strips that stay in the caches. Floats may be compared as they are:
+// come to from column to column. This goes by strips that stay in the first cache. Floats may be compared as they are:
 // this is right wherever the result has no sign.
 
 template <class T, bool asTheyAre, int N>
@@ -174,11 +174,13 @@ template <class Row, bool asTheyAre, class T>
 }
 
 constexpr int32_t rowsTogether = 4, mostHeight = 16;  // of the mask; higher ones are faster the other way
-constexpr size_t stripSize = 8192;  // bytes of a row, with what lies beside the strip
+// Bytes of a row with what lies beside the strip. Short strips stay in the first cache; under wide masks they would have
+// little but what lies beside them.
+constexpr size_t shortStrip = 2048, longStrip = 8192;
 
 template <class T>
 bool fitsStrips(size_t channels, VekImageSize roi, VekImageSize mask) {
-  return mask.height <= mostHeight && (mask.width - 1) * (int64_t)(channels * sizeof(T)) <= (int64_t)stripSize / 2 &&
+  return mask.height <= mostHeight && (mask.width - 1) * (int64_t)(channels * sizeof(T)) <= (int64_t)longStrip / 2 &&
          roi.width * channels * sizeof(T) >= 16;
 }
 
@@ -186,8 +188,8 @@ template <class Row, class Op, class T>
 void filterStrips(size_t channels, Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mask,
                   const Border& border, WorkBuffer memory) {
   using Key = KeyOf<T>;
-  constexpr size_t N = 16 / sizeof(T), room = stripSize / sizeof(T);
-  alignas(64) Key combined[rowsTogether * room + N], spare[rowsTogether * room + N];
+  constexpr size_t N = 16 / sizeof(T), most = longStrip / sizeof(T);
+  alignas(64) Key combined[rowsTogether * most + N], spare[rowsTogether * most + N];
 
   // What lies beyond the edges counts for nothing where it repeats their pixels: these are under the windows as well.
   Key pixel[4];
@@ -198,8 +200,10 @@ void filterStrips(size_t channels, Image<const T> src, Image<T> dst, VekImageSiz
   if (border.kind() == vekBorderConstant) asTheyAre &= *std::min_element(pixel, pixel + channels) >= 0;
 
   const Reach reach = reachOf(mask);
-  const int32_t beside = mask.width - 1, most = (int32_t)((room / (N * channels) * N - beside) / N * N);
-  const int32_t strips = (roi.width + most - 1) / most;
+  const int32_t beside = mask.width - 1;
+  const size_t room = std::clamp(16 * beside * channels, shortStrip / sizeof(T), most);
+  const auto widest = (int32_t)((room / (N * channels) * N - beside) / N * N);
+  const int32_t strips = (roi.width + widest - 1) / widest;
   const int32_t columns = (int32_t)std::min<int64_t>(padded((roi.width + strips - 1) / strips, N), roi.width);
   const size_t n = columns * channels, pitch = padded(columns + beside, N) * channels;
   ImageRows<T> source(src, roi, (int)channels, reach, border, memory);
