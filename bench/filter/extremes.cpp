@@ -26,9 +26,14 @@ MAXIMA(32f, float, 1, 0)
 MAXIMA(32f, float, 3, nullptr)
 MAXIMA(32f, float, 4, nullptr)
 
-const bool dilate = bench::add<double>("dilate 64f C1", 1, [](const bench::Images<double>& i) {
+const auto dilate = [](const bench::Images<double>& i) {
   vekiDilate3x3_64f_C1R(i.src1 + i.stride / 8 + 1, i.stride, i.dst, i.stride,
                         {bench::size.width - 2, bench::size.height - 2});
+};
+const bool dilates = bench::add<double>("dilate 64f C1", 1, dilate);
+const bool dilatesNans = bench::add<double>("dilate 64f C1 with NaNs", 1, [](const auto& i) {
+  i.strewNans();
+  dilate(i);
 });
 
 }  // namespace

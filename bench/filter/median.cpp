@@ -47,13 +47,14 @@ MEDIAN_UNDER(16u, uint16_t, 1, 3, 511)
 MEDIAN_UNDER(32f, float, 1, 3, 511)
 
 #define MEDIAN_ANCHORED(type, T, channels, mask)                                                                      \
-  const bool anchored##type##C##channels##_##mask = bench::add<T>(                                                    \
-      "median anchored " #type " C" #channels " " #mask "x" #mask, channels, [](const bench::Images<T>& i) {          \
-        const VekImageSize roi = {bench::size.width - mask + 1, bench::size.height - mask + 1};                       \
-        static std::vector<uint8_t> buffer(136 * (mask * mask + 1));                                                  \
-        vekiFilterMedian_##type##_C##channels##R(i.src1, i.stride, i.dst, i.stride, roi, {mask, mask}, {0, 0},        \
-                                                 buffer.data());                                                      \
-      });
+  const auto anchored##type##C##channels##_##mask = [](const bench::Images<T>& i) {                                   \
+    const VekImageSize roi = {bench::size.width - mask + 1, bench::size.height - mask + 1};                           \
+    static std::vector<uint8_t> buffer(136 * (mask * mask + 1));                                                      \
+    vekiFilterMedian_##type##_C##channels##R(i.src1, i.stride, i.dst, i.stride, roi, {mask, mask}, {0, 0},            \
+                                             buffer.data());                                                          \
+  };                                                                                                                  \
+  const bool isAdded##type##C##channels##_##mask = bench::add<T>(                                                     \
+      "median anchored " #type " C" #channels " " #mask "x" #mask, channels, anchored##type##C##channels##_##mask);
 MEDIAN_ANCHORED(32f, float, 3, 3)
 MEDIAN_ANCHORED(32f, float, 4, 3)
 MEDIAN_ANCHORED(32f, float, 3, 5)
@@ -62,6 +63,15 @@ MEDIAN_ANCHORED(32f, float, 3, 7)
 MEDIAN_ANCHORED(64f, double, 1, 3)
 MEDIAN_ANCHORED(64f, double, 1, 5)
 MEDIAN_ANCHORED(64f, double, 1, 15)
+
+const bool amongNans32f = bench::add<float>("median anchored 32f C3 5x5 with NaNs", 3, [](const auto& i) {
+  i.strewNans();
+  anchored32fC3_5(i);
+});
+const bool amongNans64f = bench::add<double>("median anchored 64f C1 5x5 with NaNs", 1, [](const auto& i) {
+  i.strewNans();
+  anchored64fC1_5(i);
+});
 
 #define MEDIAN_COLOR(type, T, mask)                                                                                   \
   const bool color##type##_##mask =                                                                                   \

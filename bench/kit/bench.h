@@ -9,6 +9,7 @@
 #include <benchmark/benchmark.h>
 
 #include <chrono>
+#include <cmath>
 #include <cstring>
 #include <map>
 #include <string>
@@ -36,6 +37,11 @@ struct Images {
         else (*image)[i] = (T)(state >> 8);
       }
     }
+  }
+  // From then on, one of a hundred floats of src1 is no number.
+  void strewNans() const {
+    if (src1[0] != src1[0]) return;
+    for (size_t i = 0; i < (size_t)stride / sizeof(T) * size.height; i += 100) src1[i] = (T)NAN;
   }
   ~Images() { for (T* image : {src1, src2, dst}) std::free(image); }
   Images(const Images&) = delete;

@@ -11,6 +11,7 @@
 #include "frame/extremes.h"
 #include "frame/fp_control.h"
 #include "frame/image_rows.h"
+#include "frame/lane_moves.h"
 #include "frame/spec.h"
 #include "vek/morphology.h"
 
@@ -85,7 +86,8 @@ void withAllWindows(const T* row, int32_t width, size_t channels, size_t n, KeyO
     withSpread<Op>(from, (width - 1) / covered + 1, covered * channels, (width - covered) * channels, f);
   };
   if (width <= 5) return finish(row);
-  makeWider(row, width <= 9 ? 3 : width <= 16 ? 4 : 5);
+  // The first round makes wider windows where these reach much farther than the row.
+  makeWider(row, n < 16 ? 5 : width <= 9 ? 3 : width <= 16 ? 4 : 5);
   const KeyOf<T>* const keys = spare;
   while ((width - 1) / 5 >= covered) makeWider(keys, 5);
   finish(keys);
@@ -134,15 +136,18 @@ template <class Op, int Count, bool asTheyAre, class T>
   if (i < n) combine(std::integral_constant<int, 1>(), n - N);
 }
 
-// The same for `count` rows of windows.
+// The same for up to four rows of windows. To find a fourth one for nothing takes less than to go twice.
 template <class Op, bool asTheyAre, class T>
 void combineRows(const T* const* rows, int32_t count, int32_t height, ptrdiff_t first, size_t n, KeyOf<T>* to,
                  size_t pitch) {
-  const int32_t together = height >= 4 ? 4 : height >= 2 ? 2 : 1;
-  const auto combine = together == 4   ? combineRows<Op, 4, asTheyAre, T>
-                       : together == 2 ? combineRows<Op, 2, asTheyAre, T>
-                                       : combineRows<Op, 1, asTheyAre, T>;
-  for (int32_t k = 0; k < count; k += together) combine(rows + k, height, first, n, to + k * pitch, pitch);
+  for (int32_t k = 0, together; k < count; k += together) {
+    const int32_t left = count - k;
+    together = left >= 3 && height >= 4 ? 4 : left >= 2 && height >= 2 ? 2 : 1;
+    const auto combine = together == 4   ? combineRows<Op, 4, asTheyAre, T>
+                         : together == 2 ? combineRows<Op, 2, asTheyAre, T>
+                                         : combineRows<Op, 1, asTheyAre, T>;
+    combine(rows + k, height, first, n, to + k * pitch, pitch);
+  }
 }
 
 // `count` rows of n elements from windows over rows at this distance. False where floats compared as they are give one
@@ -169,11 +174,13 @@ template <class Row, bool asTheyAre, class T>
 }
 
 constexpr int32_t rowsTogether = 4, mostHeight = 16;  // of the mask; higher ones are faster the other way
-constexpr size_t stripSize = 2048;  // bytes of a row, with what lies beside the strip
+// Bytes of a row with what lies beside the strip. Short strips stay in the first cache; under wide masks they would have
+// little but what lies beside them.
+constexpr size_t shortStrip = 2048, longStrip = 8192;
 
 template <class T>
 bool fitsStrips(size_t channels, VekImageSize roi, VekImageSize mask) {
-  return mask.height <= mostHeight && (mask.width - 1) * (int64_t)(channels * sizeof(T)) <= (int64_t)stripSize / 4 &&
+  return mask.height <= mostHeight && (mask.width - 1) * (int64_t)(channels * sizeof(T)) <= (int64_t)longStrip / 2 &&
          roi.width * channels * sizeof(T) >= 16;
 }
 
@@ -181,8 +188,8 @@ template <class Row, class Op, class T>
 void filterStrips(size_t channels, Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mask,
                   const Border& border, WorkBuffer memory) {
   using Key = KeyOf<T>;
-  constexpr size_t N = 16 / sizeof(T), room = stripSize / sizeof(T);
-  alignas(64) Key combined[rowsTogether * room + N], spare[rowsTogether * room + N];
+  constexpr size_t N = 16 / sizeof(T), most = longStrip / sizeof(T);
+  alignas(64) Key combined[rowsTogether * most + N], spare[rowsTogether * most + N];
 
   // What lies beyond the edges counts for nothing where it repeats their pixels: these are under the windows as well.
   Key pixel[4];
@@ -193,8 +200,10 @@ void filterStrips(size_t channels, Image<const T> src, Image<T> dst, VekImageSiz
   if (border.kind() == vekBorderConstant) asTheyAre &= *std::min_element(pixel, pixel + channels) >= 0;
 
   const Reach reach = reachOf(mask);
-  const int32_t beside = mask.width - 1, most = (int32_t)((room / (N * channels) * N - beside) / N * N);
-  const int32_t strips = (roi.width + most - 1) / most;
+  const int32_t beside = mask.width - 1;
+  const size_t room = std::clamp(16 * beside * channels, shortStrip / sizeof(T), most);
+  const auto widest = (int32_t)((room / (N * channels) * N - beside) / N * N);
+  const int32_t strips = (roi.width + widest - 1) / widest;
   const int32_t columns = (int32_t)std::min<int64_t>(padded((roi.width + strips - 1) / strips, N), roi.width);
   const size_t n = columns * channels, pitch = padded(columns + beside, N) * channels;
   ImageRows<T> source(src, roi, (int)channels, reach, border, memory);
@@ -239,13 +248,7 @@ template <int bytes, class T, int N>
 VEK_INLINE Lanes<T, N> shifted(const Lanes<T, N>* here) {
   constexpr int first = (bytes + 64) / 16 - 4, rest = bytes - 16 * first;
   if constexpr (rest == 0) return here[first];
-  else return {(Vector<T>)_mm_alignr_epi8((__m128i)here[first + 1].v, (__m128i)here[first].v, rest)};
-}
-
-// The register with its bytes moved down, the lowest ones to the top.
-template <int bytes, class T, int N>
-VEK_INLINE Lanes<T, N> rotated(const Lanes<T, N>& x) {
-  return {(Vector<T>)_mm_alignr_epi8((__m128i)x.v, (__m128i)x.v, bytes)};
+  else return joinedAt<rest>(here[first], here[first + 1]);
 }
 
 // The bytes that repeat a register's first pixel before it, and its last one behind it.
@@ -278,12 +281,12 @@ template <class Layout, class Op, int Size, bool asTheyAre, class T>
     above = Op()(row(0), common), below = Op()(common, row(Size));
   };
 
-  int signs = 0;
+  uint32_t signs = 0;
   const auto write = [&](T* to, const Keys* here) {
     auto keys = Op()(Op()(*here, shifted<-pixel>(here)), shifted<pixel>(here));
     if constexpr (reach == 2) keys = Op()(Op()(keys, shifted<-2 * pixel>(here)), shifted<2 * pixel>(here));
     if constexpr (asTheyAre) {
-      signs |= _mm_movemask_epi8((__m128i)keys.v);
+      signs |= laneBits(keys);
       storePixels<Layout>(to, bitsAs<T>(keys));
     } else {
       storePixels<Layout>(to, FromKeys<T>()(keys));
@@ -300,7 +303,8 @@ template <class Layout, class Op, int Size, bool asTheyAre, class T>
         // The outermost register has no more pixels than the window reaches, at its inner end.
         constexpr int bytes = reach * pixel - 16 * (K - 1);
         if (k != (isLeft ? 0 : K - 1)) continue;
-        for (Keys* x : {&above[k], &below[k]}) *x = isLeft ? rotated<bytes % 16>(*x) : rotated<(16 - bytes) % 16>(*x);
+        for (Keys* x : {&above[k], &below[k]})
+          *x = isLeft ? joinedAt<bytes % 16>(*x, *x) : joinedAt<(16 - bytes) % 16>(*x, *x);
       } else if (border.replicates()) {
         const int8_t* const bytes = isLeft ? repeatedPixel<pixel>.before + 32 - 16 * K : repeatedPixel<pixel>.behind;
         const auto order = (Vector<int8_t>)readRegister(bytes + 16 * k);
@@ -330,7 +334,7 @@ template <class Layout, class Op, int Size, bool asTheyAre, class T>
     const size_t i = n - (whole - k) * N;
     write(upper + i, endAbove + k), write(lower + i, endBelow + k);
   }
-  return (signs & 0x8888) == 0;
+  return signs == 0;
 }
 
 // For regions of more than one row, and some registers wide.
@@ -373,14 +377,16 @@ void filterExtremes(size_t channels, Image<const T> src, Image<T> dst, VekImageS
     const size_t n = strip.size() * channels, pitch = padded(n, N);
     WorkBuffer memory = workBuffer;
     BorderedRows<T> rows(src, roi, (int)channels, reach, border, memory, 1, strip);
-    Key* const spare = mask.width > 5 ? memory.take<Key>(bordered, 16) : nullptr;
+    Key* const spare = mask.width > 5 || mask.height == 1 ? memory.take<Key>(bordered, 16) : nullptr;
     const auto forWindows = [&](int32_t y, auto f) {
       withAllWindows<Op>(rows[y] - reach.left * channels, mask.width, channels, n, spare, f);
     };
 
     if (mask.height == 1) {
-      for (int32_t y = 0; y < roi.height; ++y)
-        forWindows(y, [&](auto windows) { writeRow<Row>(dst.row(y) + x * channels, n, windows, FromKeys<T>()); });
+      for (int32_t y = 0; y < roi.height; ++y) {
+        forWindows(y, [&](auto windows) { makeKeys(spare, n, windows); });
+        writeRow<Row>(dst.row(y) + x * channels, n, FewRows<Key, Op, 1>{{spare}}, FromKeys<T>());
+      }
       continue;
     }
     CombinedRows<Key, Op> underMask(memory, pitch, mask.height);
@@ -454,17 +460,41 @@ VekStatus getBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type
 
 // --- 3x3 pixels of doubles ----------------------------------------------------------------------------------------
 
-template <class Op, bool amongNans>
+template <class Op>
 struct ExtremeOfAll {
-  VEK_INLINE auto operator()(const auto&... x) const {
-    if constexpr (amongNans) return fromSortKeys<double>(of(sortKeys(x)...));
-    else return of(x...);
-  }
-  VEK_INLINE static auto of(auto extreme, const auto&... more) {
+  VEK_INLINE auto operator()(auto extreme, const auto&... more) const {
     ((extreme = Op()(extreme, more)), ...);
     return extreme;
   }
 };
+
+// The keys of columns under a mask, and whether these have NaNs.
+template <class Op>
+struct ExtremeKeys {
+  Mask<double, 2> nans = {};
+
+  VEK_INLINE auto operator()(const auto&... x) {
+    nans = (nans | ... | (x != x));
+    return ExtremeOfAll<Op>()(sortKeys(x)...);
+  }
+};
+
+// For rows with NaNs. Keys take longer to compare: the three windows that share a column share its extreme.
+template <class Op>
+void findByKeys(Image<const double> firstColumn, double* dst, int32_t width) {
+  constexpr int32_t piece = 254;
+  int64_t columns[piece + 2];
+  const auto fromKeys = [](const auto&... x) { return fromSortKeys<double>(ExtremeOfAll<Op>()(x...)); };
+  ExtremeKeys<Op> extremeKeys;
+  for (int32_t x = 0; x < width; x += piece) {
+    const int32_t n = std::min(piece, width - x);
+    const auto row = [&](int i) { return RowSource<double>{firstColumn.row(i) + x}; };
+    const auto column = [&](int i) { return RowSource<int64_t>{columns + i}; };
+    mapRow<C1, 2>(extremeKeys, columns, n + 2, row(0), row(1), row(2));
+    mapRow<C1, 2>(fromKeys, dst + x, n, column(0), column(1), column(2));
+  }
+  if (anySet(extremeKeys.nans)) setMxcsrMasked(invalidFlag, invalidFlag);  // as comparisons of floats do
+}
 
 template <class Op>
 VekStatus filter3x3(Image<const double> src, Image<double> dst, VekImageSize roi) {
@@ -475,11 +505,13 @@ VekStatus filter3x3(Image<const double> src, Image<double> dst, VekImageSize roi
                         .size(roi)
                         .require(src.stride >= rowSize + 16 && dst.stride >= rowSize, vekStatusStepTooSmall))
     return check;
+  CareForNans<double> withCareForNans;
   for (int32_t y = 0; y < roi.height; ++y) {
     const auto at = [&](int column, int row) { return RowSource<double>{src.row(y + row) + column}; };
-    withCareForNans<double>([&](auto amongNans) {
-      mapRow<C1, 2>(ExtremeOfAll<Op, amongNans>(), dst.row(y), roi.width, at(-1, -1), at(0, -1), at(1, -1), at(-1, 0),
-                    at(0, 0), at(1, 0), at(-1, 1), at(0, 1), at(1, 1));
+    withCareForNans([&](auto amongNans) {
+      if constexpr (amongNans) findByKeys<Op>(src.from(-1, y - 1), dst.row(y), roi.width);
+      else mapRow<C1, 2>(ExtremeOfAll<Op>(), dst.row(y), roi.width, at(-1, -1), at(0, -1), at(1, -1), at(-1, 0),
+                         at(0, 0), at(1, 0), at(-1, 1), at(0, 1), at(1, 1));
     });
   }
   return vekStatusOk;

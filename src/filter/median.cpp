@@ -3,7 +3,7 @@
 // memory.
 //
 // Fixed for callers: the order in which minima and maxima of floats are taken under masks of 3 and 5, which decides the
-// sign of a zero.
+// sign of a zero, and which of several NaNs comes out.
 #include <algorithm>
 
 #include "filter/median_counts.h"
@@ -32,49 +32,37 @@ constexpr bool isOdd(VekImageSize mask) {
   return mask.width >= 1 && mask.height >= 1 && mask.width % 2 == 1 && mask.height % 2 == 1;
 }
 
-// --- Rows under the masks -----------------------------------------------------------------------------------------
-// Both have
-//   row(i)      row i of the image from the first pixel of the first window on, where the mask's first row is row 0
-//   windows(y)  the rows under the windows of row y, in any order, for plans of single rows
+// --- The medians, as planned --------------------------------------------------------------------------------------
 
+// The rows under the masks, where they lie in memory or as copies with their border.
 template <class T>
-struct RowsInMemory {
-  Image<const T> first;
-
-  const T* row(int32_t i) { return first.row(i); }
-  RowsUnderMask<T> windows(int32_t y) { return {first.row(y), first.stride}; }
-};
-
-template <class Layout, class T>
-class RowsWithBorder {
+class RowsUnderMasks {
  public:
-  // Keeps the last rows that were made.
-  RowsWithBorder(Image<const T> src, VekImageSize roi, VekImageSize mask, const Border& border, WorkBuffer& memory,
-                 int32_t kept)
-      : reach_(reachOf(mask)), rows_(src, roi, Layout::channels, reach_, border, memory, kept) {}
+  explicit RowsUnderMasks(Image<const T> first) : first_(first) {}
+  RowsUnderMasks(BorderedRows<T>& copies, Reach reach, int channels)
+      : copies_(&copies), top_(reach.top), left_(reach.left * channels) {}
 
-  static constexpr int64_t sizeFor(int32_t width, VekImageSize mask) {
-    return ((int64_t)width + mask.width - 1) * Layout::channels * sizeof(T);
-  }
-
-  const T* row(int32_t i) { return rows_[i - reach_.top] - reach_.left * Layout::channels; }
-  RowsUnderMask<T> windows(int32_t y) {
-    row(y + 2 * reach_.top);
-    return rows_.kept();
+  // Row i of the image from the first pixel of the first window on, where the mask's first row is row 0.
+  const T* row(int32_t i) { return copies_ == nullptr ? first_.row(i) : (*copies_)[i - top_] - left_; }
+  // Those under the windows of row y, in any order, for plans of single rows.
+  RowsOfWindows<T> windows(int32_t y) {
+    if (copies_ == nullptr) return first_.from(0, y);
+    row(y + 2 * top_);
+    return copies_->kept();
   }
 
  private:
-  Reach reach_;
-  BorderedRows<T> rows_;
+  Image<const T> first_ = {};
+  BorderedRows<T>* copies_ = nullptr;
+  int32_t top_ = 0, left_ = 0;
 };
 
-// --- The medians, as planned --------------------------------------------------------------------------------------
-
-template <class Layout, class T, class Source>
+template <class Row, class T>
 class Medians {
  public:
-  Medians(const MedianPlan& plan, Source source, Image<T> dst, VekImageSize roi, VekImageSize mask)
-      : plan_(plan), source_(source), dst_(dst), roi_(roi), mask_(mask) {}
+  Medians(const MedianPlan& plan, int channels, RowsUnderMasks<T> source, Image<T> dst, VekImageSize roi,
+          VekImageSize mask)
+      : plan_(plan), channels_(channels), source_(source), dst_(dst), roi_(roi), mask_(mask) {}
 
   // `memory` has room for the tile.
   [[gnu::noinline]] void find(WorkBuffer memory) {
@@ -87,30 +75,36 @@ class Medians {
   }
 
  private:
-  static constexpr int channels = Layout::channels;
-
-  void findByNetwork() {
-    for (int32_t y = 0; y < roi_.height; ++y) {
+  void findByNetwork() { findByNetwork(0, roi_.width * channels_, {0, roi_.height}); }
+  // Of `count` elements in some rows, from `first` on.
+  void findByNetwork(int32_t first, int32_t count, Span inRows) {
+    CareForNans<T> withCareForNans;
+    for (int32_t y = inRows.first; y < inRows.end; ++y) {
       const T* rows[5] = {};
-      for (int32_t j = 0; j < mask_.height; ++j) rows[j] = source_.row(y + j);
-      networkMedians<Layout>(mask_, rows, dst_.row(y), (size_t)roi_.width * channels);
+      for (int32_t j = 0; j < mask_.height; ++j) rows[j] = source_.row(y + j) + first;
+      networkMedians<Row>(mask_, rows, dst_.row(y) + first, count, channels_, withCareForNans);
     }
   }
 
   [[gnu::noinline]] void findInStrips() {
-    MedianStrip<T> strip(mask_, channels);
-    const int32_t width = roi_.width * channels;
+    MedianStrip<T> strip(mask_, channels_);
+    const int32_t width = roi_.width * channels_;
     for (int32_t y = 0; y < roi_.height; y += plan_.part.height) {
       const int32_t height = std::min(plan_.part.height, roi_.height - y);
       source_.row(y + height + mask_.height - 2);  // the last one: all are there before anything is written
-      for (int32_t x = 0; x < width; x += strip.capacity())
-        strip.template find<Layout>([&](int32_t i) { return source_.row(y + i) + x; }, dst_.from(x, y),
-                                    std::min(strip.capacity(), width - x), height);
+      for (int32_t x = 0, count; x < width; x += count) {
+        count = std::min(strip.capacity(), width - x);
+        const auto rowAt = [&](int32_t i) { return source_.row(y + i) + x; };
+        if (strip.template find<Row>(rowAt, dst_.from(x, y), count, height)) continue;
+        findByNetwork(x, width - x, {y, y + height});  // the next strips are likely to end as early
+        break;
+      }
     }
   }
 
   void findRowByRow() {
-    for (int32_t y = 0; y < roi_.height; ++y) anyMedians<Layout>(mask_, source_.windows(y), dst_.row(y), roi_.width);
+    for (int32_t y = 0; y < roi_.height; ++y)
+      anyMedians(mask_, source_.windows(y), dst_.row(y), roi_.width, channels_, colours());
   }
 
   // f(part, rowAt, dst) for one channel after another of each part: rowAt(i) and dst.row(i) are those of its first
@@ -119,9 +113,9 @@ class Medians {
     for (int32_t y = 0; y < roi_.height; y += plan_.part.height) {
       const int32_t height = std::min(plan_.part.height, roi_.height - y);
       source_.row(y + height + mask_.height - 2);  // the last one: all are there before anything is written
-      for (int c = 0; c < Layout::colours; ++c)
+      for (int c = 0; c < colours(); ++c)
         for (int32_t x = 0; x < roi_.width; x += plan_.part.width) {
-          const ptrdiff_t first = (ptrdiff_t)x * channels + c;
+          const ptrdiff_t first = (ptrdiff_t)x * channels_ + c;
           f(VekImageSize{std::min(plan_.part.width, roi_.width - x), height},
             [&](int32_t i) { return source_.row(y + i) + first; }, dst_.from(first, y));
         }
@@ -149,8 +143,8 @@ class Medians {
 
   void findInColumns() {
     forEachPart([&](VekImageSize part, auto rowAt, Image<T> dst) {
-      findBytes(part, channels, rowAt, [&](int32_t i, int window, int byte, int) {
-        dst.row(i)[window * channels] = (uint8_t)byte;
+      findBytes(part, channels_, rowAt, [&](int32_t i, int window, int byte, int) {
+        dst.row(i)[window * channels_] = (uint8_t)byte;
       });
     });
   }
@@ -168,9 +162,9 @@ class Medians {
   [[gnu::noinline]] void findInSortedTiles(WorkBuffer memory) {
     SortedTile<T> tile(memory, plan_.part.height + mask_.height - 1);
     forEachPart([&](VekImageSize part, auto rowAt, Image<T> dst) {
-      tile.sort(tileOf(part, mask_), channels, rowAt);
+      tile.sort(tileOf(part, mask_), channels_, rowAt);
       findBytes(part, 1, [&](int32_t i) { return tile.parts(i); }, [&](int32_t i, int window, int rankPart, int rank) {
-        putKey(tile.find(rankPart, rank, window, i, mask_), dst.row(i) + window * channels);
+        putKey(tile.find(rankPart, rank, window, i, mask_), dst.row(i) + window * channels_);
       });
     });
   }
@@ -179,41 +173,42 @@ class Medians {
   [[gnu::noinline]] void findInRankedTiles(WorkBuffer memory) {
     RankedTile<T, Place> tile(memory, areaOf(tileOf(plan_.part, mask_)));
     forEachPart([&](VekImageSize part, auto rowAt, Image<T> dst) {
-      tile.sort(tileOf(part, mask_), mask_, channels, rowAt);
-      tile.findMedians(dst, channels);
+      tile.sort(tileOf(part, mask_), mask_, channels_, rowAt);
+      tile.findMedians(dst, channels_);
     });
   }
 
+  int colours() const { return writesAll<Row> ? channels_ : 3; }
+
   const MedianPlan& plan_;
-  Source source_;
+  int channels_;
+  RowsUnderMasks<T> source_;
   Image<T> dst_;
   VekImageSize roi_, mask_;
 };
 
-template <class Layout, class T>
-void filterInMemory(const MedianPlan& plan, Image<const T> first, Image<T> dst, VekImageSize roi, VekImageSize mask,
-                    WorkBuffer memory) {
-  Medians<Layout, T, RowsInMemory<T>>(plan, {first}, dst, roi, mask).find(memory);
-}
-
 // --- With borders -------------------------------------------------------------------------------------------------
 
-template <class Layout, int Size, class T>
-void filterSquares(Image<const T> src, Image<T> dst, VekImageSize roi, const Border& border, WorkBuffer memory) {
-  constexpr int channels = Layout::channels, reach = Size / 2;
+template <class Row, int Size, class T>
+void filterSquares(int channels, Image<const T> src, Image<T> dst, VekImageSize roi, const Border& border,
+                   WorkBuffer memory) {
+  constexpr int reach = Size / 2;
   ImageRows<T> source(src, roi, channels, {reach, reach, reach, reach}, border, memory);
   const Span there = {source.firstColumn, source.endColumn};
+  CareForNans<T> withCareForNans;
   for (int32_t y = 0; y < roi.height; ++y) {
     const T* rows[Size];
     for (int32_t j = 0; j < Size; ++j) rows[j] = source[y + j - reach] + there.first * channels;
-    squareMedians<Layout, Size>(rows, there, dst.row(y), roi.width, border);
+    squareMedians<Row, Size>(rows, there, dst.row(y), roi.width, channels, border, withCareForNans);
   }
 }
 
+// For 3x3 integers.
 template <class Layout, class T>
-void filterStrips(Image<const T> src, Image<T> dst, VekImageSize roi, const Border& border, WorkBuffer memory) {
+void filterStrips(Image<const T> src, Image<T> dst, VekImageSize roi, const Border& border, void* workBuffer) {
   using Strip = MedianStrip3x3<Layout, T>;
   constexpr int32_t channels = Layout::channels, least = Strip::least, most = Strip::most / channels;
+  WorkBuffer memory(workBuffer, borderBufferSize(roi, {3, 3}, elementType<T>, channels));
   ImageRows<T> source(src, roi, channels, {1, 1, 1, 1}, border, memory);
   for (int32_t x = 0, width; x < roi.width; x += width) {
     width = roi.width - x;
@@ -237,36 +232,28 @@ void filterStrips(Image<const T> src, Image<T> dst, VekImageSize roi, const Bord
   }
 }
 
-template <class Layout, class T>
-MedianPlan planWithBorder(VekImageSize roi, VekImageSize mask, MedianMemory memory, bool inPlace) {
-  if (inPlace || !takesNetwork<T>(mask) || mask.width != mask.height) return makePlan<T>(roi, mask, memory);
-  // Floats show in which order minima and maxima are taken, by the signs of zeros.
-  const bool areIntegers3x3 = std::is_integral_v<T> && mask.width == 3;
-  const bool hasStrips = areIntegers3x3 && (size_t)roi.width * Layout::channels >= MedianStrip3x3<Layout, T>::least;
-  return {hasStrips ? MedianMethod::strips : MedianMethod::squares};
-}
-
-template <class Layout, class T>
-[[gnu::noinline]] void filterWithBorder(Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mask,
-                                        const Border& border, void* workBuffer) {
-  using Rows = RowsWithBorder<Layout, T>;
-  const int64_t told = ToldSize(borderBufferSize(roi, mask, elementType<T>, Layout::channels)).bytes;
-  const bool inPlace = src.data == dst.data, copiesRows = inPlace || !border.isInMemory();
-  const MedianMemory available = {told, copiesRows ? Rows::sizeFor(roi.width, mask) : 0};
-  const MedianPlan plan = planWithBorder<Layout, T>(roi, mask, available, inPlace);
+template <class Row, class T>
+[[gnu::noinline]] void filterWithBorder(int channels, Image<const T> src, Image<T> dst, VekImageSize roi,
+                                        VekImageSize mask, const Border& border, void* workBuffer) {
+  const int64_t told = ToldSize(borderBufferSize(roi, mask, elementType<T>, channels)).bytes;
   WorkBuffer memory(workBuffer, told);
-  if (plan.method == MedianMethod::strips) {
-    if constexpr (std::is_integral_v<T>) filterStrips<Layout>(src, dst, roi, border, memory);
-  } else if (plan.method == MedianMethod::squares) {
-    if (mask.width == 3) filterSquares<Layout, 3>(src, dst, roi, border, memory);
-    else if constexpr (std::is_floating_point_v<T>) filterSquares<Layout, 5>(src, dst, roi, border, memory);
-  } else if (copiesRows) {
-    const Rows rows(src, roi, mask, border, memory, tileOf(plan.part, mask).height);
-    Medians<Layout, T, Rows>(plan, rows, dst, roi, mask).find(memory);
-  } else {
-    const Reach reach = reachOf(mask);
-    filterInMemory<Layout>(plan, src.from(-reach.left, -reach.top, Layout::channels), dst, roi, mask, memory);
+  const bool inPlace = src.data == dst.data;
+  if (!inPlace && mask.width == mask.height && takesNetwork<T>(roi, mask)) {
+    if (mask.width == 3) return filterSquares<Row, 3>(channels, src, dst, roi, border, memory);
+    return filterSquares<Row, 5>(channels, src, dst, roi, border, memory);
   }
+  const Reach reach = reachOf(mask);
+  const auto find = [&](const MedianPlan& plan, RowsUnderMasks<T> rows) {
+    Medians<Row, T>(plan, channels, rows, dst, roi, mask).find(memory);
+  };
+  if (!inPlace && border.isInMemory()) {
+    const RowsUnderMasks<T> rows(src.from(-reach.left, -reach.top, channels));
+    return find(makePlan<T>(roi, mask, {told, 0}), rows);
+  }
+  const int64_t rowSize = ((int64_t)roi.width + mask.width - 1) * channels * sizeof(T);
+  const MedianPlan plan = makePlan<T>(roi, mask, {told, rowSize});
+  BorderedRows<T> copies(src, roi, channels, reach, border, memory, tileOf(plan.part, mask).height);
+  find(plan, RowsUnderMasks<T>(copies, reach, channels));
 }
 
 template <class Layout, class T>
@@ -286,7 +273,12 @@ VekStatus filterMedianBorder(Layout, Image<const T> src, Image<T> dst, VekImageS
     mapImage<Layout>(Unchanged(), roi, dst, src);
   } else {
     const Border border = borderOf<Layout>(mode, value);
-    const auto filter = [&] { filterWithBorder<Layout>(src, dst, roi, mask, border, workBuffer); };
+    const auto filter = [&] {
+      if constexpr (std::is_integral_v<T>)
+        if (src.data != dst.data && MedianStrip3x3<Layout, T>::canFind(roi, mask))
+          return filterStrips<Layout>(src, dst, roi, border, workBuffer);
+      filterWithBorder<RowLayout<Layout>>(Layout::channels, src, dst, roi, mask, border, workBuffer);
+    };
     hasNetwork(mask) && src.data != dst.data ? filter() : withoutExceptions(filter);
   }
   return vekStatusOk;
@@ -319,7 +311,7 @@ VekStatus filterMedianAnchored(Layout, Image<const T> src, Image<T> dst, VekImag
     const auto filter = [&] {
       const WorkBuffer memory(workBuffer, anchoredBufferSize<T>(mask));
       const MedianPlan plan = makePlan<T>(roi, mask, {(int64_t)memory.size(), 0});
-      filterInMemory<Layout>(plan, first, dst, roi, mask, memory);
+      Medians<RowLayout<Layout>, T>(plan, Layout::channels, RowsUnderMasks<T>(first), dst, roi, mask).find(memory);
     };
     hasNetwork(mask) ? filter() : withoutExceptions(filter);
   }

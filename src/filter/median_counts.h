@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <limits>
 
+#include "frame/lane_moves.h"
 #include "frame/lanes.h"
 #include "frame/pixels.h"
 
@@ -92,7 +93,7 @@ class ColumnCounts {
   // How many of 16 ascending counts are not above the limit.
   VEK_INLINE static int countUpTo(const Lanes<Sum, 16>& counts, Sum limit) {
     const auto upTo = byteMask(bitsAs<SignedOf<Sum>>(min(counts, limit) == counts));
-    return __builtin_popcount(_mm_movemask_epi8((__m128i)upTo.v));
+    return __builtin_popcount(laneBits(upTo));
   }
 
   int maskWidth_, columnCount_;

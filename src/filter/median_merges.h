@@ -3,8 +3,11 @@
 #pragma once
 
 #include <algorithm>
+#include <bit>
+#include <limits>
 #include <type_traits>
 
+#include "filter/median_networks.h"
 #include "frame/image.h"
 #include "frame/lanes.h"
 #include "frame/rows.h"
@@ -48,20 +51,23 @@ class MedianStrip {
   // The elements of a row that go together, whole pixels.
   int capacity() const { return ((int)pitch / channels_ - mask_.width + 1) * channels_; }
 
-  // The medians of n elements in each of so many rows. rowAt(i) is the first element of row i under the windows.
+  // The medians of n elements in each of so many rows. rowAt(i) is the first element of row i under the windows. False
+  // where it gives up: there is a network, and floats that show in which order this one compares them.
   template <class Layout>
-  void find(auto rowAt, Image<T> dst, int n, int32_t height) {
+  bool find(auto rowAt, Image<T> dst, int n, int32_t height) {
     const int together = windowsTogether(mask_.height), held = mask_.height + together - 1;
     const int32_t last = height + mask_.height - 2;
     for (int32_t y = 0, sorted = 0; y < height; y += together) {
       // Windows below the last one are not asked for, but find something.
-      for (; sorted < y + held; ++sorted) sort(rowAt(std::min(sorted, last)), n, lists_[sorted % held]);
+      for (; sorted < y + held; ++sorted)
+        if (!sort(rowAt(std::min(sorted, last)), n, lists_[sorted % held])) return false;
       const Key* rows[mostHeld];
       for (int i = 0; i < held; ++i) rows[i] = lists_[(y + i) % held][0];
       merges_.find(rows, medians_[0], pitch, n);
       for (int i = 0; i < std::min(together, height - y); ++i)
         mapRow<Layout, N>(FromKeys(), dst.row(y + i), n, RowSource<Key>{medians_[i]});
     }
+    return true;
   }
 
  private:
@@ -79,9 +85,32 @@ class MedianStrip {
     }
   };
 
-  void sort(const T* row, int n, Key (*lists)[pitch]) {
-    mapRow<C1, N>(ToKeys(), pixels_, n + (mask_.width - 1) * channels_, RowSource<T>{row});
+  // Floats that may be equal to others, or in no order, and yet not the same: negative zeros, denormals, which count as
+  // zeros where the caller says so, and all NaNs but the usual one. Comparisons of floats raise the exceptions that a
+  // network raises.
+  struct FloatsThatShowOrder {
+    static constexpr bool mayRepeat = true;
+    Mask<T, 2 * N> found = {};
+
+    VEK_INLINE void operator()(auto, int, const Lanes<T, 2 * N>& x) {
+      using Limits = std::numeric_limits<T>;
+      const auto bits = bitsAs<Key>(x);
+      found |= ((magnitude(x) < Limits::min()) & (bits != 0)) |
+               ((x != x) & (bits != std::bit_cast<Key>(Limits::quiet_NaN())));
+    }
+  };
+
+  bool sort(const T* row, int n, Key (*lists)[pitch]) {
+    const size_t count = n + (mask_.width - 1) * channels_;
+    if constexpr (std::is_floating_point_v<T>)
+      if (hasNetwork(mask_)) {
+        FloatsThatShowOrder floats;
+        scanRow<2 * N, 1>(floats, count, RowSource<T>{row});
+        if (anySet(floats.found)) return false;
+      }
+    mapRow<C1, N>(ToKeys(), pixels_, count, RowSource<T>{row});
     merges_.sort(pixels_, channels_, lists[0], pitch, n);
+    return true;
   }
 
   VekImageSize mask_;

@@ -2,9 +2,17 @@
 // caller doesn't use of a sorted array is not computed.
 #pragma once
 
+#include "frame/image.h"
 #include "frame/lanes.h"
 
 namespace vek {
+
+// Masks whose medians are found by minima and maxima.
+constexpr bool hasNetwork(VekImageSize mask) {
+  const auto few = [](int32_t n) { return n == 3 || n == 5; };
+  return (mask.width == 1 && few(mask.height)) || (mask.height == 1 && few(mask.width)) ||
+         (mask.width == mask.height && few(mask.width));
+}
 
 // Floats among which some are no numbers: these count as the largest.
 template <class T, int N>

@@ -17,8 +17,6 @@
 namespace vek {
 
 enum class MedianMethod {
-  strips,          // 3x3 integers: minima and maxima, which two rows of medians share
-  squares,         // 3x3 pixels, and 5x5 floats: minima and maxima of columns that are sorted once
   network,         // few pixels: minima and maxima
   merges,          // small masks: minima and maxima, which windows above and beside each other share
   countedColumns,  // bytes: each column of the windows knows how many it has of each value
@@ -88,20 +86,20 @@ MedianPlan planRanks(MedianMethod method, VekImageSize roi, VekImageSize mask, M
   return areaOf(plan.part) < areaOf(other.part) ? other : plan;
 }
 
-// Merges are faster under 5x5 pixels. But floats show in which order minima and maxima are taken, by the signs of
-// zeros.
+// Merges are faster under 5x5 pixels, if these are no doubles and there are some rows of them.
 template <class T>
-constexpr bool takesNetwork(VekImageSize mask) {
-  return hasNetwork(mask) && (std::is_floating_point_v<T> || areaOf(mask) < 25);
+constexpr bool takesNetwork(VekImageSize roi, VekImageSize mask) {
+  return hasNetwork(mask) && (sizeof(T) == 8 || areaOf(mask) < 25 || roi.height < 12);
 }
 
 // Each mask takes the method that was measured to be the fastest for it: counts of columns take time for the mask's
 // width, a histogram that follows the window for its height, ranked tiles for its shorter side.
 template <class T>
 MedianPlan makePlan(VekImageSize roi, VekImageSize mask, MedianMemory memory) {
-  if (takesNetwork<T>(mask)) return {MedianMethod::network};
+  if (takesNetwork<T>(roi, mask)) return {MedianMethod::network};
   if (MedianStrip<T>::canFind(mask)) {
-    int64_t rows = roi.height;
+    // All rows of a part go to the network where one of them shows its order.
+    int64_t rows = hasNetwork(mask) ? std::min(roi.height, 64) : roi.height;
     if (memory.rowSize > 0) {
       const int64_t most = memory.told / memory.rowSize - mask.height + 1, together = windowsTogether(mask.height);
       rows = std::min(rows, most < together ? most : most / together * together);

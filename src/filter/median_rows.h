@@ -5,6 +5,7 @@
 #include "filter/median_networks.h"
 #include "filter/sorted_tile.h"
 #include "frame/border.h"
+#include "frame/extremes.h"
 #include "frame/fp_control.h"
 #include "frame/image.h"
 #include "frame/rows.h"
@@ -23,6 +24,10 @@ class MedianStrip3x3 {
 
  public:
   static constexpr size_t least = N, most = 2048 / sizeof(T);
+
+  static constexpr bool canFind(VekImageSize roi, VekImageSize mask) {
+    return mask.width == 3 && mask.height == 3 && roi.width * channels >= least;
+  }
 
   // From `least` to `most` elements of a row between two pixels. These may be the border's, hence copies of both ends.
   class Row {
@@ -85,6 +90,11 @@ class MedianStrip3x3 {
   } previous_[most / N + 1];
 };
 
+// What floats that are no numbers count as: nothing where there are none, an infinity, or more than that.
+enum class Nans { none, infinite, last };
+template <Nans nans>
+using NansAs = std::integral_constant<Nans, nans>;
+
 // Columns of a square mask, each sorted once for all the windows that it is in.
 template <class T, int Size>
 class SortedColumns {
@@ -94,15 +104,15 @@ class SortedColumns {
   static constexpr size_t capacity = 2048 / sizeof(T), reach = (Size - 1) * 4;
 
   // n elements of the image's rows from `begin` on become those from `to` on.
-  template <bool amongNans>
+  template <Nans nans>
   [[gnu::flatten, gnu::noinline]] void sort(const T* const* rows, size_t begin, size_t to, size_t n) {
     // The row drivers read at least a register.
     if (n < reach + N) for (auto& rank : ranks_) std::fill_n(rank, reach + N, T(0));
     if (n >= N) {
       const T* from[Size];
       std::copy_n(rows, Size, from);
-      for (size_t i = 0; i < n - N; i += N) sortAt<amongNans>(from, begin + i, to + i);
-      return sortAt<amongNans>(from, begin + n - N, to + n - N);
+      for (size_t i = 0; i < n - N; i += N) sortAt<nans>(from, begin + i, to + i);
+      return sortAt<nans>(from, begin + n - N, to + n - N);
     }
     typename RowSource<T>::template Padded<N> copies[Size];
     const T* padded[Size];
@@ -110,17 +120,19 @@ class SortedColumns {
       copies[j] = RowSource<T>{rows[j] + begin}.template first<N>(n);
       padded[j] = copies[j].elements;
     }
-    sortAt<amongNans>(padded, 0, to);
+    sortAt<nans>(padded, 0, to);
   }
 
   // The `wanted` columns that were not `found` are those that the border repeats, or its pixel.
-  template <int channels>
-  VEK_INLINE void fillBeyond(Span wanted, Span found, int32_t width, const Border& border) {
+  template <Nans nans>
+  [[gnu::noinline]] void fillBeyond(Span wanted, Span found, int32_t width, int channels, const Border& border) {
     const auto fill = [&](int32_t x) {
       const int32_t source = border.column(x, width);
       for (auto& rank : ranks_) {
         const auto at = [&](int32_t x) { return rank + (ptrdiff_t)(x - wanted.first) * channels; };
-        std::copy_n(source == noSource ? border.pixel<T>() : at(source), channels, at(x));
+        const T* const from = source == noSource ? border.pixel<T>() : at(source);
+        for (int c = 0; c < channels; ++c)
+          at(x)[c] = nans == Nans::infinite ? Smaller()(from[c], std::numeric_limits<T>::infinity()) : from[c];
       }
     };
     for (int32_t x = wanted.first; x < found.first; ++x) fill(x);
@@ -131,10 +143,13 @@ class SortedColumns {
   Ranks& ranks() { return ranks_; }
 
  private:
-  template <bool amongNans>
+  template <Nans nans>
   VEK_INLINE void sortAt(const T* const* rows, size_t from, size_t to) {
-    Sortable<amongNans, T, N> column[Size];
-    VEK_UNROLL for (int j = 0; j < Size; ++j) column[j] = {load<N>(rows[j] + from)};
+    Sortable<nans == Nans::last, T, N> column[Size];
+    VEK_UNROLL for (int j = 0; j < Size; ++j) {
+      column[j] = {load<N>(rows[j] + from)};
+      if constexpr (nans == Nans::infinite) column[j] = min(column[j], std::numeric_limits<T>::infinity());
+    }
     vek::sort(column);
     VEK_UNROLL for (int j = 0; j < Size; ++j) store(ranks_[j] + to, column[j]);
   }
@@ -163,43 +178,60 @@ struct MediansOfColumns {
   MediansOfColumns first(size_t) const { return *this; }
 };
 
+// Medians take so many instructions that a loop over them has them once.
+struct FoundMedians : Unchanged {
+  static constexpr bool needsAllRegisters = true;
+};
+
 // The medians of a row, from rows that begin with the first column that is there; the others are the border's.
-template <class Layout, int Size, class T>
-void squareMedians(const T* const* rows, Span there, T* dst, int32_t width, const Border& border) {
+template <class Row, int Size, class T>
+void squareMedians(const T* const* rows, Span there, T* dst, int32_t width, int channels, const Border& border,
+                   CareForNans<T>& withCareForNans) {
   using Columns = SortedColumns<T, Size>;
-  constexpr int32_t channels = Layout::channels, piece = Columns::capacity / 12 * 12 / channels, reach = Size / 2;
-  withCareForNans<T>([&](auto amongNans) {
-    Columns columns;
-    for (int32_t x = 0; x < width; x += piece) {
-      const int32_t count = std::min(piece, width - x);
-      const Span wanted = {x - reach, x + count + reach};
-      const Span found = wanted.within(there);
-      const auto elements = [=](int32_t columns) { return (size_t)columns * channels; };
-      columns.template sort<amongNans>(rows, elements(found.first - there.first), elements(found.first - wanted.first),
-                                       elements(found.size()));
-      columns.template fillBeyond<channels>(wanted, found, width, border);
-      mapRow<Layout, 16 / sizeof(T)>(Unchanged(), dst + elements(x), elements(count),
-                                     MediansOfColumns<T, Size, amongNans>{columns.ranks(), channels});
-    }
-  });
+  constexpr int N = 16 / sizeof(T), reach = Size / 2;
+  const int32_t piece = Columns::capacity / 12 * 12 / channels;
+  const auto elements = [=](int32_t columns) { return (size_t)columns * channels; };
+  Columns columns;
+  for (int32_t x = 0; x < width; x += piece) {
+    const int32_t count = std::min(piece, width - x);
+    const Span wanted = {x - reach, x + count + reach};
+    const Span found = wanted.within(there);
+    const auto sort = [&]<Nans nans>(NansAs<nans>) {
+      columns.template sort<nans>(rows, elements(found.first - there.first), elements(found.first - wanted.first),
+                                  elements(found.size()));
+      columns.template fillBeyond<nans>(wanted, found, width, channels, border);
+    };
+    T* const medians = dst + elements(x);
+    const auto find = [&](auto amongNans) {
+      mapRow<Row, N>(FoundMedians(), medians, elements(count),
+                     MediansOfColumns<T, Size, amongNans>{columns.ranks(), (size_t)channels});
+    };
+    withCareForNans([&](auto amongNans) {
+      if constexpr (!amongNans) {
+        sort(NansAs<Nans::none>());
+        find(std::false_type());
+      } else {
+        // As infinities, NaNs take hardly any time. Medians that are infinite then may be NaNs after all.
+        sort(NansAs<Nans::infinite>());
+        find(std::false_type());
+        T* const end = medians + elements(count);
+        if (std::find(medians, end, std::numeric_limits<T>::infinity()) == end) return;
+        sort(NansAs<Nans::last>());
+        find(std::true_type());
+      }
+    });
+  }
 }
 
-// Masks whose medians are found by minima and maxima.
-constexpr bool hasNetwork(VekImageSize mask) {
-  const auto few = [](int32_t n) { return n == 3 || n == 5; };
-  return (mask.width == 1 && few(mask.height)) || (mask.height == 1 && few(mask.width)) ||
-         (mask.width == mask.height && few(mask.width));
-}
-
-// The medians of n elements under such a mask.
-template <class Layout, class T>
-void networkMedians(VekImageSize mask, const T* const* rows, T* dst, size_t n) {
-  const auto of = [=](auto... x) {
-    withCareForNans<T>([=](auto amongNans) {
-      mapRow<Layout, 16 / sizeof(T)>(Median<amongNans>(), dst, n, RowSource<T>{x}...);
+// The medians of n elements of c channels under such a mask.
+template <class Row, class T>
+void networkMedians(VekImageSize mask, const T* const* rows, T* dst, int32_t n, int c,
+                    CareForNans<T>& withCareForNans) {
+  const auto of = [=, &withCareForNans](auto... x) {
+    withCareForNans([=](auto amongNans) {
+      mapRow<Row, 16 / sizeof(T)>(Median<amongNans>(), dst, n, RowSource<T>{x}...);
     });
   };
-  constexpr int c = Layout::channels;
   const T* const row = rows[0];
   if (mask.width == 1) {
     if (mask.height == 3) of(row, rows[1], rows[2]);
@@ -208,11 +240,10 @@ void networkMedians(VekImageSize mask, const T* const* rows, T* dst, size_t n) {
     if (mask.width == 3) of(row, row + c, row + 2 * c);
     else of(row, row + c, row + 2 * c, row + 3 * c, row + 4 * c);
   } else {
-    const int32_t width = (int32_t)(n / c), reach = mask.width / 2;
+    const int32_t width = n / c, reach = mask.width / 2;
     const Span there = {-reach, width + reach};
-    if (mask.width == 3) squareMedians<Layout, 3>(rows, there, dst, width, Border::inMemory());
-    else if constexpr (std::is_floating_point_v<T>)
-      squareMedians<Layout, 5>(rows, there, dst, width, Border::inMemory());
+    if (mask.width == 3) squareMedians<Row, 3>(rows, there, dst, width, c, Border::inMemory(), withCareForNans);
+    else squareMedians<Row, 5>(rows, there, dst, width, c, Border::inMemory(), withCareForNans);
   }
 }
 
@@ -220,15 +251,14 @@ void networkMedians(VekImageSize mask, const T* const* rows, T* dst, size_t n) {
 
 // The rows of an image under a row of windows, in any order.
 template <class T>
-using RowsUnderMask = Image<const T>;
+using RowsOfWindows = Image<const T>;
 
 // One row of medians of bytes: a histogram of the window follows it along the row.
-template <class Layout>
-void anyMedians(VekImageSize mask, RowsUnderMask<uint8_t> rows, uint8_t* dst, int32_t width) {
-  constexpr int channels = Layout::channels;
+inline void anyMedians(VekImageSize mask, RowsOfWindows<uint8_t> rows, uint8_t* dst, int32_t width, int channels,
+                       int colours) {
   const int64_t half = areaOf(mask) / 2;
   const ptrdiff_t next = (ptrdiff_t)mask.width * channels;
-  for (int c = 0; c < Layout::colours; ++c) {
+  for (int c = 0; c < colours; ++c) {
     int32_t count[256] = {};
     for (int32_t j = 0; j < mask.height; ++j) {
       const uint8_t* const row = rows.row(j) + c;
@@ -252,13 +282,12 @@ void anyMedians(VekImageSize mask, RowsUnderMask<uint8_t> rows, uint8_t* dst, in
 }
 
 // The same for wider elements: byte by byte from the first, by histograms of those that agree so far.
-template <class Layout, class T>
+template <class T>
   requires(sizeof(T) > 1)
-void anyMedians(VekImageSize mask, RowsUnderMask<T> rows, T* dst, int32_t width) {
+void anyMedians(VekImageSize mask, RowsOfWindows<T> rows, T* dst, int32_t width, int channels, int colours) {
   using Key = UnsignedOf<T>;
-  constexpr int channels = Layout::channels;
   for (ptrdiff_t x = 0; x < width; ++x)
-    for (int c = 0; c < Layout::colours; ++c) {
+    for (int c = 0; c < colours; ++c) {
       Key known = 0, median = 0;
       int64_t rank = areaOf(mask) / 2;
       for (int shift = 8 * (sizeof(T) - 1); shift >= 0; shift -= 8) {

@@ -6,6 +6,7 @@
 
 #include <cstdint>
 #include <type_traits>
+#include <utility>
 
 #include "vek/types.h"
 
@@ -76,20 +77,30 @@ struct DefaultArithmetic : FpScope {
       : FpScope(roundToNearest | exceptionMasks, roundingBits | exceptionMasks | flushToZero | denormalsAreZero) {}
 };
 
-// Runs minima and maxima of elements of type T: run(std::false_type()), and where these met a float that is no number,
-// run(std::true_type()), which may take longer. The loops need not ask for one: the processor flags it as an invalid
-// operation. They are in functions that are not inlined; the caller's flags are kept.
+// Runs minima and maxima of elements of type T, one row after another: as run(std::false_type()), or where these meet a
+// float that is no number, as run(std::true_type()), which may take longer and order equal floats in another way. What
+// one row had is expected of the next; where that was wrong, it is run again. The loops need not look for such floats:
+// the processor flags them as invalid operations. They are in functions that are not inlined; the caller's flags are
+// kept.
 template <class T>
-void withCareForNans(auto run) {
-  if constexpr (std::is_integral_v<T>) {
-    run(std::false_type());
-  } else {
-    const bool wasFlagged = (getMxcsr() & invalidFlag) != 0;
-    if (wasFlagged) setMxcsrMasked(0, invalidFlag);
-    run(std::false_type());
-    if ((getMxcsr() & invalidFlag) != 0) run(std::true_type());
-    if (wasFlagged) setMxcsrMasked(invalidFlag, invalidFlag);
+class CareForNans {
+ public:
+  void operator()(auto run) {
+    if constexpr (std::is_integral_v<T>) {
+      run(std::false_type());
+    } else {
+      const bool wasFlagged = (getMxcsr() & invalidFlag) != 0;
+      if (wasFlagged) setMxcsrMasked(0, invalidFlag);
+      const auto runAsExpected = [&] { areExpected_ ? run(std::true_type()) : run(std::false_type()); };
+      runAsExpected();
+      const bool areThere = (getMxcsr() & invalidFlag) != 0;
+      if (areThere != std::exchange(areExpected_, areThere)) runAsExpected();
+      if (wasFlagged) setMxcsrMasked(invalidFlag, invalidFlag);
+    }
   }
-}
+
+ private:
+  bool areExpected_ = false;
+};
 
 }  // namespace vek

@@ -133,6 +133,12 @@ VEK_INLINE __m128i eightToSixBytes(__m128i pixels) {
   return _mm_shuffle_epi8(pixels, _mm_setr_epi8(0, 1, 2, 3, 4, 5, 8, 9, 10, 11, 12, 13, -1, -1, -1, -1));
 }
 
+// A register from this byte of `first` on, and the rest from `next`.
+template <int byte, class T, int N>
+VEK_INLINE Lanes<T, N> joinedAt(const Lanes<T, N>& first, const Lanes<T, N>& next) {
+  return {(Vector<T>)_mm_alignr_epi8((__m128i)next.v, (__m128i)first.v, byte)};
+}
+
 // A mask as a number: lane i is bit i.
 template <class T, int N>
 VEK_INLINE uint32_t laneBits(const Lanes<T, N>& mask) {

@@ -95,7 +95,7 @@ void scanInBands(Op& op, Image<const T> src, VekImageSize roi, auto isDone) {
 template <class... Keep, class Layout, class T, class... R>
 VekStatus extremes(Layout, Image<const T> src, VekImageSize roi, R*... result) {
   if (Check check = Check().pointers(src.data, result...).size(roi)) return check;
-  withCareForNans<T>([&](auto amongNans) {
+  CareForNans<T>()([&](auto amongNans) {
     Together<Extreme<Keep, T, Layout::channels, amongNans, false>...> found;
     scanInBands<Layout>(found, src, roi, [&](int32_t) {
       // Floats are all looked at: there may be one that is no number.

@@ -51,14 +51,15 @@ TEST(FilterExtremes, FindsThemInTheWorkBufferItAskedFor) {
 }
 
 TEST(FilterExtremes, FindsThemInEveryWidth) {
-  const VekImageSize masks[] = {{3, 3}, {5, 5}, {7, 1}, {17, 2}, {70, 6}};
+  const VekImageSize masks[] = {{3, 3}, {5, 5}, {7, 1}, {17, 2}, {70, 6}, {4, 18}};
   int i = 0;
-  for (const kit::Shape& shape : kit::shapes()) expectExtremes(shape, masks[++i % 5], vekBorderReplicate);
+  for (const kit::Shape& shape : kit::shapes()) expectExtremes(shape, masks[++i % 6], vekBorderReplicate);
   for (int sides = 0; sides < 16; ++sides)
     for (const int side : {3, 5})
       for (const VekBorderMode mode : {vekBorderConstant, vekBorderReplicate})
         expectExtremes({49 + sides, 3, 0, GuardedMemory::endsAtGuard}, {side, side}, sides * 0x10 + mode);
   expectExtremes({700, 5, 0, GuardedMemory::endsAtGuard}, {6, 4}, vekBorderConstant);
+  expectExtremes({7, 2, 0, GuardedMemory::endsAtGuard}, {4100, 1}, vekBorderReplicate);
 }
 
 TEST(FilterExtremes, FindsThemUnderEveryMask) {
@@ -191,29 +192,28 @@ TEST(Morphology3x3, FindsExtremesAroundEachPixel) {
   }
 }
 
-// Above all numbers or below them, by its sign, wherever it lies in a window.
+// Above all numbers or below them, by their signs, wherever they lie in a window. Some rows have none.
 TEST(Morphology3x3, TakesNansByTheirSigns) {
   const kit::MaskedExceptions masked;
-  for (const double nan : {(double)NAN, -(double)NAN})
-    for (int bad = 0; bad < 9 * 9; ++bad) {
-      auto src = kit::Picture<double>::random({9, 9, 0, GuardedMemory::endsAtGuard}, 1, 1);
-      src.set(bad % 9, bad / 9, 0, nan);
-      kit::Picture<double> dilated({7, 7, 0, GuardedMemory::endsAtGuard}, 1), eroded = dilated;
-      vekiDilate3x3_64f_C1R(src.data(1, 1), src.stride(), dilated.data(), dilated.stride(), {7, 7});
-      vekiErode3x3_64f_C1R(src.data(1, 1), src.stride(), eroded.data(), eroded.stride(), {7, 7});
-      dilated.forEach([&](int x, int y, int, double& largest) {
-        double low = INFINITY, high = -INFINITY;
-        bool hasNan = false;
-        for (int i = 0; i < 9; ++i) {
-          const double value = src(x + i % 3, y + i / 3);
-          if (std::isnan(value)) hasNan = true;
-          else low = std::min(low, value), high = std::max(high, value);
-        }
-        const double smallest = eroded(x, y);
-        ASSERT_TRUE(hasNan && !std::signbit(nan) ? std::isnan(largest) : largest == high) << x << ", " << y;
-        ASSERT_TRUE(hasNan && std::signbit(nan) ? std::isnan(smallest) : smallest == low) << x << ", " << y;
-      });
-    }
+  for (const double nan : {(double)NAN, -(double)NAN}) {
+    auto src = kit::Picture<double>::random({602, 16, 0, GuardedMemory::endsAtGuard}, 1, 1);
+    src.forEach([&](int x, int y, int, double& value) { if (y % 7 < 2 && (x + y * 5) % 13 == 0) value = nan; });
+    kit::Picture<double> dilated({600, 14, 0, GuardedMemory::endsAtGuard}, 1), eroded = dilated;
+    vekiDilate3x3_64f_C1R(src.data(1, 1), src.stride(), dilated.data(), dilated.stride(), {600, 14});
+    vekiErode3x3_64f_C1R(src.data(1, 1), src.stride(), eroded.data(), eroded.stride(), {600, 14});
+    dilated.forEach([&](int x, int y, int, double& largest) {
+      double low = INFINITY, high = -INFINITY;
+      bool hasNan = false;
+      for (int i = 0; i < 9; ++i) {
+        const double value = src(x + i % 3, y + i / 3);
+        if (std::isnan(value)) hasNan = true;
+        else low = std::min(low, value), high = std::max(high, value);
+      }
+      const double smallest = eroded(x, y);
+      ASSERT_TRUE(hasNan && !std::signbit(nan) ? std::isnan(largest) : largest == high) << x << ", " << y;
+      ASSERT_TRUE(hasNan && std::signbit(nan) ? std::isnan(smallest) : smallest == low) << x << ", " << y;
+    });
+  }
 }
 
 TEST(Morphology3x3, ChecksPointersStridesSizesAndRoomInThisOrder) {

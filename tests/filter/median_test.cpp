@@ -2,6 +2,7 @@
 #include <climits>
 #include <cmath>
 
+#include "kit/arithmetic.h"
 #include "kit/border_filter.h"
 #include "kit/exceptions.h"
 #include "vek/median.h"
@@ -276,22 +277,56 @@ TEST(FilterMedian, TakesNansAsTheLargestUnderMasksOfFewPixels) {
     expectNansLastAroundAnchor<float>(4, mask, vekiFilterMedian_32f_C4R);
     expectNansLastAroundAnchor<double>(1, mask, vekiFilterMedian_64f_C1R);
 
-    const auto src = withMoreAndMoreNans<float>(1);
-    const VekImageSize roi = src.shape().size();
-    int32_t size = 0;
-    vekiFilterMedianBorderGetBufferSize(roi, mask, vekElement32f, 1, &size);
-    const kit::CallerMemory work(size);
-    for (const bool replicates : {false, true})
-      for (const bool inPlace : {false, true}) {
-        auto dst = src;
-        vekiFilterMedianBorder_32f_C1R(inPlace ? dst.data() : src.data(), src.stride(), dst.data(), dst.stride(), roi,
-                                       mask, replicates ? vekBorderReplicate : vekBorderConstant, NAN, work.begin());
-        expectNansLast(dst, mask, [&](int x, int y, int) {
-          x -= mask.width / 2, y -= mask.height / 2;
-          const int column = std::clamp(x, 0, roi.width - 1), row = std::clamp(y, 0, roi.height - 1);
-          return replicates || (x == column && y == row) ? src(column, row) : NAN;
-        });
-      }
+    const Picture<float> sources[] = {withMoreAndMoreNans<float>(1),
+                                      Picture<float>::random({70, 12, 0, GuardedMemory::endsAtGuard}, 1, 1)};
+    for (const auto& src : sources) {
+      const VekImageSize roi = src.shape().size();
+      int32_t size = 0;
+      vekiFilterMedianBorderGetBufferSize(roi, mask, vekElement32f, 1, &size);
+      const kit::CallerMemory work(size);
+      for (const bool replicates : {false, true})
+        for (const bool inPlace : {false, true}) {
+          auto dst = src;
+          vekiFilterMedianBorder_32f_C1R(inPlace ? dst.data() : src.data(), src.stride(), dst.data(), dst.stride(), roi,
+                                         mask, replicates ? vekBorderReplicate : vekBorderConstant, NAN, work.begin());
+          expectNansLast(dst, mask, [&](int x, int y, int) {
+            x -= mask.width / 2, y -= mask.height / 2;
+            const int column = std::clamp(x, 0, roi.width - 1), row = std::clamp(y, 0, roi.height - 1);
+            return replicates || (x == column && y == row) ? src(column, row) : NAN;
+          });
+        }
+    }
+  }
+}
+
+// One row goes another way than many, which is only right where the order of comparisons doesn't show. Exceptions that
+// trap don't depend on it either.
+TEST(FilterMedianBorder, FindsTheSameFloatsRowByRow) {
+  const kit::MaskedExceptions masked;
+  const int width = 300, height = 21, pitch = width + 4;
+  const float contents[][4] = {{1, 2, 3, -4},           {0.0f, -0.0f, 1, -1},       {NAN, INFINITY, 0, 1},
+                               {-NAN, NAN, INFINITY, 0}, {-1e-40f, 1e-40f, 0, 1e-39f}};
+  for (const auto& content : contents) {
+    std::vector<float> src(pitch * (height + 4)), together(width * height), rowByRow(together.size());
+    uint32_t random = 1;
+    for (float& pixel : src) pixel = content[(random = random * 1664525 + 1013904223) >> 30];
+    const auto filter = [&](int first, int rows, std::vector<float>& dst) {
+      int32_t size = 0;
+      vekiFilterMedianBorderGetBufferSize({width, rows}, {5, 5}, vekElement32f, 1, &size);
+      const kit::CallerMemory work(size);
+      vekiFilterMedianBorder_32f_C1R(&src[(first + 2) * pitch + 2], 4 * pitch, &dst[first * width], 4 * width,
+                                     {width, rows}, {5, 5}, vekBorderFromMemory, 0, work.begin());
+    };
+    for (const unsigned denormals : {_MM_DENORMALS_ZERO_OFF, _MM_DENORMALS_ZERO_ON}) {
+      const kit::Arithmetic arithmetic(denormals);
+      _mm_setcsr(_mm_getcsr() & ~_MM_EXCEPT_MASK);
+      filter(0, height, together);
+      const unsigned raised = _mm_getcsr();
+      _mm_setcsr(raised & ~_MM_EXCEPT_MASK);
+      for (int y = 0; y < height; ++y) filter(y, 1, rowByRow);
+      EXPECT_EQ(std::memcmp(together.data(), rowByRow.data(), 4 * together.size()), 0) << "with " << content[0];
+      EXPECT_EQ(raised, _mm_getcsr()) << "with " << content[0];
+    }
   }
 }
 
