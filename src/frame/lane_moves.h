@@ -23,6 +23,13 @@ VEK_INLINE Lanes<T, 4> reversed(const Lanes<T, 4>& x) {
   return {(Vector<T>)_mm_shuffle_epi32((__m128i)x.v, 0x1B)};
 }
 
+// Four lanes of two registers side by side, from the k-th on.
+template <int k, class T>
+VEK_INLINE Lanes<T, 4> lanesFrom(const Lanes<T, 4>& a, const Lanes<T, 4>& b) {
+  if constexpr (std::is_same_v<T, float> && k == 2) return {_mm_shuffle_ps(a.v, b.v, _MM_SHUFFLE(1, 0, 3, 2))};
+  else return {(Vector<T>)_mm_alignr_epi8((__m128i)b.v, (__m128i)a.v, 4 * k)};
+}
+
 // The first ones and the second ones of pairs side by side, and the pairs again.
 template <class T>
 VEK_INLINE Lanes<T, 4> evenLanes(const Lanes<T, 8>& x) {
