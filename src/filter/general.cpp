@@ -149,7 +149,7 @@ class IntegerFilter {
     for (int32_t x = columns.first; x < columns.end;) {
       const Span part = parts_.columnsWith(x, y);
       const int32_t count = std::min(part.end, columns.end) - x;
-      const KernelWindows windows = {kernel_, rows, first, channels_, y - rowsOfPart.first, rowsOfPart.size()};
+      KernelWindows windows = {kernel_, rows, first, channels_, y - rowsOfPart.first, rowsOfPart.size()};
       filterWindows(windows, isFast(part.size()), (size_t)count * channels_, dst_.row(y) + (size_t)x * channels_);
       first += (size_t)count * channels_ * sizeof(Element);
       x += count;
@@ -164,7 +164,7 @@ class IntegerFilter {
     return width >= (kernel_.size.width > 1 ? 5 : channels_ == 3 ? 6 : 4);
   }
 
-  void filterWindows(KernelWindows windows, bool fast, size_t n, T* dst) const {
+  void filterWindows(KernelWindows& windows, bool fast, size_t n, T* dst) const {
     if constexpr (Sums::sampleSize == 1)
       if (kernel_.shift >= 0 && kernel_.shift <= 8) return Sums::filter(windows, n, dst);
     for (size_t i = 0; i < n; i += windowsAtOnce, windows.first += windowsAtOnce * sizeof(Element)) {
