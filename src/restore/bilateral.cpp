@@ -608,12 +608,11 @@ Inner innerPixels(VekImageSize roi, int32_t r, const Border& border) {
 }
 
 template <int channels, class T>
-void filterRows(BorderedRows<T>& rows, int32_t keptRows, Image<T> dst, VekImageSize roi, int32_t r, const float* tables,
-                const Inner& inner) {
+void filterRows(BorderedRows<T>& rows, int32_t keptRows, bool alone, Image<T> dst, VekImageSize roi, int32_t r,
+                const float* tables, const Inner& inner) {
   constexpr int N = groupOf<T, channels>;
   constexpr bool isFloat = std::is_same_v<T, float>;
   constexpr Place outer = isFloat ? Place::inner : Place::side;
-  const bool alone = roi.width < N || (isFloat && loadOne(tables) > 0);
   const bool ofPairs = isFloat && !alone && r <= PairWeights::largestRadius;
   const auto filterAlone = filterFor<outer, channels, Weighing::alone, T>(r);
   const auto filterSide = alone ? filterAlone : filterFor<outer, channels, Weighing::direct, T>(r);
@@ -621,7 +620,7 @@ void filterRows(BorderedRows<T>& rows, int32_t keptRows, Image<T> dst, VekImageS
   if constexpr (isFloat)
     if (ofPairs) filter = filterFor<Place::inner, channels, Weighing::ofPairs, T>(r);
   PairWeights pairs(ofPairs ? r : 1);
-  const Strip<T> whole = {rows, r, tables, &pairs, 0, roi.width};
+  const Strip<T> whole = {rows, r, tables, &pairs, 0, std::max(roi.width, N)};
   // The weights of pairs have room for one strip of columns. It goes down through all rows that are kept.
   const int32_t height = ofPairs ? keptRows - 2 * r : 1, width = ofPairs ? pairs.stripWidth() : roi.width;
   for (int32_t top = 0, bottom; top < roi.height; top = bottom) {
@@ -635,7 +634,7 @@ void filterRows(BorderedRows<T>& rows, int32_t keptRows, Image<T> dst, VekImageS
     }
     for (int32_t x = 0; x < roi.width; x += std::min(width, roi.width - x)) {
       Strip<T> strip = whole;
-      strip.end = std::min(roi.width - x, width) + x;
+      strip.end = std::max(std::min(roi.width - x, width) + x, N);
       strip.first = std::min(x, strip.end - N);
       for (int32_t y = ofPairs ? top - r : top; y < bottom; ++y) {
         if constexpr (isFloat)
@@ -669,10 +668,14 @@ VekStatus filterBilateral(Image<const T> src, Image<T> dst, VekImageSize roi, Ve
   const Border border = borderOf<Layout>(mode, value);
   const int64_t rowSize = ((int64_t)roi.width + 2 * r) * channels * (int)sizeof(T);
   WorkBuffer memory(workBuffer, BilateralSizes(roi, r, header.type, channels).buffer);
-  const int32_t keptRows = (int32_t)std::min((int64_t)memory.size() / rowSize, (int64_t)roi.height + 2 * r);
+  // In narrow images a group of pixels reaches beyond its row, and so beyond the last one that is kept.
+  const int32_t beyond = std::max(groupOf<T, channels> - roi.width, 0) * channels * (int)sizeof(T);
+  const int64_t room = ((int64_t)memory.size() - beyond) / rowSize;
+  const bool alone = room < 2 * r + 1 || (std::is_same_v<T, float> && loadOne(tables) > 0);
+  const int32_t keptRows = (int32_t)std::clamp<int64_t>(room, 2 * r + 1, (int64_t)roi.height + 2 * r);
   BorderedRows<T> rows(src, roi, channels, {r, r, r, r}, border, memory, keptRows);
   const HiddenExceptions hidden;  // variances of 0 divide by 0
-  filterRows<channels>(rows, keptRows, dst, roi, r, tables, innerPixels<T>(roi, r, border));
+  filterRows<channels>(rows, keptRows, alone, dst, roi, r, tables, innerPixels<T>(roi, r, border));
   return vekStatusOk;
 }
 
