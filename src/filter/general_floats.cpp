@@ -225,8 +225,7 @@ void filterFloats(const GeneralKernel& kernel, Image<const float> src, Image<flo
   const Reach reach = reachOf(kernel.size);
   if (border.isInMemory()) return filterInMemory<Layout>(kernel, src, dst, roi);
   // Narrow images are mostly edges, and soon copied. For kernels of one row there is no memory for this.
-  const size_t narrow = std::max<size_t>(kernel.size.width * areaOf(kernel.size), 240 / Layout::channels);
-  const bool isNarrow = kernel.size.height > 1 && (size_t)roi.width < narrow;
+  const bool isNarrow = kernel.size.height > 1 && roi.width < kernel.size.width * areaOf(kernel.size);
   if (isNarrow || roi.width < kernel.size.width || roi.height < kernel.size.height)
     return filterCopies<Layout>(kernel, src, dst, roi, border, work);
   const auto filter = [&](auto by, Span x, Span y) {

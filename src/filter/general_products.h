@@ -42,7 +42,7 @@ struct SharedSamples {
   VEK_INLINE Lanes<float, 4> operator[](int offset) const {
     if (offset == 0) return here;
     if (offset == 2) return lanesFrom<2>(here, next);
-    // Of one channel, moves at offset 2 leave no time for more.
+    // Of one channel both offsets are used, and a second move would take longer than the load.
     if (offset == 3 && Channels > 1) return lanesFrom<3>(here, next);
     if (offset == 4) return next;
     return load<4>(samples + offset);
