@@ -82,7 +82,7 @@ struct AfterFour<C4, n> {
 
 // --- Sums -------------------------------------------------------------------------------------------------------
 
-constexpr size_t mostSums = 960;  // at once, so that the first cache holds them
+constexpr size_t mostSums = 1920;  // at once, so that the first cache holds them
 
 // to = n sums of `earlier` ones, if there are any, and a group's products. `memory` is aligned, and may hold `earlier`.
 template <class Layout, int Columns>

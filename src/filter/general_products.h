@@ -108,12 +108,16 @@ template <int Channels, int Columns, class Order>
 }
 
 // The same for products from any places, one after another.
+struct ProductFrom {
+  const Weight* weight;
+  const float* samples;
+};
 template <int Count>
-[[gnu::noinline, gnu::flatten]] void addProducts(const Weight* weights, const float* const* samples,
-                                                 const float* earlier, float* to, size_t n) {
+[[gnu::noinline, gnu::flatten]] void addProducts(const ProductFrom* products, const float* earlier, float* to,
+                                                 size_t n) {
   const float* from[Count];
   Vector<float> held[Count];
-  VEK_UNROLL for (int k = 0; k < Count; ++k) from[k] = samples[k], held[k] = weights[k].v;
+  VEK_UNROLL for (int k = 0; k < Count; ++k) from[k] = products[k].samples, held[k] = products[k].weight->v;
   withEarlier(earlier, [=](auto at) {
     const auto add = [=]<int N>(std::integral_constant<int, N>, size_t i) {
       const auto product = [=](int k) { return Lanes<float, N>{load<N>(from[k] + i).v * held[k]}; };
@@ -150,19 +154,16 @@ inline void addInTurn(const KernelPart& kernel, const float* earlier, size_t n, 
   constexpr int32_t most = 5;
   static constexpr decltype(&addProducts<1>) add[] = {nullptr,        addProducts<1>, addProducts<2>,
                                                       addProducts<3>, addProducts<4>, addProducts<5>};
-  const float* row = kernel.samples;
-  const Weight* ofRow = kernel.weights;
+  ProductFrom row = {kernel.weights, kernel.samples};
   int32_t c = 0;
   for (int32_t left = kernel.size.width * kernel.size.height, count; left > 0; left -= count, earlier = memory) {
     count = left <= most ? left : left < 2 * most ? (left + 1) / 2 : most;
-    Weight weights[most];
-    const float* samples[most];
+    ProductFrom products[most];
     for (int32_t k = 0; k < count; ++k) {
-      weights[k] = ofRow[c];
-      samples[k] = row + (ptrdiff_t)c * kernel.channels;
-      if (++c == kernel.size.width) c = 0, ofRow += kernel.pitch, row = kernel.rows.below(row, 1);
+      products[k] = {row.weight + c, row.samples + (ptrdiff_t)c * kernel.channels};
+      if (++c == kernel.size.width) c = 0, row = {row.weight + kernel.pitch, kernel.rows.below(row.samples, 1)};
     }
-    add[count](weights, samples, earlier, left == count ? dst : memory, n);
+    add[count](products, earlier, left == count ? dst : memory, n);
   }
 }
 

@@ -160,7 +160,7 @@ TEST(FilterBorder, AddsFloatsInTheOrderOfTheLayout) {
                         [&](const auto& src, int x, int y, int c) { return sumOfFloats(kernel, src, x, y, c); });
     }
   // Rows that are summed in pieces.
-  for (const VekImageSize size : {VekImageSize{3, 3}, {11, 13}}) {
+  for (const VekImageSize size : {VekImageSize{3, 3}, {11, 13}, {2, 7}, {9, 6}}) {
     const auto kernel = randomKernel<float>(size, 1, size.width);
     expectFilters(filters32f[0], kernel, {2000, 2, 0, GuardedMemory::endsAtGuard}, vekBorderReplicate,
                   [&](const auto& src, int x, int y, int c) { return sumOfFloats(kernel, src, x, y, c); });
