@@ -2,8 +2,8 @@
 // is summed once, for all windows that it is under.
 //
 // Fixed for callers: the sizes they are told (general_kernel.cpp), the order in which floats are added (general_sums.h)
-// and which quotients go by way of the divisor's reciprocal (isFast). These and the order depend on where in the image a
-// pixel lies, see ImageParts.
+// and which quotients go by way of the divisor's reciprocal (isFast). These and the order depend on where in the image
+// a pixel lies, see ImageParts.
 #include <algorithm>
 #include <limits>
 #include <type_traits>
