@@ -216,11 +216,14 @@ void filterIntegers(const GeneralKernel& kernel, int32_t channels, Image<const T
 template <class Layout, class T>
 void filterGeneral(const GeneralKernel& kernel, Image<const T> src, Image<T> dst, VekImageSize roi, Border border,
                    void* workBuffer) {
-  const WorkSize size =
-      generalFilterSize(kernel.size, roi, elementType<T>, kernel.coefficients, Layout::channels).workSize();
-  const auto work = [=](ToldSize size) { return WorkBuffer(alignUp<void>(workBuffer, 64), size.bytes - 63); };
-  if constexpr (std::is_same_v<T, float>) filterFloats<Layout>(kernel, src, dst, roi, border, work(size.taken()));
-  else filterIntegers(kernel, Layout::channels, src, dst, roi, border, work(size.told()));
+  constexpr bool isFloat = std::is_same_v<T, float>;
+  // Who filters floats may have asked for integers as coefficients, for which less is told.
+  const VekElementType coefficients = isFloat ? vekElement16s : kernel.coefficients;
+  const ToldSize told =
+      generalFilterSize(kernel.size, roi, elementType<T>, coefficients, Layout::channels).workSize().told();
+  const WorkBuffer work(alignUp<void>(workBuffer, 64), workBuffer == nullptr ? 0 : told.bytes - 63);
+  if constexpr (isFloat) filterFloats<Layout>(kernel, src, dst, roi, border, work);
+  else filterIntegers(kernel, Layout::channels, src, dst, roi, border, work);
 }
 
 // --- Checks -----------------------------------------------------------------------------------------------------

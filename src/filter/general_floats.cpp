@@ -10,6 +10,7 @@
 #include "frame/accurate_sums.h"
 #include "frame/bordered_rows.h"
 #include "frame/fp_control.h"
+#include "frame/memory.h"
 
 namespace vek {
 
@@ -84,37 +85,39 @@ struct AfterFour<C4, n> {
 
 constexpr size_t mostSums = 1920;  // at once, so that the first cache holds them
 
-// to = n sums of `earlier` ones, if there are any, and a group's products. `memory` is aligned, and may hold `earlier`.
-template <class Layout, int Columns>
-void addGroup(const Weight* weights, const float* samples, const float* earlier, float* memory, float* to, size_t n) {
-  constexpr int channels = Layout::channels;
-  if constexpr (channels == 1 || Columns <= 6) {
-    addColumns<channels, Columns, Group<Layout, Columns>>(weights, samples, earlier, to, n);
-  } else {
-    constexpr int others = Columns - 4;
-    addColumns<channels, 4, FirstFour<Layout>>(weights, samples, earlier, memory, n);
-    addColumns<channels, others, AfterFour<Layout, others>>(weights + 4, samples + 4 * channels, memory, to, n);
-  }
-}
-
 // Eight columns of one channel have a sum of their own, which joins the others last.
-template <>
-[[gnu::noinline, gnu::flatten]] void addGroup<C1, 8>(const Weight* weights, const float* samples, const float* earlier,
-                                                     float*, float* to, size_t n) {
+template <int Step>
+[[gnu::noinline, gnu::flatten]] void addEight(const Weight* weights, const float* samples, ptrdiff_t step,
+                                              const float* earlier, float* to, size_t n) {
   alignas(16) float halves[mostSums];
-  addColumns<1, 4, Group<C1, 4>>(weights, samples, nullptr, halves, n);
+  addColumns<Step, 4, Group<C1, 4>>(weights, samples, step, nullptr, halves, n);
   withEarlier(earlier, [&](auto at) {
-    forEachWindow<1, 4>(weights + 4, samples + 4, n, [&](size_t i, auto p) {
+    forEachWindow<Step, 4>(weights + 4, samples + 4 * step, step, n, [&](size_t i, auto p) {
       store(to + i, at(i) + p(3) + p(2) + (EarlierSum{halves + i} + p(0) + p(1)));
     });
   });
 }
 
-template <class Layout>
+// to = n sums of `earlier` ones, if there are any, and a group's products. `memory` is aligned, and may hold `earlier`.
+template <class Layout, int Step, int Columns>
+void addGroup(const Weight* weights, const float* samples, ptrdiff_t step, const float* earlier, float* memory,
+              float* to, size_t n) {
+  if constexpr (Columns <= 6 || (std::is_same_v<Layout, C1> && Columns == 7)) {
+    addColumns<Step, Columns, Group<Layout, Columns>>(weights, samples, step, earlier, to, n);
+  } else if constexpr (std::is_same_v<Layout, C1>) {
+    addEight<Step>(weights, samples, step, earlier, to, n);
+  } else {
+    constexpr int others = Columns - 4;
+    addColumns<Step, 4, FirstFour<Layout>>(weights, samples, step, earlier, memory, n);
+    addColumns<Step, others, AfterFour<Layout, others>>(weights + 4, samples + 4 * step, step, memory, to, n);
+  }
+}
+
+template <class Layout, int Step>
 void sumPart(const KernelPart& kernel, size_t n, float* dst) {
-  static constexpr decltype(&addGroup<Layout, 3>) add[] = {
-      addGroup<Layout, 3>, addGroup<Layout, 4>, addGroup<Layout, 5>,
-      addGroup<Layout, 6>, addGroup<Layout, 7>, addGroup<Layout, 8>};
+  static constexpr decltype(&addGroup<Layout, Step, 3>) add[] = {
+      addGroup<Layout, Step, 3>, addGroup<Layout, Step, 4>, addGroup<Layout, Step, 5>,
+      addGroup<Layout, Step, 6>, addGroup<Layout, Step, 7>, addGroup<Layout, Step, 8>};
   const auto [width, height] = kernel.size;
   const int32_t rest = width % 8, blocks = width - rest;
   alignas(16) float memory[mostSums];
@@ -125,7 +128,7 @@ void sumPart(const KernelPart& kernel, size_t n, float* dst) {
     for (int32_t r = 1; r <= height; ++r, weights += kernel.pitch, samples = kernel.rows.below(samples, 1))
       for (int32_t c = first; c < end; c += columns, sums = memory) {
         const bool isLast = r == height && c + columns == width;
-        add[columns - 3](weights + c, samples + c * Layout::channels, sums, memory, isLast ? dst : memory, n);
+        add[columns - 3](weights + c, samples + c * kernel.step, kernel.step, sums, memory, isLast ? dst : memory, n);
       }
   };
   if (blocks > 0) addGroups(0, blocks, 8);
@@ -134,7 +137,7 @@ void sumPart(const KernelPart& kernel, size_t n, float* dst) {
 }
 
 // Kernels of any size, part by part.
-template <class Layout>
+template <class Layout, int Step>
 [[gnu::noinline]] void sumParts(const KernelPart& kernel, size_t n, float* dst) {
   const auto [width, height] = kernel.size;
   const int32_t columns = std::min(width, mostAdditions), rows = std::max(mostAdditions / width, 1);
@@ -143,25 +146,28 @@ template <class Layout>
   std::fill_n(totals, n, (getMxcsr() & roundingBits) == roundDown ? 0.0 : -0.0);
   for (int32_t r = 0; r < height; r += rows)
     for (int32_t c = 0; c < width; c += columns) {
-      sumPart<Layout>(kernel.from(c, r, {std::min(columns, width - c), std::min(rows, height - r)}), n, dst);
+      sumPart<Layout, Step>(kernel.from(c, r, {std::min(columns, width - c), std::min(rows, height - r)}), n, dst);
       for (size_t i = 0; i < n; ++i) totals[i] += loadOne(dst + i);
     }
   for (size_t i = 0; i < n; ++i) storeOne(dst + i, (float)totals[i]);
 }
 
-// The windows of a kernel over such rows.
-template <class Layout>
+// The windows of a kernel over such rows, or over such columns where `Step` is 0.
+template <class Layout, int Step = Layout::channels>
 class FloatWindows {
  public:
-  FloatWindows(const GeneralKernel& kernel, const KernelRows& rows)
-      : kernel_{kernel.size, weightsOf(kernel), kernel.size.width, nullptr, rows, Layout::channels} {}
+  FloatWindows(const GeneralKernel& kernel, const KernelRows& rows, ptrdiff_t step = Step)
+      : kernel_{kernel.size, weightsOf(kernel), kernel.size.width, nullptr, rows, step} {}
 
-  // dst = n sums, from the window on whose first sample this is. Nothing else is read or written.
-  void sum(const float* samples, size_t n, float* dst) {
-    const auto sum = areaOf(kernel_.size) <= mostAdditions ? sumPart<Layout> : sumParts<Layout>;
+  // dst = n sums, from the window on whose first sample this is. Nothing else is read or written. `isNew` says whether
+  // the kernel's last row may not be in the caches yet.
+  void sum(const float* samples, size_t n, float* dst, bool isNew = false) {
+    const auto sum = areaOf(kernel_.size) <= mostAdditions ? sumPart<Layout, Step> : sumParts<Layout, Step>;
     for (size_t i = 0; i < n; i += mostSums) {
+      const size_t count = std::min(mostSums, n - i);
       kernel_.samples = samples + i;
-      sum(kernel_, std::min(mostSums, n - i), dst + i);
+      if (isNew) prefetch(kernel_.rows.below(kernel_.samples, kernel_.size.height - 1), count * sizeof(float));
+      sum(kernel_, count, dst + i);
     }
   }
 
@@ -176,9 +182,11 @@ template <class Layout>
 void filterInMemory(const GeneralKernel& kernel, Image<const float> src, Image<float> dst, VekImageSize roi) {
   constexpr int32_t channels = Layout::channels;
   const Reach reach = reachOf(kernel.size);
+  const size_t rowLength = (size_t)roi.width * channels;
+  const bool isLarge = rowLength * sizeof(float) * roi.height >= leastPrefetched;
   FloatWindows<Layout> windows(kernel, {src.stride});
   for (int32_t y = 0; y < roi.height; ++y)
-    windows.sum(src.row(y - reach.top) - reach.left * channels, (size_t)roi.width * channels, dst.row(y));
+    windows.sum(src.row(y - reach.top) - reach.left * channels, rowLength, dst.row(y), isLarge);
 }
 
 // An image by copies of its rows.
@@ -198,22 +206,38 @@ void filterCopies(const GeneralKernel& kernel, Image<const float> src, Image<flo
   }
 }
 
-// The few columns at an edge. One by one, such short rows would take long: copies of all are summed as one row. Windows
-// that begin in one and end in the next are not used, and raise no exception.
+// An image of few columns, whose rows are too short to be summed one by one: copies of its columns are, as if they were
+// rows. As many rows at a time as there is memory for.
 template <class Layout>
-void filterEdge(const GeneralKernel& kernel, Image<const float> src, Image<float> dst, VekImageSize roi, Border border,
-                WorkBuffer work) {
+void filterColumns(const GeneralKernel& kernel, Image<const float> src, Image<float> dst, VekImageSize roi,
+                   Border border, WorkBuffer work) {
   constexpr int32_t channels = Layout::channels;
+  const auto copyPixel = [](const float* from, float* to) {
+    VEK_UNROLL for (int c = 0; c < channels; ++c) storeOne(to + c, loadOne(from + c));
+  };
   const Reach reach = reachOf(kernel.size);
-  const size_t pitch = ((size_t)roi.width + kernel.size.width - 1) * channels, width = (size_t)roi.width * channels;
-  BorderedRows<float> rows(src, roi, channels, reach, border, work, roi.height + kernel.size.height - 1);
-  rows[roi.height - 1 + reach.bottom];
-  const size_t n = (roi.height - 1) * pitch + width;
-  float* const sums = work.take<float>(n);
-  const HiddenExceptions scope;
-  FloatWindows<Layout> windows(kernel, {(ptrdiff_t)(pitch * sizeof(float))});
-  windows.sum(rows[-reach.top] - reach.left * channels, n, sums);
-  for (int32_t y = 0; y < roi.height; ++y) std::copy_n(sums + y * pitch, width, dst.row(y));
+  const int32_t columns = roi.width + kernel.size.width - 1, around = kernel.size.height - 1;
+  const size_t room = work.size() / sizeof(float) / channels / columns - around;
+  const auto rowsAtOnce = (int32_t)std::min({room, (size_t)roi.height, mostSums / channels});
+  const ptrdiff_t pitch = (ptrdiff_t)(rowsAtOnce + around) * channels;
+  float* const copies = work.take<float>(columns * pitch);
+  FloatWindows<Layout, 0> windows(kernel, {channels * (ptrdiff_t)sizeof(float)}, pitch);
+  for (int32_t y = 0, rows; y < roi.height; y += rows) {
+    rows = std::min(rowsAtOnce, roi.height - y);
+    for (int32_t i = 0; i < columns; ++i) {
+      const int32_t x = border.column(i - reach.left, roi.width);
+      for (int32_t j = 0; j < rows + around; ++j) {
+        const int32_t row = border.row(y + j - reach.top, roi.height);
+        const bool isMade = x == noSource || row == noSource;
+        copyPixel(isMade ? border.pixel<float>() : src.row(row) + x * channels, copies + i * pitch + j * channels);
+      }
+    }
+    for (int32_t x = 0; x < roi.width; ++x) {
+      alignas(16) float sums[mostSums];
+      windows.sum(copies + x * pitch, (size_t)rows * channels, sums);
+      for (int32_t j = 0; j < rows; ++j) copyPixel(sums + j * channels, dst.row(y + j) + x * channels);
+    }
+  }
 }
 
 }  // namespace
@@ -223,6 +247,8 @@ template <class Layout>
 void filterFloats(const GeneralKernel& kernel, Image<const float> src, Image<float> dst, VekImageSize roi,
                   Border border, WorkBuffer work) {
   const Reach reach = reachOf(kernel.size);
+  const bool hasFewColumns = roi.width <= 8 - Layout::channels && roi.height >= 2 * roi.width;
+  if (hasFewColumns && work.size() > 0) return filterColumns<Layout>(kernel, src, dst, roi, border, work);
   if (border.isInMemory()) return filterInMemory<Layout>(kernel, src, dst, roi);
   // Narrow images are mostly edges, and soon copied. For kernels of one row there is no memory for this.
   const bool isNarrow = kernel.size.height > 1 && roi.width < kernel.size.width * areaOf(kernel.size);
@@ -240,9 +266,9 @@ void filterFloats(const GeneralKernel& kernel, Image<const float> src, Image<flo
   const int32_t top = reach.top, bottom = roi.height - reach.bottom;
   const int32_t left = reach.left, right = roi.width - reach.right;
   filter(filterCopies<Layout>, {0, roi.width}, {0, top});
-  filter(filterEdge<Layout>, {0, left}, {top, bottom});
+  filter(filterColumns<Layout>, {0, left}, {top, bottom});
   filter(filterFloats<Layout>, {left, right}, {top, bottom});
-  filter(filterEdge<Layout>, {right, roi.width}, {top, bottom});
+  filter(filterColumns<Layout>, {right, roi.width}, {top, bottom});
   filter(filterCopies<Layout>, {0, roi.width}, {bottom, roi.height});
 }
 

@@ -29,37 +29,44 @@ inline const Weight* weightsOf(const GeneralKernel& kernel) {
 template <int N>
 struct Samples {
   const float* samples;
-  VEK_INLINE Lanes<float, N> operator[](int offset) const { return load<N>(samples + offset); }
+  VEK_INLINE Lanes<float, N> operator[](ptrdiff_t offset) const { return load<N>(samples + offset); }
 };
 
 // The same with fewer loads, which take most of the time: what lies under four windows and under the next four serves
 // offsets up to four, and then the next four.
-template <int Channels>
+template <int Step>
 struct SharedSamples {
   const float* samples;
   Lanes<float, 4> here, next;
 
-  VEK_INLINE Lanes<float, 4> operator[](int offset) const {
+  VEK_INLINE Lanes<float, 4> operator[](ptrdiff_t offset) const {
     if (offset == 0) return here;
     if (offset == 2) return lanesFrom<2>(here, next);
     // Of one channel both offsets are used, and a second move would take longer than the load.
-    if (offset == 3 && Channels > 1) return lanesFrom<3>(here, next);
+    if (offset == 3 && Step > 1) return lanesFrom<3>(here, next);
     if (offset == 4) return next;
     return load<4>(samples + offset);
   }
 };
 
+// From one of a kernel's columns to the next it is `Step` elements, as many as there are channels; or 0 where columns
+// lie apart, as far as is told.
+//
 // f(i, product) for n windows, some at a time: product(c) is what column c of a row adds to those from window i on.
-template <int Channels, int Columns>
-VEK_INLINE void forEachWindow(const Weight* weights, const float* samples, size_t n, auto f) {
+template <int Step, int Columns>
+VEK_INLINE void forEachWindow(const Weight* weights, const float* samples, ptrdiff_t told, size_t n, auto f) {
   Vector<float> held[Columns];
   VEK_UNROLL for (int c = 0; c < Columns; ++c) held[c] = weights[c].v;
+  // What colours share takes registers, too: they have the fifth coefficient and those after it in memory.
+  const auto weight = [&](int c) { return Step < 2 || c < 4 ? held[c] : weights[c].v; };
   const auto run = [&](size_t i, const auto& windows) {
-    f(i, [&](int c) { return decltype(windows[0]){windows[c * Channels].v * held[c]}; });
+    f(i, [&](int c) { return decltype(windows[0]){windows[c * (Step > 0 ? Step : told)].v * weight(c)}; });
   };
   size_t i = 0;
-  if (n >= 12) {
-    using Shared = SharedSamples<Channels>;
+  if constexpr (Step == 0) {
+    for (; i + 8 <= n; i += 8) run(i, Samples<4>{samples + i}), run(i + 4, Samples<4>{samples + i + 4});
+  } else if (n >= 12) {
+    using Shared = SharedSamples<Step>;
     auto here = load<4>(samples);
     for (; i + 12 <= n; i += 8) {
       const auto next = load<4>(samples + i + 4);
@@ -97,11 +104,11 @@ VEK_INLINE void withEarlier(const float* sums, auto f) {
 // --- Sums -------------------------------------------------------------------------------------------------------
 
 // to = n sums of `earlier` ones, if there are any, and the products of some columns of a row.
-template <int Channels, int Columns, class Order>
-[[gnu::noinline, gnu::flatten]] void addColumns(const Weight* weights, const float* samples, const float* earlier,
-                                                float* to, size_t n) {
+template <int Step, int Columns, class Order>
+[[gnu::noinline, gnu::flatten]] void addColumns(const Weight* weights, const float* samples, ptrdiff_t step,
+                                                const float* earlier, float* to, size_t n) {
   withEarlier(earlier, [=](auto at) {
-    forEachWindow<Channels, Columns>(weights, samples, n, [=](size_t i, auto product) {
+    forEachWindow<Step, Columns>(weights, samples, step, n, [=](size_t i, auto product) {
       store(to + i, Order()(at(i), product));
     });
   });
@@ -139,11 +146,11 @@ struct KernelPart {
   int32_t pitch;  // from one row of these to the next
   const float* samples;
   KernelRows rows;
-  int32_t channels;
+  ptrdiff_t step;  // from one column to the next
 
   KernelPart from(int32_t x, int32_t y, VekImageSize size) const {
-    const float* const first = rows.below(samples, y) + (ptrdiff_t)x * channels;
-    return {size, weights + (size_t)y * pitch + x, pitch, first, rows, channels};
+    const float* const first = rows.below(samples, y) + x * step;
+    return {size, weights + (size_t)y * pitch + x, pitch, first, rows, step};
   }
 };
 
@@ -160,7 +167,7 @@ inline void addInTurn(const KernelPart& kernel, const float* earlier, size_t n, 
     count = left <= most ? left : left < 2 * most ? (left + 1) / 2 : most;
     ProductFrom products[most];
     for (int32_t k = 0; k < count; ++k) {
-      products[k] = {row.weight + c, row.samples + (ptrdiff_t)c * kernel.channels};
+      products[k] = {row.weight + c, row.samples + c * kernel.step};
       if (++c == kernel.size.width) c = 0, row = {row.weight + kernel.pitch, kernel.rows.below(row.samples, 1)};
     }
     add[count](products, earlier, left == count ? dst : memory, n);

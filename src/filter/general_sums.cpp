@@ -43,7 +43,7 @@ void sumFromLeft(const KernelWindows& windows, int32_t firstPaired, int32_t endP
       if (totals.take(columns, sums, n)) earlier = nullptr;
       const bool arePaired = left == 5 && firstPaired <= r && r < endPaired;
       const auto addNext = arePaired ? addColumns<Channels, 5, ThreeBefore> : add[columns];
-      addNext(weights + c, samples + c * Channels, earlier, sums, n);
+      addNext(weights + c, samples + c * Channels, Channels, earlier, sums, n);
     }
   totals.finish(sums, n);
 }

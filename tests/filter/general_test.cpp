@@ -159,11 +159,13 @@ TEST(FilterBorder, AddsFloatsInTheOrderOfTheLayout) {
                         i % 3 == 0 ? vekBorderFromMemory : i % 16 * 0x10 + i % 2,
                         [&](const auto& src, int x, int y, int c) { return sumOfFloats(kernel, src, x, y, c); });
     }
-  // Rows that are summed in pieces.
+  // Rows and columns that are summed in pieces.
   for (const VekImageSize size : {VekImageSize{3, 3}, {11, 13}, {2, 7}, {9, 6}}) {
     const auto kernel = randomKernel<float>(size, 1, size.width);
-    expectFilters(filters32f[0], kernel, {2000, 2, 0, GuardedMemory::endsAtGuard}, vekBorderReplicate,
-                  [&](const auto& src, int x, int y, int c) { return sumOfFloats(kernel, src, x, y, c); });
+    for (const VekImageSize image : {VekImageSize{2000, 2}, {2, 2000}})
+      expectFilters(filters32f[0], kernel, {image.width, image.height, 0, GuardedMemory::endsAtGuard},
+                    vekBorderReplicate,
+                    [&](const auto& src, int x, int y, int c) { return sumOfFloats(kernel, src, x, y, c); });
   }
 }
 
