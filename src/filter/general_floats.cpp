@@ -247,7 +247,9 @@ template <class Layout>
 void filterFloats(const GeneralKernel& kernel, Image<const float> src, Image<float> dst, VekImageSize roi,
                   Border border, WorkBuffer work) {
   const Reach reach = reachOf(kernel.size);
-  const bool hasFewColumns = roi.width <= 8 - Layout::channels && roi.height >= 2 * roi.width;
+  // Where borders are in memory, rows need no copies.
+  const int32_t few = border.isInMemory() ? 8 - Layout::channels : 7;
+  const bool hasFewColumns = roi.width <= few && roi.height >= 2 * roi.width;
   if (hasFewColumns && work.size() > 0) return filterColumns<Layout>(kernel, src, dst, roi, border, work);
   if (border.isInMemory()) return filterInMemory<Layout>(kernel, src, dst, roi);
   // Narrow images are mostly edges, and soon copied. For kernels of one row there is no memory for this.

@@ -58,9 +58,11 @@ VEK_INLINE void forEachWindow(const Weight* weights, const float* samples, ptrdi
   Vector<float> held[Columns];
   VEK_UNROLL for (int c = 0; c < Columns; ++c) held[c] = weights[c].v;
   // What colours share takes registers, too: they have the fifth coefficient and those after it in memory.
-  const auto weight = [&](int c) { return Step < 2 || c < 4 ? held[c] : weights[c].v; };
   const auto run = [&](size_t i, const auto& windows) {
-    f(i, [&](int c) { return decltype(windows[0]){windows[c * (Step > 0 ? Step : told)].v * weight(c)}; });
+    f(i, [&](int c) {
+      return decltype(windows[0]){windows[c * (Step > 0 ? Step : told)].v *
+                                  (Step < 2 || c < 4 ? held[c] : weights[c].v)};
+    });
   };
   size_t i = 0;
   if constexpr (Step == 0) {

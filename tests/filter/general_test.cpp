@@ -194,6 +194,21 @@ TEST(FilterBorder, SumsOfLargeKernelsDoNotStandStill) {
   }
 }
 
+// Large kernels are summed part by part: here only the last coefficient counts, or one in the middle.
+TEST(FilterBorder, LargeKernelsHaveTheirCoefficientsInPlace) {
+  for (const VekImageSize size : {VekImageSize{4100, 2}, {300, 20}})
+    for (const int row : {size.height / 2, size.height - 1}) {
+      Kernel<float> kernel{size, std::vector<float>(size.width * size.height)};
+      kernel.coefficients[(row + 1) * size.width - 1] = 1;
+      for (const auto& filter : filters32f)
+        for (const VekImageSize image : {VekImageSize{2, 4}, {4, 2}})
+          expectFilters(filter, kernel, {image.width, image.height, 0, GuardedMemory::endsAtGuard},
+                        vekBorderFromMemory, [&](const auto& src, int x, int y, int c) {
+                          return src(x + size.width - 1 - kernel.left(), y + row - kernel.top(), c);
+                        });
+    }
+}
+
 // --- Integers by a kernel of floats -----------------------------------------------------------------------------
 
 template <class T>
