@@ -59,11 +59,6 @@ constexpr Steps<Sum, Total> stepsFor() {
 
 // --- The filter -------------------------------------------------------------------------------------------------
 
-// Asks for memory that is needed soon.
-void prefetch(const uint8_t* from, size_t size) {
-  for (size_t i = 0; i < size; i += 64) _mm_prefetch((const char*)from + i, _MM_HINT_T0);
-}
-
 struct Box {
   Image<const uint8_t> src;
   Image<uint8_t> dst;
@@ -83,7 +78,7 @@ struct Box {
   void sumRow(const Steps<Sum, Total>& steps, int32_t y, int32_t first, int32_t count, Sum* sums) {
     const uint8_t* const from = row(y) + first * pixelSize;
     const size_t imageSize = roi.width * pixelSize * roi.height;
-    if (imageSize < 10 << 20) return steps.sumWindows(from, sums, count * channels, mask.width);
+    if (imageSize < leastPrefetched) return steps.sumWindows(from, sums, count * channels, mask.width);
 
     const uint8_t* const next = src.row(std::clamp(y + 1, 0, roi.height - 1)) + first * pixelSize;
     const uint8_t* const to = dst.row(std::max(y - reach.bottom, 0)) + first * pixelSize;

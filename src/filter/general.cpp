@@ -1,14 +1,15 @@
-// The general filter. Images of floats are summed where they lie, or in copies of rows with borders. Of integers, each
-// row is brought into the form that is summed once, for all windows that it is under.
+// The general filter, but for images of floats (general_floats.cpp). Each row of integers is brought into the form that
+// is summed once, for all windows that it is under.
 //
-// Fixed for callers: the sizes they are told (general_kernel.cpp), the order in which floats are added (general_sums.h;
-// for images of floats addGroup, sumOfPart, addProducts and addEight), and which quotients go by way of the divisor's
-// reciprocal (isFast). The order and these quotients depend on where in the image a pixel lies, see ImageParts.
+// Fixed for callers: the sizes they are told (general_kernel.cpp), the order in which floats are added (general_sums.h)
+// and which quotients go by way of the divisor's reciprocal (isFast). These and the order depend on where in the image
+// a pixel lies, see ImageParts.
 #include <algorithm>
 #include <limits>
 #include <type_traits>
 
 #include "convert/convert.h"
+#include "filter/general_floats.h"
 #include "filter/general_kernel.h"
 #include "filter/general_sums.h"
 #include "frame/accurate_sums.h"
@@ -127,6 +128,7 @@ class IntegerFilter {
     WorkBuffer work = work_;
     uint8_t *const ring = work.take<uint8_t>(size), *const end = ring + size;
     BorderedRows<T> copies(src_, roi_, channels_, reach_, border_, work, 2, columns);
+    const KernelRows rows = {(ptrdiff_t)pitch, reinterpret_cast<uintptr_t>(end), size};
     const T* above = nullptr;
     uint8_t* place = ring;
     for (int32_t y = -reach_.top; y < roi_.height + reach_.bottom; ++y) {
@@ -138,19 +140,18 @@ class IntegerFilter {
       above = row;
       place = place + pitch == end ? ring : place + pitch;
       // The oldest row is the window's first.
-      if (y >= reach_.bottom)
-        filterRow(y - reach_.bottom, columns, {place, (ptrdiff_t)pitch, reinterpret_cast<uintptr_t>(end), size});
+      if (y >= reach_.bottom) filterRow(y - reach_.bottom, columns, rows, place);
     }
   }
 
-  void filterRow(int32_t y, Span columns, KernelRows rows) const {
+  void filterRow(int32_t y, Span columns, const KernelRows& rows, const uint8_t* first) const {
     const Span rowsOfPart = parts_.rowsWith(y);
     for (int32_t x = columns.first; x < columns.end;) {
       const Span part = parts_.columnsWith(x, y);
       const int32_t count = std::min(part.end, columns.end) - x;
-      const KernelWindows windows = {kernel_, rows, channels_, y - rowsOfPart.first, rowsOfPart.size()};
+      KernelWindows windows = {kernel_, rows, first, channels_, y - rowsOfPart.first, rowsOfPart.size()};
       filterWindows(windows, isFast(part.size()), (size_t)count * channels_, dst_.row(y) + (size_t)x * channels_);
-      rows.first += (size_t)count * channels_ * sizeof(Element);
+      first += (size_t)count * channels_ * sizeof(Element);
       x += count;
     }
   }
@@ -163,10 +164,10 @@ class IntegerFilter {
     return width >= (kernel_.size.width > 1 ? 5 : channels_ == 3 ? 6 : 4);
   }
 
-  void filterWindows(KernelWindows windows, bool fast, size_t n, T* dst) const {
+  void filterWindows(KernelWindows& windows, bool fast, size_t n, T* dst) const {
     if constexpr (Sums::sampleSize == 1)
       if (kernel_.shift >= 0 && kernel_.shift <= 8) return Sums::filter(windows, n, dst);
-    for (size_t i = 0; i < n; i += windowsAtOnce, windows.rows.first += windowsAtOnce * sizeof(Element)) {
+    for (size_t i = 0; i < n; i += windowsAtOnce, windows.first += windowsAtOnce * sizeof(Element)) {
       alignas(16) typename Sums::Sum sums[windowsAtOnce];
       const size_t count = std::min(windowsAtOnce, n - i);
       Sums::sum(windows, count, sums);
@@ -210,95 +211,19 @@ void filterIntegers(const GeneralKernel& kernel, int32_t channels, Image<const T
   filterBy(FloatSums());
 }
 
-// --- Images of floats -------------------------------------------------------------------------------------------
-
-// An image with all borders in memory.
-template <class Layout>
-void filterInMemory(const GeneralKernel& kernel, Image<const float> src, Image<float> dst, VekImageSize roi) {
-  const Reach reach = reachOf(kernel.size);
-  for (int32_t y = 0; y < roi.height; ++y) {
-    const float* const first = src.row(y - reach.top) - reach.left * Layout::channels;
-    sumImageFloats<Layout::channels>(kernel, {reinterpret_cast<const uint8_t*>(first), src.stride},
-                                     (size_t)roi.width * Layout::channels, dst.row(y));
-  }
-}
-
-// An image by copies of its rows.
-template <class Layout>
-void filterCopies(const GeneralKernel& kernel, Image<const float> src, Image<float> dst, VekImageSize roi,
-                  Border border, WorkBuffer work) {
-  constexpr int32_t channels = Layout::channels;
-  const Reach reach = reachOf(kernel.size);
-  const int32_t height = kernel.size.height;
-  BorderedRows<float> rows(src, roi, channels, reach, border, work, height);
-  const Image<const float> ring = rows.kept();
-  const auto end = reinterpret_cast<uintptr_t>(ring.row(height));
-  for (int32_t y = 0; y < roi.height; ++y) {
-    rows[y + reach.bottom];
-    const float* const first = rows[y - reach.top] - reach.left * channels;
-    sumImageFloats<channels>(
-        kernel, {reinterpret_cast<const uint8_t*>(first), ring.stride, end, (size_t)ring.stride * height},
-        (size_t)roi.width * channels, dst.row(y));
-  }
-}
-
-// The few columns at an edge. One by one, such short rows would take long: copies of all are summed as one row. Windows
-// that begin in one and end in the next are not used, and raise no exception.
-template <class Layout>
-void filterEdge(const GeneralKernel& kernel, Image<const float> src, Image<float> dst, VekImageSize roi,
-                Border border, WorkBuffer work) {
-  constexpr int32_t channels = Layout::channels;
-  const Reach reach = reachOf(kernel.size);
-  const size_t pitch = ((size_t)roi.width + kernel.size.width - 1) * channels, width = (size_t)roi.width * channels;
-  BorderedRows<float> rows(src, roi, channels, reach, border, work, roi.height + kernel.size.height - 1);
-  rows[roi.height - 1 + reach.bottom];
-  const float* const first = rows[-reach.top] - reach.left * channels;
-  const size_t n = (roi.height - 1) * pitch + width;
-  float* const sums = work.take<float>(n);
-  const HiddenExceptions scope;
-  sumImageFloats<channels>(kernel, {reinterpret_cast<const uint8_t*>(first), (ptrdiff_t)(pitch * sizeof(float))}, n,
-                           sums);
-  for (int32_t y = 0; y < roi.height; ++y) std::copy_n(sums + y * pitch, width, dst.row(y));
-}
-
-// Pixels whose windows reach beyond an edge are parts of their own: images with some of their borders in memory.
-template <class Layout>
-void filterFloats(const GeneralKernel& kernel, Image<const float> src, Image<float> dst, VekImageSize roi,
-                  Border border, WorkBuffer work) {
-  const Reach reach = reachOf(kernel.size);
-  if (border.isInMemory()) return filterInMemory<Layout>(kernel, src, dst, roi);
-  // Narrow images are mostly edges, and soon copied. For kernels of one row there is no memory for this.
-  const bool isNarrow = kernel.size.height > 1 && roi.width < kernel.size.width * areaOf(kernel.size);
-  if (isNarrow || roi.width < kernel.size.width || roi.height < kernel.size.height)
-    return filterCopies<Layout>(kernel, src, dst, roi, border, work);
-  const auto filter = [&](auto by, Span x, Span y) {
-    if (x.size() == 0 || y.size() == 0) return;
-    const Border around = border.with((y.first >= reach.top ? vekBorderTopFromMemory : 0) |
-                                      (y.end + reach.bottom <= roi.height ? vekBorderBottomFromMemory : 0) |
-                                      (x.first >= reach.left ? vekBorderLeftFromMemory : 0) |
-                                      (x.end + reach.right <= roi.width ? vekBorderRightFromMemory : 0));
-    by(kernel, src.from(x.first, y.first, Layout::channels), dst.from(x.first, y.first, Layout::channels),
-       {x.size(), y.size()}, around, work);
-  };
-  const int32_t top = reach.top, bottom = roi.height - reach.bottom;
-  const int32_t left = reach.left, right = roi.width - reach.right;
-  filter(filterCopies<Layout>, {0, roi.width}, {0, top});
-  filter(filterEdge<Layout>, {0, left}, {top, bottom});
-  filter(filterFloats<Layout>, {left, right}, {top, bottom});
-  filter(filterEdge<Layout>, {right, roi.width}, {top, bottom});
-  filter(filterCopies<Layout>, {0, roi.width}, {bottom, roi.height});
-}
-
 }  // namespace
 
 template <class Layout, class T>
 void filterGeneral(const GeneralKernel& kernel, Image<const T> src, Image<T> dst, VekImageSize roi, Border border,
                    void* workBuffer) {
-  const WorkSize size =
-      generalFilterSize(kernel.size, roi, elementType<T>, kernel.coefficients, Layout::channels).workSize();
-  const auto work = [=](ToldSize size) { return WorkBuffer(alignUp<void>(workBuffer, 64), size.bytes - 63); };
-  if constexpr (std::is_same_v<T, float>) filterFloats<Layout>(kernel, src, dst, roi, border, work(size.taken()));
-  else filterIntegers(kernel, Layout::channels, src, dst, roi, border, work(size.told()));
+  constexpr bool isFloat = std::is_same_v<T, float>;
+  // Who filters floats may have asked for integers as coefficients, for which less is told.
+  const VekElementType coefficients = isFloat ? vekElement16s : kernel.coefficients;
+  const ToldSize told =
+      generalFilterSize(kernel.size, roi, elementType<T>, coefficients, Layout::channels).workSize().told();
+  const WorkBuffer work(alignUp<void>(workBuffer, 64), workBuffer == nullptr ? 0 : told.bytes - 63);
+  if constexpr (isFloat) filterFloats<Layout>(kernel, src, dst, roi, border, work);
+  else filterIntegers(kernel, Layout::channels, src, dst, roi, border, work);
 }
 
 // --- Checks -----------------------------------------------------------------------------------------------------

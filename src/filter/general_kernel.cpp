@@ -55,7 +55,7 @@ double usedSize(VekImageSize kernel, VekImageSize roi, VekElementType type, int3
   // Images of integers take what there is. So much is enough for as many columns at a time as the kernel has.
   if (type != vekElement32f)
     return 63 + (std::min(width, kw) + kw - 1) * channels * (4 * kh + 2 * elementSize(type)) + 79 * kh;
-  // The rows under the kernel; or all that lies under it beside an edge, and the sums.
+  // The rows under the kernel. For high images callers know more, so that more rows beside an edge go together.
   const double rows = kh * (width + kw - 1), edge = width < kw || height < kh ? 0 : (3 * kw - 2) * height;
   return 63 + 4 * channels * std::max(rows, edge);
 }

@@ -53,7 +53,8 @@ void prepareKernel(GeneralKernel& kernel, const int16_t* coefficients, VekImageS
 void prepareKernel(GeneralKernel& kernel, const float* coefficients, VekImageSize size, VekElementType type,
                    int32_t channels, VekRounding rounding);
 
-// For the layouts C1, C3 and C4 and the pixel types of the exported functions.
+// For the layouts C1, C3 and C4 and the pixel types of the exported functions. Images of floats with all borders in
+// memory need no work buffer.
 template <class Layout, class T>
 void filterGeneral(const GeneralKernel& kernel, Image<const T> src, Image<T> dst, VekImageSize roi, Border border,
                    void* workBuffer);

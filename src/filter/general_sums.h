@@ -1,4 +1,4 @@
-// The sums under the general filter's windows. For images of integers there are several kinds, each described by one
+// The sums under the general filter's windows in images of integers. There are several kinds, each described by one
 // struct; a filter is a template on it:
 //
 //   sampleSize           images of elements up to this size are served
@@ -15,24 +15,10 @@
 #include <iterator>
 
 #include "filter/general_kernel.h"
+#include "filter/general_rows.h"
 #include "frame/lanes.h"
 
 namespace vek {
-
-// Rows at equal distances, from the first one under a row of windows on. In a ring, the first row of the memory comes
-// after the last.
-struct KernelRows {
-  const uint8_t* first;
-  ptrdiff_t pitch;
-  uintptr_t end = UINTPTR_MAX;
-  size_t ring = 0;
-
-  template <class T>
-  const T* below(const T* element, int32_t rows) const {
-    const uintptr_t address = reinterpret_cast<uintptr_t>(element) + rows * pitch;
-    return reinterpret_cast<const T*>(address >= end ? address - ring : address);
-  }
-};
 
 // So many windows at a time: as many as whole registers hold.
 inline constexpr size_t windowsAtOnce = 1024;
@@ -40,12 +26,13 @@ inline constexpr size_t windowsAtOnce = 1024;
 // The windows of a row of pixels, over prepared rows.
 struct KernelWindows {
   const GeneralKernel& kernel;
-  KernelRows rows;        // from the first sample under the first window on
+  KernelRows rows;
+  const uint8_t* first;   // sample under the first window
   int32_t channels;       // neighbours in a row are so many elements apart
   int32_t place, places;  // which row it is in its part of the image, and of how many
 
   template <class T>
-  const T* from(size_t window) const { return reinterpret_cast<const T*>(rows.first) + window; }
+  const T* from(size_t window) const { return reinterpret_cast<const T*>(first) + window; }
 };
 
 // --- Integers ---------------------------------------------------------------------------------------------------
@@ -141,11 +128,5 @@ template <int Block>
 struct TreeSums : FloatSums {
   static void sum(const KernelWindows& windows, size_t n, float* sums);
 };
-
-// --- Images of floats -------------------------------------------------------------------------------------------
-
-// The sums are the pixels, in the order of additions that their layout has. Nothing else is read or written.
-template <int Channels>
-void sumImageFloats(const GeneralKernel& kernel, const KernelRows& rows, size_t n, float* dst);
 
 }  // namespace vek

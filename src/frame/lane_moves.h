@@ -23,6 +23,13 @@ VEK_INLINE Lanes<T, 4> reversed(const Lanes<T, 4>& x) {
   return {(Vector<T>)_mm_shuffle_epi32((__m128i)x.v, 0x1B)};
 }
 
+// Four lanes of two registers side by side, from the k-th on.
+template <int k, class T>
+VEK_INLINE Lanes<T, 4> lanesFrom(const Lanes<T, 4>& a, const Lanes<T, 4>& b) {
+  if constexpr (std::is_same_v<T, float> && k == 2) return {_mm_shuffle_ps(a.v, b.v, _MM_SHUFFLE(1, 0, 3, 2))};
+  else return {(Vector<T>)_mm_alignr_epi8((__m128i)b.v, (__m128i)a.v, 4 * k)};
+}
+
 // The first ones and the second ones of pairs side by side, and the pairs again.
 template <class T>
 VEK_INLINE Lanes<T, 4> evenLanes(const Lanes<T, 8>& x) {
@@ -38,7 +45,7 @@ VEK_INLINE Lanes<T, 8> interleaved(const Lanes<T, 4>& even, const Lanes<T, 4>& o
           {(Vector<T>)_mm_unpackhi_ps((__m128)even.v, (__m128)odd.v)}};
 }
 
-// Registers of pixels with three channels, as a register of each channel.
+// Registers of pixels with three channels, as a register of each channel; and back.
 VEK_INLINE void separate(const float* pixels, Lanes<float, 4> (&channels)[3]) {
   const __m128 a = load<4>(pixels).v, b = load<4>(pixels + 4).v, c = load<4>(pixels + 8).v;
   const __m128 ab = _mm_shuffle_ps(a, b, _MM_SHUFFLE(1, 0, 2, 1));  // channels 1 and 2 of pixel 0, then of pixel 1
@@ -46,6 +53,17 @@ VEK_INLINE void separate(const float* pixels, Lanes<float, 4> (&channels)[3]) {
   channels[0] = {_mm_shuffle_ps(a, bc, _MM_SHUFFLE(2, 0, 3, 0))};
   channels[1] = {_mm_shuffle_ps(ab, bc, _MM_SHUFFLE(3, 1, 2, 0))};
   channels[2] = {_mm_shuffle_ps(ab, c, _MM_SHUFFLE(3, 0, 3, 1))};
+}
+VEK_INLINE void unite(const Lanes<float, 4> (&channels)[3], float* pixels) {
+  const __m128 a = channels[0].v, b = channels[1].v, c = channels[2].v;
+  const __m128 low = _mm_unpacklo_ps(a, b), high = _mm_unpackhi_ps(a, b);  // a0 b0 a1 b1, a2 b2 a3 b3
+  const __m128 c0a1 = _mm_shuffle_ps(c, a, _MM_SHUFFLE(1, 1, 0, 0));
+  const __m128 b1c1 = _mm_shuffle_ps(b, c, _MM_SHUFFLE(1, 1, 1, 1));
+  const __m128 c2a3 = _mm_shuffle_ps(c, a, _MM_SHUFFLE(3, 3, 2, 2));
+  const __m128 b3c3 = _mm_shuffle_ps(b, c, _MM_SHUFFLE(3, 3, 3, 3));
+  store(pixels, Lanes<float, 4>{_mm_shuffle_ps(low, c0a1, _MM_SHUFFLE(2, 0, 1, 0))});
+  store(pixels + 4, Lanes<float, 4>{_mm_shuffle_ps(b1c1, high, _MM_SHUFFLE(1, 0, 2, 0))});
+  store(pixels + 8, Lanes<float, 4>{_mm_shuffle_ps(c2a3, b3c3, _MM_SHUFFLE(2, 0, 2, 0))});
 }
 VEK_INLINE void separate(const int16_t* pixels, Lanes<int16_t, 8> (&channels)[3]) {
   const __m128i a = readRegister(pixels), b = readRegister(pixels + 8), c = readRegister(pixels + 16);

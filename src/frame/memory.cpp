@@ -60,6 +60,11 @@ bool streams(size_t bytes) {
 
 bool streamsCopy(size_t bytes) { return bytes >= 12 << 20 || streams(bytes); }
 
+void prefetch(const void* from, size_t length) {
+  const auto* const start = static_cast<const char*>(from);
+  for (size_t i = 0; i < length; i += 64) _mm_prefetch(start + i, _MM_HINT_T0);
+}
+
 void copyBytes(const void* src, void* dst, size_t length) {
   const auto* from = static_cast<const uint8_t*>(src);
   auto* to = static_cast<uint8_t*>(dst);

@@ -14,6 +14,10 @@ bool streams(size_t bytes);
 // processors share it, and virtual machines report more than there is.
 bool streamsCopy(size_t bytes);
 
+// Asks for memory that is needed soon. That pays for images from this size on, which caches do not hold.
+inline constexpr size_t leastPrefetched = 10 << 20;
+void prefetch(const void* from, size_t length);
+
 // The blocks must not overlap. Copies and fills stream by the rules above; streamBytes and streamPattern always do, and
 // the caller ends a series of calls with _mm_sfence().
 void copyBytes(const void* src, void* dst, size_t length);

@@ -1,271 +1,21 @@
 // The bilateral filter. A few pixels of a row at a time: their distances in colour from a neighbour become weights, and
 // the weighted neighbours are added up.
 //
-// Fixed for callers: the sizes they are told, the order in which neighbours are added, which depends on the radius
-// (sumAround, sumGroups), and where halves go up and not to the even number (Place).
-#include "vek/bilateral.h"
-
+// Fixed for callers: the order in which neighbours are added, which depends on the radius (sumAround, sumGroups), and
+// where halves go up and not to the even number (Place).
 #include <algorithm>
 
 #include "frame/accurate_sums.h"
 #include "frame/bordered_rows.h"
-#include "frame/c_math.h"
 #include "frame/displaced_spec.h"
 #include "frame/exports.h"
 #include "frame/fp_control.h"
-#include "frame/lane_moves.h"
-#include "frame/spec.h"
-#include "restore/exponential.h"
+#include "restore/bilateral_pixels.h"
+#include "restore/bilateral_spec.h"
 
 namespace vek {
 
 namespace {
-
-// --- The spec ---------------------------------------------------------------------------------------------------
-
-// Lies at the first multiple of 8 beyond the caller's address, where a byte tells the distance. Its tables follow.
-struct BilateralHeader {
-  uint32_t tag;
-  VekBilateralKind kind;
-  VekNormKind distance;
-  VekElementType type;
-  int32_t channels, radius;
-  float intensityVariance, spatialVariance;
-};
-
-// For 8u, weights by difference in colour come first; for 32f, the factor of their exponents. Spatial weights follow.
-constexpr int32_t intensityEntries(VekElementType type, int32_t channels) {
-  return type == vekElement8u ? 256 * channels : 1;
-}
-
-// f(y, reach) for each row of a disc: its pixels go from -reach to reach.
-template <class F>
-VEK_INLINE void forEachRowOfDisc(int32_t radius, F f) {
-  int32_t reach = 0;
-  for (int32_t y = -radius; y <= radius; ++y) {
-    const int32_t square = radius * radius - y * y;
-    while ((reach + 1) * (reach + 1) <= square) ++reach;
-    while (reach * reach > square) --reach;
-    f(y, reach);
-  }
-}
-
-struct BilateralSizes {
-  int64_t spec, buffer;
-
-  BilateralSizes(VekImageSize roi, int32_t radius, VekElementType type, int32_t channels) {
-    constexpr int32_t largestRadius = 13200;  // beyond it no spec has a size that can be told
-    const int64_t r = std::min(radius, largestRadius), w = roi.width, h = roi.height;
-    int64_t spatialEntries = r == 1 ? 1 : r == 2 ? 3 : 0;
-    if (r > 2) forEachRowOfDisc((int32_t)r, [&](int32_t, int32_t reach) { spatialEntries += 2 * reach + 1; });
-    spec = 8 + (int64_t)sizeof(BilateralHeader) + 4 * (intensityEntries(type, channels) + spatialEntries);
-
-    // More than the rows under the disc. As many are kept there as there is room for.
-    const int64_t pixel = channels * elementSize(type);
-    buffer = type == vekElement32f && r < 3 ? (8 * w + 70) / 64 * 64 : 0;
-    if (2 * r + 1 > w || 2 * r + 1 > h) buffer += padded(pixel * (w + 2 * r) * (h + 2 * r), 32);
-    else buffer += padded(3 * r * pixel * (std::max(w, h) + 2 * r), 32) + 2 * padded(w * r * pixel, 32) +
-                   2 * padded(h * r * pixel, 32);
-  }
-  bool areReportable() const { return isReportable(spec) && isReportable(buffer); }
-};
-
-float weightOf(float exponent) { return exponent > -25 ? (float)c_math::exp((double)exponent) : 0; }
-
-// From the first weight that is next to nothing on, there are none.
-void endWeights(float* weights, int32_t count) {
-  float* const end = weights + count;
-  std::fill(std::find_if(weights, end, [](float weight) { return weight < 1e-10f; }), end, 0.0f);
-}
-
-// put(weight) for each entry of the table.
-void makeSpatialWeights(int32_t radius, float factor, bool byGroups, auto put) {
-  const auto add = [&](int32_t x, int32_t y) { put(weightOf((float)(x * x + y * y) * factor)); };
-  if (radius <= 2) {
-    if (radius == 2) add(2, 0), add(1, 1);
-    add(1, 0);
-  } else if (byGroups) {
-    for (int32_t x = radius; x > 0; --x) put(weightOf(factor * (float)x * (float)x));
-    forEachRowOfDisc(radius, [&](int32_t y, int32_t reach) {
-      if (-radius < y && y < 0)
-        for (int32_t x = reach; x > 0; --x) add(x, y);
-    });
-  } else {
-    forEachRowOfDisc(radius, [&](int32_t y, int32_t reach) {
-      for (int32_t x = -reach; x <= reach; ++x) add(x, y);
-    });
-  }
-}
-
-[[gnu::noinline]] void fillSpec(const BilateralHeader& header, ToldSize told, VekBilateralSpec* caller) {
-  auto& spec = *placeSpec<BilateralHeader>(caller);
-  spec = header;
-  const auto factorOf = [](float variance) { return -1 / (variance == 0 ? 0 : variance + variance); };  // -0 is 0
-  const float byIntensity = factorOf(header.intensityVariance), bySpace = factorOf(header.spatialVariance);
-  Parts parts = partsBehind<BilateralHeader>(told);
-  const auto take = [&](int32_t count) { return parts.take<float>(count).in(spec); };
-  const int32_t count = intensityEntries(header.type, header.channels);
-  float* const intensity = take(count);
-  makeSpatialWeights(header.radius, bySpace, header.type == vekElement32f && header.channels == 3,
-                     [&](float weight) { *take(1) = weight; });
-  if (header.type == vekElement32f) {
-    *intensity = byIntensity;
-    return;
-  }
-  for (int32_t d = 0; d < count; ++d) intensity[d] = weightOf((float)(d * d) * byIntensity);
-  endWeights(intensity, count);
-  if (header.radius == 1) {  // all neighbours have the same spatial weight, which comes in here
-    for (int32_t d = 0; d < count; ++d) intensity[d] *= intensity[count];
-    endWeights(intensity, count);
-  }
-}
-
-// --- Pixels side by side ----------------------------------------------------------------------------------------
-
-// So many pixels at a time; as many as fit the registers with their sums.
-template <class T, int channels>
-inline constexpr int groupOf = channels == 1 ? 8 : 4;
-
-// Each kind of pixels has
-//   at(from), one(from)   groupOf pixels from memory, or so many times the same one
-//   channel(c)            as floats
-//   distance(centre)      sums of the channels' differences, as the table of weights or the exponents take them
-template <class T, int channels>
-struct Group;
-
-template <>
-struct Group<uint8_t, 1> {
-  Lanes<uint8_t, 8> bytes;
-
-  VEK_INLINE static Group at(const uint8_t* from) { return {load<8>(from)}; }
-  VEK_INLINE static Group one(const uint8_t* from) { return {broadcast<8>(*from)}; }
-  VEK_INLINE auto channel(int) const { return toFloat(bytes); }
-  VEK_INLINE auto distance(const Group& centre) const {
-    return subSaturated(bytes, centre.bytes) | subSaturated(centre.bytes, bytes);
-  }
-};
-
-template <>
-struct Group<uint8_t, 3> {
-  Lanes<uint32_t, 4> pixels;  // the fourth byte is 0
-
-  VEK_INLINE static Group at(const uint8_t* from) {
-    const __m128i bytes = _mm_unpacklo_epi64((__m128i)load<8>(from).v, (__m128i)load<4>(from + 8).v);
-    return {(Vector<uint32_t>)threeToFourBytes(bytes)};
-  }
-  VEK_INLINE static Group one(const uint8_t* from) {
-    return {broadcast<4>((uint32_t)(from[0] | from[1] << 8 | from[2] << 16))};
-  }
-  VEK_INLINE auto channel(int c) const { return toFloat(bitsAs<int32_t>(pixels >> 8 * c & 0xFF)); }
-  VEK_INLINE auto distance(const Group& centre) const {
-    const auto a = (__m128i)pixels.v, b = (__m128i)centre.pixels.v;
-    const __m128i differences = _mm_or_si128(_mm_subs_epu8(a, b), _mm_subs_epu8(b, a));
-    const __m128i pairs = _mm_maddubs_epi16(differences, _mm_set1_epi8(1));
-    return Lanes<uint32_t, 4>{(Vector<uint32_t>)_mm_madd_epi16(pairs, _mm_set1_epi16(1))};
-  }
-};
-
-template <>
-struct Group<float, 1> {
-  Lanes<float, 8> value;
-
-  VEK_INLINE static Group at(const float* from) { return {load<8>(from)}; }
-  VEK_INLINE static Group one(const float* from) { return {broadcast<8>(loadOne(from))}; }
-  VEK_INLINE auto channel(int) const { return value; }
-  VEK_INLINE auto distance(const Group& centre) const { return value - centre.value; }  // of either sign
-};
-
-template <>
-struct Group<float, 3> {
-  Lanes<float, 4> values[3];
-
-  VEK_INLINE static Group at(const float* from) {
-    Group group;
-    separate(from, group.values);
-    return group;
-  }
-  VEK_INLINE static Group one(const float* from) {
-    return {broadcast<4>(loadOne(from)), broadcast<4>(loadOne(from + 1)), broadcast<4>(loadOne(from + 2))};
-  }
-  VEK_INLINE auto channel(int c) const { return values[c]; }
-  VEK_INLINE auto distance(const Group& centre) const {
-    const auto in = [&](int c) { return magnitude(values[c] - centre.values[c]); };
-    return in(0) + in(1) + in(2);
-  }
-};
-
-VEK_INLINE void writeGroup(uint8_t* to, const Lanes<int32_t, 8> (&x)[1]) { store(to, saturateTo<uint8_t>(x[0])); }
-VEK_INLINE void writeGroup(uint8_t* to, const Lanes<int32_t, 4> (&x)[3]) {
-  // Rounded up, the mean of white pixels may be 256.
-  const auto planes = saturateTo<uint8_t>(Lanes<int32_t, 16>{{x[0], x[1]}, {x[2], x[2]}});
-  const __m128i bytes =
-      _mm_shuffle_epi8((__m128i)planes.v, _mm_setr_epi8(0, 4, 8, 1, 5, 9, 2, 6, 10, 3, 7, 11, -1, -1, -1, -1));
-  store(to, Lanes<uint8_t, 8>{(Vector<uint8_t>)bytes});
-  store(to + 8, Lanes<uint8_t, 4>{(Vector<uint8_t>)_mm_srli_si128(bytes, 8)});
-}
-VEK_INLINE void writeGroup(float* to, const Lanes<float, 8> (&x)[1]) { store(to, x[0]); }
-VEK_INLINE void writeGroup(float* to, const Lanes<float, 4> (&x)[3]) {
-  const __m128 a = x[0].v, b = x[1].v, c = x[2].v;
-  const __m128 low = _mm_unpacklo_ps(a, b), high = _mm_unpackhi_ps(a, b);  // a0 b0 a1 b1, a2 b2 a3 b3
-  const __m128 c0a1 = _mm_shuffle_ps(c, a, _MM_SHUFFLE(1, 1, 0, 0));
-  const __m128 b1c1 = _mm_shuffle_ps(b, c, _MM_SHUFFLE(1, 1, 1, 1));
-  const __m128 c2a3 = _mm_shuffle_ps(c, a, _MM_SHUFFLE(3, 3, 2, 2));
-  const __m128 b3c3 = _mm_shuffle_ps(b, c, _MM_SHUFFLE(3, 3, 3, 3));
-  store(to, Lanes<float, 4>{_mm_shuffle_ps(low, c0a1, _MM_SHUFFLE(2, 0, 1, 0))});
-  store(to + 4, Lanes<float, 4>{_mm_shuffle_ps(b1c1, high, _MM_SHUFFLE(1, 0, 2, 0))});
-  store(to + 8, Lanes<float, 4>{_mm_shuffle_ps(c2a3, b3c3, _MM_SHUFFLE(2, 0, 2, 0))});
-}
-
-// --- Weights ----------------------------------------------------------------------------------------------------
-
-VEK_INLINE Lanes<float, 4> lookUp(const float* table, uint32_t a, uint32_t b, uint32_t c, uint32_t d) {
-  const auto at = [=](uint32_t i) { return _mm_load_ss(table + i); };
-  return {_mm_insert_ps(_mm_insert_ps(_mm_insert_ps(at(a), at(b), 0x10), at(c), 0x20), at(d), 0x30)};
-}
-
-// By colour alone.
-VEK_INLINE Lanes<float, 8> weightsOf(const Lanes<uint8_t, 8>& distance, const float* table) {
-  const auto four = [=](uint32_t i) { return lookUp(table, i & 0xFF, i >> 8 & 0xFF, i >> 16 & 0xFF, i >> 24); };
-  return {four(_mm_cvtsi128_si32((__m128i)distance.v)), four(_mm_extract_epi32((__m128i)distance.v, 1))};
-}
-VEK_INLINE Lanes<float, 4> weightsOf(const Lanes<uint32_t, 4>& distance, const float* table) {
-  const auto i = (__m128i)distance.v;
-  return lookUp(table, _mm_cvtsi128_si32(i), _mm_extract_epi32(i, 1), _mm_extract_epi32(i, 2), _mm_extract_epi32(i, 3));
-}
-template <int N>
-VEK_INLINE Lanes<float, N> weightsOf(const Lanes<float, N>& distance, const float* factor) {
-  const auto exponent = distance * distance * loadOne(factor);
-  const auto counts = bitsAs<float>(exponent > -25.0f);
-  return plainExponential(exponent) & counts;
-}
-// Only a variance below 0 gives exponents that are not plain.
-[[gnu::noinline]] Lanes<float, 4> anyWeightsOf(const Lanes<float, 4>& distance, const float* factor) {
-  const auto exponent = distance * distance * loadOne(factor);
-  const auto counts = bitsAs<float>(exponent > -25.0f);
-  return exponential(exponent & counts) & counts;
-}
-inline Lanes<float, 8> anyWeightsOf(const Lanes<float, 8>& distance, const float* factor) {
-  return {anyWeightsOf(distance.lo, factor), anyWeightsOf(distance.hi, factor)};
-}
-
-// --- Sums of weighted pixels ------------------------------------------------------------------------------------
-
-template <int channels, int N>
-struct Sums {
-  Lanes<float, N> weight;
-  Lanes<float, N> value[channels];
-
-  VEK_INLINE friend Sums operator+(Sums a, const Sums& b) {
-    a.weight += b.weight;
-    VEK_UNROLL for (int c = 0; c < channels; ++c) a.value[c] += b.value[c];
-    return a;
-  }
-  VEK_INLINE friend Sums operator*(float factor, Sums a) {
-    a.weight = a.weight * factor;
-    VEK_UNROLL for (auto& value : a.value) value = value * factor;
-    return a;
-  }
-};
 
 // --- Weights of pairs -------------------------------------------------------------------------------------------
 
@@ -311,8 +61,8 @@ struct Strip {
 // Fills in row y, for pairs with rows from `top` on. One pixel of each is in the strip, the other may lie beside it.
 template <int channels, class T>
 [[gnu::noinline, gnu::flatten]] void weighPairs(const Strip<T>& strip, int32_t y, int32_t top) {
-  constexpr int N = groupOf<T, channels>;
-  using Pixels = Group<T, channels>;
+  constexpr int N = pixelsAtOnce<T, channels>;
+  using Pixels = PixelGroup<T, channels>;
   const int32_t r = strip.radius;
   const T* const here = strip.source[y];
   forEachRowOfDisc(r, [&](int32_t dy, int32_t reach) {
@@ -333,15 +83,15 @@ template <int channels, class T>
 // --- Sums around pixels -----------------------------------------------------------------------------------------
 
 // Weights by colour are those of pairs, or worked out for each pixel. `alone` does so for one pixel at a time: for
-// narrow images, and for floats with a variance below 0.
+// floats with a variance below 0, and where a group of pixels would reach beyond the work buffer.
 enum class Weighing { ofPairs, direct, alone };
 
 // What is around a group of pixels in a row. `fixedRadius` is 1, 2, or 0 for any.
 template <class T, int channels, Weighing weighing, int fixedRadius>
 struct Surroundings {
-  static constexpr int N = groupOf<T, channels>;
-  using Pixels = Group<T, channels>;
-  using Sum = Sums<channels, N>;
+  static constexpr int N = pixelsAtOnce<T, channels>;
+  using Pixels = PixelGroup<T, channels>;
+  using Sum = WeightedSum<channels, N>;
 
   static constexpr int32_t farthest = 8;  // rows that are looked up once and not for each group
 
@@ -492,22 +242,23 @@ VEK_INLINE auto sumAround(const Surroundings<T, channels, weighing, fixedRadius>
 // Floats of three channels, for any radius: four neighbours at the same distance share a spatial weight and are added
 // up first; the weights of the first of each four are added up alone, as are those of the others.
 template <Weighing weighing>
-VEK_INLINE Sums<3, 4> sumGroups(const Surroundings<float, 3, weighing, 0>& s) {
+VEK_INLINE WeightedSum<3, 4> sumGroups(const Surroundings<float, 3, weighing, 0>& s) {
   struct Neighbour {
     int32_t x, y;
   };
   const int32_t r = s.radius;
-  Sums<3, 4> total = s.itself();
+  WeightedSum<3, 4> total = s.itself();
   Lanes<float, 4> weight[4], value[3];
   const auto begin = [&] {
     VEK_UNROLL for (auto& w : weight) w = broadcast<4>(0.0f);
     VEK_UNROLL for (auto& v : value) v = broadcast<4>(-0.0f);
   };
   const auto finish = [&] {
-    total = total + Sums<3, 4>{(weight[0] + weight[1]) + (weight[2] + weight[3]), {value[0], value[1], value[2]}};
+    const auto sumOfWeights = (weight[0] + weight[1]) + (weight[2] + weight[3]);
+    total = total + WeightedSum<3, 4>{sumOfWeights, {value[0], value[1], value[2]}};
   };
   const auto add = [&](const Neighbour (&group)[4], float spatial) {
-    Sums<3, 4> sum[4];
+    WeightedSum<3, 4> sum[4];
     VEK_UNROLL for (int i = 0; i < 4; ++i) {
       const auto pixels = s.read(s.row(group[i].y), group[i].x);
       sum[i] = s.weighted(s.weightOf(pixels, group[i].x, group[i].y) * spatial, pixels);
@@ -545,7 +296,7 @@ VEK_INLINE Sums<3, 4> sumGroups(const Surroundings<float, 3, weighing, 0>& s) {
 template <int radius, Place place, int channels, Weighing weighing, class T>
 [[gnu::noinline, gnu::flatten]] void filterPixels(const Strip<T>& strip, int32_t y, T* dst, int32_t first,
                                                   int32_t end) {
-  constexpr int N = groupOf<T, channels>, step = weighing == Weighing::alone ? 1 : N;
+  constexpr int N = pixelsAtOnce<T, channels>, step = weighing == Weighing::alone ? 1 : N;
   Surroundings<T, channels, weighing, radius == 1 || radius == 2 ? radius : 0> s(strip, y);
   for (int32_t x = first; x < end; x += step) {
     const int32_t start = std::min(x, strip.end - step), count = std::min(step, end - x);
@@ -608,12 +359,11 @@ Inner innerPixels(VekImageSize roi, int32_t r, const Border& border) {
 }
 
 template <int channels, class T>
-void filterRows(BorderedRows<T>& rows, int32_t keptRows, Image<T> dst, VekImageSize roi, int32_t r, const float* tables,
-                const Inner& inner) {
-  constexpr int N = groupOf<T, channels>;
+void filterRows(BorderedRows<T>& rows, int32_t keptRows, bool alone, Image<T> dst, VekImageSize roi, int32_t r,
+                const float* tables, const Inner& inner) {
+  constexpr int N = pixelsAtOnce<T, channels>;
   constexpr bool isFloat = std::is_same_v<T, float>;
   constexpr Place outer = isFloat ? Place::inner : Place::side;
-  const bool alone = roi.width < N || (isFloat && loadOne(tables) > 0);
   const bool ofPairs = isFloat && !alone && r <= PairWeights::largestRadius;
   const auto filterAlone = filterFor<outer, channels, Weighing::alone, T>(r);
   const auto filterSide = alone ? filterAlone : filterFor<outer, channels, Weighing::direct, T>(r);
@@ -621,7 +371,7 @@ void filterRows(BorderedRows<T>& rows, int32_t keptRows, Image<T> dst, VekImageS
   if constexpr (isFloat)
     if (ofPairs) filter = filterFor<Place::inner, channels, Weighing::ofPairs, T>(r);
   PairWeights pairs(ofPairs ? r : 1);
-  const Strip<T> whole = {rows, r, tables, &pairs, 0, roi.width};
+  const Strip<T> whole = {rows, r, tables, &pairs, 0, std::max(roi.width, N)};
   // The weights of pairs have room for one strip of columns. It goes down through all rows that are kept.
   const int32_t height = ofPairs ? keptRows - 2 * r : 1, width = ofPairs ? pairs.stripWidth() : roi.width;
   for (int32_t top = 0, bottom; top < roi.height; top = bottom) {
@@ -635,7 +385,7 @@ void filterRows(BorderedRows<T>& rows, int32_t keptRows, Image<T> dst, VekImageS
     }
     for (int32_t x = 0; x < roi.width; x += std::min(width, roi.width - x)) {
       Strip<T> strip = whole;
-      strip.end = std::min(roi.width - x, width) + x;
+      strip.end = std::max(std::min(roi.width - x, width) + x, N);
       strip.first = std::min(x, strip.end - N);
       for (int32_t y = ofPairs ? top - r : top; y < bottom; ++y) {
         if constexpr (isFloat)
@@ -669,21 +419,16 @@ VekStatus filterBilateral(Image<const T> src, Image<T> dst, VekImageSize roi, Ve
   const Border border = borderOf<Layout>(mode, value);
   const int64_t rowSize = ((int64_t)roi.width + 2 * r) * channels * (int)sizeof(T);
   WorkBuffer memory(workBuffer, BilateralSizes(roi, r, header.type, channels).buffer);
-  const int32_t keptRows = (int32_t)std::min((int64_t)memory.size() / rowSize, (int64_t)roi.height + 2 * r);
+  // In narrow images a group of pixels reaches into the next row that is kept, and beyond the last one. Only for a few
+  // of a single row there is no room.
+  const int32_t beyond = std::max(pixelsAtOnce<T, channels> - roi.width, 0) * channels * (int)sizeof(T);
+  const int64_t room = ((int64_t)memory.size() - beyond) / rowSize;
+  const bool alone = room < 2 * r + 1 || (std::is_same_v<T, float> && loadOne(tables) > 0);
+  const int32_t keptRows = (int32_t)std::clamp<int64_t>(room, 2 * r + 1, (int64_t)roi.height + 2 * r);
   BorderedRows<T> rows(src, roi, channels, {r, r, r, r}, border, memory, keptRows);
   const HiddenExceptions hidden;  // variances of 0 divide by 0
-  filterRows<channels>(rows, keptRows, dst, roi, r, tables, innerPixels<T>(roi, r, border));
+  filterRows<channels>(rows, keptRows, alone, dst, roi, r, tables, innerPixels<T>(roi, r, border));
   return vekStatusOk;
-}
-
-Check checkKind(VekBilateralKind kind, VekImageSize roi, int32_t radius, VekElementType type, int32_t channels,
-                VekNormKind distance) {
-  return Check()
-      .size(roi)
-      .require(radius >= 1, vekStatusInvalidMask)
-      .require(kind == vekBilateralGaussian && distance == vekNormKindL1, vekStatusCombinationNotImplemented)
-      .require(type == vekElement8u || type == vekElement32f, vekStatusUnsupportedDataType)
-      .channels(channels, 1, 3);
 }
 
 }  // namespace
@@ -691,29 +436,6 @@ Check checkKind(VekBilateralKind kind, VekImageSize roi, int32_t radius, VekElem
 }  // namespace vek
 
 using namespace vek;
-
-VEK_EXPORT vekiFilterBilateralBorderGetBufferSize(VekBilateralKind filterKind, VekImageSize roi, int32_t radius,
-                                                  VekElementType elementType, int32_t channelCount,
-                                                  VekNormKind distanceMethod, int32_t* specSize, int32_t* bufferSize) {
-  if (Check check = Check().pointers(specSize, bufferSize)) return check;
-  if (Check check = checkKind(filterKind, roi, radius, elementType, channelCount, distanceMethod)) return check;
-  const BilateralSizes sizes(roi, radius, elementType, channelCount);
-  return report({{sizes.spec, specSize}, {sizes.buffer, bufferSize}}, vekStatusInvalidSize);
-}
-
-VEK_EXPORT vekiFilterBilateralBorderInit(VekBilateralKind filterKind, VekImageSize roi, int32_t radius,
-                                         VekElementType elementType, int32_t channelCount, VekNormKind distanceMethod,
-                                         float intensityVariance, float spatialVariance, VekBilateralSpec* spec) {
-  if (Check check = Check().pointers(spec)) return check;
-  if (Check check = checkKind(filterKind, roi, radius, elementType, channelCount, distanceMethod)) return check;
-  const BilateralSizes sizes(roi, radius, elementType, channelCount);
-  if (!sizes.areReportable()) return vekStatusInvalidSize;
-
-  const HiddenExceptions hidden;
-  fillSpec({bilateralTag, filterKind, distanceMethod, elementType, channelCount, radius, intensityVariance,
-            spatialVariance}, sizes.spec, spec);
-  return vekStatusOk;
-}
 
 #define FILTER_BILATERAL(type, layout)                                                                                 \
   VEK_EXPORT vekiFilterBilateralBorder_##type##_##layout##R(                                                           \

@@ -209,7 +209,6 @@ struct LrParts {
   float* kernel;  // channel by channel
   float *observed, *estimate, *blurred, *correction;
   GeneralKernel *blur[3], *correct[3];  // filters for each channel
-  uint8_t* filterWork;
 
   LrParts(const LrSizes& sizes, int channels, const void* caller) {
     WorkBuffer parts(caller, sizes.whole);
@@ -222,7 +221,6 @@ struct LrParts {
     for (int c = 0; c < channels; ++c)
       for (GeneralKernel** filter : {&blur[c], &correct[c]})
         *filter = alignUp<GeneralKernel>(parts.take<uint8_t>(sizes.filter.spec), 64);
-    filterWork = parts.take<uint8_t>(sizes.filter.work);
   }
 };
 
@@ -300,7 +298,7 @@ VekStatus deconvolveLr(const float* src, int32_t srcStride, float* dst, int32_t 
     const auto observed = from(parts.observed, 0), estimate = from(parts.estimate, before);
     const auto blurred = from(parts.blurred, before), correction = from(parts.correction, before);
     const auto filter = [&](const GeneralKernel* kernel, Image<const float> image, Image<float> to) {
-      filterGeneral<C1>(*kernel, image, to, whole, Border::inMemory(), parts.filterWork);
+      filterGeneral<C1>(*kernel, image, to, whole, Border::inMemory(), nullptr);
     };
     extended.make(pixelsOf<channels>({src, srcStride}, c),
                   [=](int32_t x, int32_t y, float value) {

@@ -159,11 +159,13 @@ TEST(FilterBorder, AddsFloatsInTheOrderOfTheLayout) {
                         i % 3 == 0 ? vekBorderFromMemory : i % 16 * 0x10 + i % 2,
                         [&](const auto& src, int x, int y, int c) { return sumOfFloats(kernel, src, x, y, c); });
     }
-  // Rows that are summed in pieces.
-  for (const VekImageSize size : {VekImageSize{3, 3}, {11, 13}}) {
+  // Rows and columns that are summed in pieces.
+  for (const VekImageSize size : {VekImageSize{3, 3}, {11, 13}, {2, 7}, {9, 6}}) {
     const auto kernel = randomKernel<float>(size, 1, size.width);
-    expectFilters(filters32f[0], kernel, {2000, 2, 0, GuardedMemory::endsAtGuard}, vekBorderReplicate,
-                  [&](const auto& src, int x, int y, int c) { return sumOfFloats(kernel, src, x, y, c); });
+    for (const VekImageSize image : {VekImageSize{2000, 2}, {2, 2000}})
+      expectFilters(filters32f[0], kernel, {image.width, image.height, 0, GuardedMemory::endsAtGuard},
+                    vekBorderReplicate,
+                    [&](const auto& src, int x, int y, int c) { return sumOfFloats(kernel, src, x, y, c); });
   }
 }
 
@@ -190,6 +192,21 @@ TEST(FilterBorder, SumsOfLargeKernelsDoNotStandStill) {
     expectFlat(mean, filter, vekElement16u, (uint16_t)60000);
     expectFlat(difference, filter, vekElement16u, (uint16_t)59984);
   }
+}
+
+// Large kernels are summed part by part: here only the last coefficient counts, or one in the middle.
+TEST(FilterBorder, LargeKernelsHaveTheirCoefficientsInPlace) {
+  for (const VekImageSize size : {VekImageSize{4100, 2}, {300, 20}})
+    for (const int row : {size.height / 2, size.height - 1}) {
+      Kernel<float> kernel{size, std::vector<float>(size.width * size.height)};
+      kernel.coefficients[(row + 1) * size.width - 1] = 1;
+      for (const auto& filter : filters32f)
+        for (const VekImageSize image : {VekImageSize{2, 4}, {4, 2}})
+          expectFilters(filter, kernel, {image.width, image.height, 0, GuardedMemory::endsAtGuard},
+                        vekBorderFromMemory, [&](const auto& src, int x, int y, int c) {
+                          return src(x + size.width - 1 - kernel.left(), y + row - kernel.top(), c);
+                        });
+    }
 }
 
 // --- Integers by a kernel of floats -----------------------------------------------------------------------------

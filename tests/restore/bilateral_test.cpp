@@ -171,15 +171,17 @@ TEST(FilterBilateralBorder, LeavesPixelsThatNoOthersResemble) {
 
 // A variance below 0 favours what differs. Its weights may be as large as floats go.
 TEST(FilterBilateralBorder, TakesVariancesBelowZero) {
+  const struct { int radius; float exponent; } cases[] = {{1, 50}, {1, 88}, {2, 50}, {3, 50}};
   for (const auto& filter : filters32f)
-    for (const float exponent : {50.0f, 88.0f}) {
+    for (const auto& [radius, exponent] : cases) {
       const kit::Shape shape = {9, 3, 0, GuardedMemory::endsAtGuard};
       kit::Picture<float> src(shape, filter.channels), dst = src;
       src.forEach([](int x, int, int c, float& value) { value = x == 4 && c == 0 ? 1 : 0; });
-      const Prepared prepared(filter, shape.size(), 1, {-0.5f / exponent, 1e9f});
+      const Prepared prepared(filter, shape.size(), radius, {-0.5f / exponent, 1e9f});
       prepared.run(filter, src.data(), src.stride(), dst.data(), dst.stride(), shape.size(), vekBorderReplicate);
       // Beside unlike neighbours, those of like colour count for nothing.
-      for (int x = 0; x < 9; ++x) EXPECT_NEAR(dst(x, 1), x == 3 || x == 5, 1e-6) << x << ", " << exponent;
+      for (int x = 0; x < 9; ++x)
+        EXPECT_NEAR(dst(x, 1), x != 4 && std::abs(x - 4) <= radius, 1e-6) << x << ", " << radius << ", " << exponent;
     }
 }
 
