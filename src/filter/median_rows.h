@@ -160,7 +160,7 @@ struct MediansOfColumns {
   template <int N>
   VEK_INLINE MediansOfColumns held() const { return *this; }
   template <int N>
-  MediansOfColumns first(size_t) const { return *this; }
+  MediansOfColumns repeated(size_t) const { return *this; }
 };
 
 // The medians of a row, from rows that begin with the first column that is there; the others are the border's.
