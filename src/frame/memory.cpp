@@ -178,31 +178,42 @@ __m128i readHalves(const uint8_t* pixel, size_t size) {
   return _mm_cvtsi32_si128(pixel[0] | pixel[size / 2] << 8 | pixel[size - 1] << 16);
 }
 
+// The 16 bytes from `at` on of more than 16 that come again and again.
+__m128i readAround(const uint8_t* bytes, size_t count, size_t at) {
+  constexpr int8_t o = -128;  // gives 0
+  alignas(16) static constexpr int8_t shift[] = {o, o, o, o, o, o, o, o, o, o, o,  o,  o,  o,  o,  o,
+                                                 0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15,
+                                                 o, o, o, o, o, o, o, o, o, o, o,  o,  o,  o,  o,  o};
+  if (at + 16 <= count) return readRegister(bytes + at);
+  const size_t left = count - at;
+  return _mm_or_si128(_mm_shuffle_epi8(readRegister(bytes + count - 16), readRegister(shift + 32 - left)),
+                      _mm_shuffle_epi8(readRegister(bytes), readRegister(shift + 16 - left)));
+}
+
 }  // namespace
 
+// By whole registers side by side: what reads these next need not wait until they are in the cache.
 void repeatBytes(const void* pixel, size_t pixelSize, void* dst, size_t length) {
   VEK_ASSERT(pixelSize > 0);
+  const auto* const from = static_cast<const uint8_t*>(pixel);
   auto* const to = static_cast<uint8_t*>(dst);
-  if (pixelSize > 16) {
-    copyBytes(pixel, to, pixelSize);
-    for (size_t done = pixelSize; done < length; done *= 2) copyBytes(to, to + done, std::min(done, length - done));
-    return;
-  }
-  if (length == pixelSize) return copyShort(static_cast<const uint8_t*>(pixel), to, length);
-  const __m128i bytes = readHalves(static_cast<const uint8_t*>(pixel), pixelSize);
+  if (length == pixelSize) return copyBytes(from, to, length);
+  const auto fill = [=](size_t step, auto bytesFrom) {
+    size_t i = 0, at = 0;
+    for (; i + 16 <= length; i += 16) {
+      writeRegister(to + i, bytesFrom(at));
+      at += step;
+      if (at >= pixelSize) at -= pixelSize;
+    }
+    if (i == length) return;
+    alignas(16) uint8_t last[16];
+    writeRegister(last, bytesFrom(at));
+    copyShort(last, to + i, length - i);
+  };
+  if (pixelSize > 16) return fill(16, [=](size_t at) { return readAround(from, pixelSize, at); });
+  const __m128i bytes = readHalves(from, pixelSize);
   const int8_t* const order = repeatedBytes.order[pixelSize];
-  const __m128i pixels = _mm_shuffle_epi8(bytes, readRegister(order));
-  if (length < 16) {
-    alignas(16) uint8_t few[16];
-    writeRegister(few, pixels);
-    return copyShort(few, to, length);
-  }
-  if (length == 16) return writeRegister(to, pixels);
-  const size_t step = 16 / pixelSize * pixelSize;
-  size_t i = 0;
-  for (; i + 16 + step <= length; i += step) writeRegister(to + i, pixels);
-  writeRegister(to + i, pixels);
-  writeRegister(to + length - 16, _mm_shuffle_epi8(bytes, readRegister(order + (length - 16 - i))));
+  fill(length > 16 ? 16 % pixelSize : 0, [=](size_t at) { return _mm_shuffle_epi8(bytes, readRegister(order + at)); });
 }
 
 void zeroBytes(void* dst, size_t length) { fillBytes(0, dst, length); }

@@ -1,5 +1,7 @@
 #include "frame/side_by_side.h"
 
+#include <cstdlib>
+
 #include "frame/assert.h"
 #include "frame/memory.h"
 
@@ -23,7 +25,10 @@ bool SideBySide::next() {
     size_t elementSizes = resultSize_;
     for (const Source* source = sources_; source < sourcesEnd_; ++source) elementSizes += source->elementSize;
     // No more than are still in the first cache when the results go there.
-    rows_ = std::min<int32_t>(left_, std::clamp<size_t>(2560 / (rowLength_ * elementSizes), 1, 256));
+    const size_t most = std::clamp<size_t>(2560 / (rowLength_ * elementSizes), 1, 256);
+    // In place, rows that lie on each other are worked on in turn, as long ones are.
+    const bool overlap = (size_t)std::abs(dst_.stride) < rowLength_ * resultSize_;
+    rows_ = overlap ? 1 : std::min(left_, (int32_t)most);
   }
   if (rows_ == 0) return false;
   const size_t copied = rows_ * rowLength_, room = (length() + 15) & -16;
