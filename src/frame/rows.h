@@ -273,6 +273,7 @@ struct RowWork {
   [[gnu::noinline]] void onImage(size_t rowLength, int32_t rowCount, Image<D> dst, const Sources&... source) const {
     const bool gapless = asSource(dst).gapless(rowLength) && (... && source.gapless(rowLength));
     const auto [length, rows] = JoinedRows(rowLength, rowCount, gapless);
+    static_assert(N <= 16 && SideBySide::hasRoomFor<D, typename Sources::Element...>);
     if (length < N && rows > 1) {
       SideBySide::Source copies[] = {source.rows()...};
       SideBySide together(length, rows, copies, dst, writesAll, N);
@@ -404,6 +405,7 @@ constexpr Size fitting(Size elements, Size room, Size block) {
 template <bool mayJoin, class... S>
 void forEachRow(size_t rowLength, int32_t rowCount, auto f, const S&... source) {
   constexpr size_t largest = std::max({sizeof(typename S::Element)...});
+  static_assert(SideBySide::hasRoomFor<typename S::Element...>);
   const auto [length, rows] = JoinedRows(rowLength, rowCount, mayJoin && (... && source.gapless(rowLength)));
   const bool areShort = mayJoin && rows > 1 && length * largest <= SideBySide::mostBytes;
   SideBySide::Source copies[] = {source.rows()...};

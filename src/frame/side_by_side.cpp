@@ -2,7 +2,6 @@
 
 #include <cstdlib>
 
-#include "frame/assert.h"
 #include "frame/memory.h"
 
 namespace vek {
@@ -24,8 +23,7 @@ bool SideBySide::next() {
   } else {
     size_t elementSizes = resultSize_;
     for (const Source* source = sources_; source < sourcesEnd_; ++source) elementSizes += source->elementSize;
-    // No more than are still in the first cache when the results go there.
-    const size_t most = std::clamp<size_t>(2560 / (rowLength_ * elementSizes), 1, 256);
+    const size_t most = std::clamp<size_t>(atOnce_ / (rowLength_ * elementSizes), 1, 256);
     // In place, rows that lie on each other are worked on in turn, as long ones are.
     const bool overlap = (size_t)std::abs(dst_.stride) < rowLength_ * resultSize_;
     rows_ = overlap ? 1 : std::min(left_, (int32_t)most);
@@ -36,7 +34,6 @@ bool SideBySide::next() {
   for (Source* source = sources_; source < sourcesEnd_; ++source) {
     const size_t size = source->elementSize, rowSize = rowLength_ * size;
     if (size == 0) continue;
-    VEK_ASSERT(copies + room * size <= memory_ + sizeof(memory_));
     const Image<const void> image = {source->data, source->stride};
     copyRows(image, {copies, (ptrdiff_t)rowSize}, rowSize, rows_);
     if (copied < least_) repeatBytes(copies, copied * size, copies, least_ * size);

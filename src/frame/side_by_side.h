@@ -14,6 +14,9 @@ class SideBySide {
  public:
   // Longer rows are as quick by themselves.
   static constexpr size_t mostBytes = 64;
+  // Whether images of these elements may go together.
+  template <class... Elements>
+  static constexpr bool hasRoomFor = (... + sizeof(Elements)) <= 64;
 
   struct Source {
     const void* data = nullptr;
@@ -28,7 +31,7 @@ class SideBySide {
       : rowLength_(length), sources_(sources), sourcesEnd_(sources + sourceCount), left_(rowCount) {}
 
   // With results: all of them belong to the image, or the first three of every four. There is always room for `least`
-  // elements, and sources have as many: behind the last rows the same come again.
+  // elements, up to 16, and sources have as many: behind the last rows the same come again.
   template <size_t sourceCount, class D>
   SideBySide(size_t length, int32_t rowCount, Source (&sources)[sourceCount], Image<D> dst, bool writesAll,
              size_t least)
@@ -54,7 +57,10 @@ class SideBySide {
   Image<void> dst_ = {};
   size_t resultSize_ = 0, least_ = 0;
   bool writesAll_ = true;
-  alignas(16) uint8_t memory_[3584];
+  // So many bytes are still in the first cache when the results go to their place. Each image gets room for a multiple
+  // of 16 elements.
+  static constexpr size_t atOnce_ = 2560;
+  alignas(16) uint8_t memory_[atOnce_ + 16 * 64];
 };
 
 }  // namespace vek

@@ -64,6 +64,18 @@ TEST(Rows, RoomIsNotLostIn32Bits) {
   EXPECT_EQ(fitting<uint32_t>(100, 3, 32), 96u);
 }
 
+// A stride of 0 adds up the rows of another image.
+TEST(Rows, ThoseThatLieOnEachOtherAreWorkedOnInTurn) {
+  for (const kit::Shape& shape : shapes()) {
+    auto src = kit::Picture<uint32_t>::random(shape, 1, 1);
+    std::vector<uint32_t> sums(shape.width), expected(shape.width);
+    src.forEach([&](int x, int, int, uint32_t& value) { expected[x] += value; });
+    const Image<uint32_t> row = {sums.data(), 0};
+    mapImage<C1>([](auto a, auto b) { return a + b; }, shape.size(), row, row, image(src));
+    ASSERT_EQ(sums, expected) << shape;
+  }
+}
+
 struct Widened {
   VEK_INLINE auto operator()(auto a) const { return toFloat(a); }
 };
