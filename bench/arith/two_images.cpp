@@ -30,6 +30,12 @@ SCALED_TYPES("multiply", Mul, 0)
 SCALED_TYPES("multiply", Mul, 8)
 SCALED_TYPES("divide", Div, 0)
 
+// Rows that are shorter than a register.
+constexpr VekImageSize column = {1, size.height};
+const bool narrow = bench::add("add 8u C1, one column", 1, [](const Images<uint8_t>& i) {
+  vekiAdd_8u_C1RSfs(i.src1, i.stride, i.src2, i.stride, i.dst, i.stride, column, 0);
+}, column.height);
+
 #define FRACTIONS(type, T)                                                                                    \
   const bool fractions##type = bench::add<T>("multiply fractions " #type " C1", 1, [](const Images<T>& i) {   \
     vekiMulScale_##type##_C1R(i.src1, i.stride, i.src2, i.stride, i.dst, i.stride, size);                     \

@@ -51,7 +51,9 @@ VEKAPI(VekStatus) vekiSwapChannels_32f_C4C3R(const float* src, int32_t srcStride
 VEKAPI(VekStatus) vekiSwapChannels_32f_AC4R(const float* src, int32_t srcStride, float* dst, int32_t dstStride,
     VekImageSize roi, const int32_t channelOrder[3]);
 
-/* From three channels to four: 3 in channelOrder stands for the fill value, and 4 or more leaves the channel alone. */
+/* From three channels to four: 3 in channelOrder stands for the fill value, and 4 or more leaves the channel alone. It
+   is written back as it was read, so no other thread may write to it meanwhile; vekiCopy_*_C1C4R touches its own
+   channel only. */
 VEKAPI(VekStatus) vekiSwapChannels_8u_C3C4R(const uint8_t* src, int32_t srcStride, uint8_t* dst,
     int32_t dstStride, VekImageSize roi, const int32_t channelOrder[4], uint8_t fillValue);
 VEKAPI(VekStatus) vekiSwapChannels_16u_C3C4R(const uint16_t* src, int32_t srcStride, uint16_t* dst,

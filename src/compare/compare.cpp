@@ -79,7 +79,8 @@ void writeMask(Test test, const Operand<P>& a, const Operand<P>& b, Image<uint8_
   // Alphas are compared as well, and may be any floats.
   constexpr bool hides = !writesAll<Layout> && std::is_same_v<P, Pixel<float, 4>>;
   [[maybe_unused]] const std::conditional_t<hides, HiddenExceptions, int> scope{};
-  if (!a.isConstant && !b.isConstant) return mapPixels(op, roi, mask, a.image, b.image);
+  const bool isOnePart = roi.width <= Operand<P>::copies;
+  if (isOnePart || (!a.isConstant && !b.isConstant)) return mapPixels(op, roi, mask, a.image, b.image);
   for (int32_t y = 0; y < roi.height; ++y)
     for (int32_t x = 0; x < roi.width; x += Operand<P>::copies)
       mapRow<C1, 16>(op, mask.row(y) + x, std::min(roi.width - x, Operand<P>::copies), a.at(x, y), b.at(x, y));

@@ -33,23 +33,63 @@ VEK_INLINE Lanes<T, N> round(const Lanes<float, N>& value) {
   else return saturateTo<T>(max(numberOf(value), (float)std::numeric_limits<T>::min()));
 }
 
-// pixelsAt(columns) gives the values of four pixels.
+// Where pixels are that lie side by side, also where several rows meet in a register.
+template <int N>
+struct Places {
+  Lanes<int32_t, N> columns, rows;
+
+  // The first N of an image.
+  explicit Places(int width) {
+    int32_t x[N], y[N];
+    for (int i = 0, column = 0, row = 0; i < N; ++i) {
+      x[i] = column, y[i] = row;
+      if (++column == width) column = 0, ++row;
+    }
+    columns = load<N>(x), rows = load<N>(y);
+  }
+
+  VEK_INLINE void advance(int width) {
+    columns = columns + N % width;
+    const auto isBeyond = columns > width - 1;
+    columns = columns - (isBeyond & width);
+    rows = rows + N / width - isBeyond;
+  }
+};
+
+// valuesAt(columns, rows) gives the values of pixels, and is asked for no others than the image has.
 template <class Layout, class T>
-void drawRow(T* row, int width, const auto& pixelsAt) {
-  constexpr int block = 256, atOnce = 4;
-  static constexpr int32_t lane[atOnce] = {0, 1, 2, 3};
-  for (int x = 0; x < width; x += block) {
-    const int n = std::min(block, width - x);
-    T values[block];
-    for (int i = 0; i < n; i += atOnce) store(values + i, pixelsAt(load<atOnce>(lane) + (x + i)));
-    writePixels<Layout>(row + x * Layout::channels, values, n);
+void drawNarrow(Image<T> dst, VekImageSize roi, const auto& valuesAt) {
+  constexpr int N = pixelsAtOnce<T>, channels = Layout::channels, block = 256;
+  using Whole = std::conditional_t<writesAll<Layout>, Layout, C4>;
+  const Places<N> first(roi.width);
+  for (int y = 0, height; y < roi.height; y += height) {
+    height = std::min(roi.height - y, block / roi.width);
+    T pixels[(block + N) * channels];
+    auto places = first;
+    for (int i = 0; i < height * roi.width; i += N, places.advance(roi.width))
+      storeGrey<Whole>(pixels + i * channels, valuesAt(places.columns, min(places.rows + y, roi.height - 1)));
+    const Image<const T> drawn = {pixels, (ptrdiff_t)(roi.width * channels * sizeof(T))};
+    mapImage<Layout>(Unchanged(), {roi.width, height}, dst.from(0, y), drawn);
+  }
+}
+
+template <class Layout, class T>
+void draw(Image<T> dst, VekImageSize roi, const auto& valuesAt) {
+  constexpr int N = pixelsAtOnce<T>, channels = Layout::channels;
+  if (roi.width < N) return drawNarrow<Layout>(dst, roi, valuesAt);
+  const auto first = Places<N>(roi.width).columns;
+  for (int y = 0; y < roi.height; ++y) {
+    const auto row = broadcast<N>(y);
+    const auto drawFrom = [&](int x) { storeGrey<Layout>(dst.row(y) + x * channels, valuesAt(first + x, row)); };
+    for (int x = 0; x < roi.width - N; x += N) drawFrom(x);
+    drawFrom(roi.width - N);
   }
 }
 
 // The first row is drawn, and the others are copies of it.
 template <class Layout, class T>
 void drawAlongX(Image<T> dst, VekImageSize roi, float offset, float slope) {
-  drawRow<Layout>(dst.data, roi.width, [=](const auto& columns) {
+  draw<Layout>(dst, {roi.width, 1}, [=](const auto& columns, const auto&) {
     const auto value = toFloat(columns) * slope + offset;
     return slope == 0 ? quantise<T>(value) : round<T>(value);
   });
@@ -72,10 +112,9 @@ void drawAlongY(Image<T> dst, VekImageSize roi, float offset, float slope) {
 
 template <class Layout, class T>
 void drawAlongXY(Image<T> dst, VekImageSize roi, float offset, float slope) {
-  for (int y = 0; y < roi.height; ++y)
-    drawRow<Layout>(dst.row(y), roi.width, [=](const auto& columns) {
-      return quantise<T>(toFloat(columns * y) * slope + offset);
-    });
+  draw<Layout>(dst, roi, [=](const auto& columns, const auto& rows) {
+    return quantise<T>(toFloat(columns * rows) * slope + offset);
+  });
 }
 
 template <class Layout, class T>

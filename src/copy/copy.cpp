@@ -8,15 +8,6 @@
 
 namespace vek {
 
-void copyRows(Image<const void> src, Image<void> dst, size_t rowBytes, int32_t rows) {
-  if (src.data == dst.data && src.stride == dst.stride) return;
-  if (src.stride == (ptrdiff_t)rowBytes && dst.stride == (ptrdiff_t)rowBytes)
-    return copyBytes(src.data, dst.data, rowBytes * rows);
-  const bool streaming = streamsCopy(rowBytes * rows);
-  for (int32_t y = 0; y < rows; ++y) (streaming ? streamBytes : copyBytes)(src.row(y), dst.row(y), rowBytes);
-  if (streaming) _mm_sfence();
-}
-
 namespace {
 
 template <class Layout, class T>

@@ -9,9 +9,6 @@
 
 namespace vek {
 
-// Copies rows of `rowBytes` bytes, top row first. Source and destination may be the same image.
-void copyRows(Image<const void> src, Image<void> dst, size_t rowBytes, int32_t rows);
-
 void fillRows(const PixelPattern& pattern, Image<void> dst, size_t rowBytes, int32_t rows);
 
 // Copies the first `size` bytes of every pixel. The steps are the bytes from one pixel to the next; a source step of 0

@@ -247,9 +247,9 @@ void transpose(Image<const void> src, Image<void> dst, VekImageSize size) {
   int32_t width = blocks(groupWidth<Size>);
   auto group = transposeGroup<Size>;
   if (size.height >= tileHeight<Size> && compete(dst.stride, width)) {
-    // Half a group is still a whole cache line, but for single bytes.
+    // Half a group goes faster than tiles, also where it is only half a cache line.
     const int32_t half = blocks(groupWidth<Size> / 2);
-    if (Size > 1 && !compete(dst.stride, half)) width = half;
+    if (!compete(dst.stride, half)) width = half;
     else group = transposeGroupByTiles<Size>;
   }
   forPieces(size.width, width, [=](int32_t x) {

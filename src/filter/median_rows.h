@@ -175,7 +175,7 @@ struct MediansOfColumns {
   template <int N>
   VEK_INLINE MediansOfColumns held() const { return *this; }
   template <int N>
-  MediansOfColumns first(size_t) const { return *this; }
+  MediansOfColumns repeated(size_t) const { return *this; }
 };
 
 // Medians take so many instructions that a loop over them has them once.

@@ -7,6 +7,7 @@
 #include <cstring>
 
 #include "core/vekcore.h"
+#include "frame/assert.h"
 #include "frame/lanes.h"
 
 namespace vek {
@@ -15,19 +16,29 @@ namespace {
 
 void writeStreaming(uint8_t* p, __m128i x) { _mm_stream_si128((__m128i*)p, x); }
 
-// Up to 16 bytes as two moves that may overlap.
+// n bytes as two moves that may overlap, each of at least half of them.
+template <int size>
+VEK_INLINE void copyEnds(const uint8_t* from, uint8_t* to, size_t n) {
+  const auto head = load<size>(from), tail = load<size>(from + n - size);
+  store(to, head);
+  store(to + n - size, tail);
+}
+template <>
+VEK_INLINE void copyEnds<1>(const uint8_t* from, uint8_t* to, size_t n) {  // of up to three
+  const uint8_t first = from[0], middle = from[n / 2], last = from[n - 1];
+  to[0] = first, to[n / 2] = middle, to[n - 1] = last;
+}
+
+// Up to 16 bytes.
 void copyShort(const uint8_t* from, uint8_t* to, size_t n) {
-  const auto move = [=]<class T>(T) {
-    T head, tail;
-    std::memcpy(&head, from, sizeof(T));
-    std::memcpy(&tail, from + n - sizeof(T), sizeof(T));
-    std::memcpy(to, &head, sizeof(T));
-    std::memcpy(to + n - sizeof(T), &tail, sizeof(T));
-  };
-  if (n >= 8) move(uint64_t());
-  else if (n >= 4) move(uint32_t());
-  else if (n >= 2) move(uint16_t());
-  else if (n == 1) *to = *from;
+  if (n >= 8) copyEnds<8>(from, to, n);
+  else if (n >= 4) copyEnds<4>(from, to, n);
+  else if (n > 0) copyEnds<1>(from, to, n);
+}
+
+template <int size>
+void copyShortRows(const uint8_t* from, ptrdiff_t fromStride, uint8_t* to, ptrdiff_t toStride, size_t n, int32_t rows) {
+  for (; rows > 0; --rows, from += fromStride, to += toStride) copyEnds<size>(from, to, n);
 }
 
 // The bytes up to the next multiple of 16, 0 to 15.
@@ -82,6 +93,23 @@ void copyBytes(const void* src, void* dst, size_t length) {
   for (; lastTo - to >= 64; from += 64, to += 64) copyLine<writeRegister>(from, to);
   for (; to < lastTo; from += 16, to += 16) writeRegister(to, readRegister(from));
   writeRegister(lastTo, last);
+}
+
+void copyRows(Image<const void> src, Image<void> dst, size_t rowBytes, int32_t rows) {
+  if (src.data == dst.data && src.stride == dst.stride) return;
+  if (rows == 1 || (src.stride == (ptrdiff_t)rowBytes && dst.stride == (ptrdiff_t)rowBytes))
+    return copyBytes(src.data, dst.data, rowBytes * rows);
+  if (rowBytes <= 64) {
+    const auto copy = rowBytes >= 32   ? copyShortRows<32>
+                      : rowBytes >= 16 ? copyShortRows<16>
+                      : rowBytes >= 8  ? copyShortRows<8>
+                      : rowBytes >= 4  ? copyShortRows<4>
+                                       : copyShortRows<1>;
+    return copy((const uint8_t*)src.data, src.stride, (uint8_t*)dst.data, dst.stride, rowBytes, rows);
+  }
+  const bool streaming = streamsCopy(rowBytes * rows);
+  for (int32_t y = 0; y < rows; ++y) (streaming ? streamBytes : copyBytes)(src.row(y), dst.row(y), rowBytes);
+  if (streaming) _mm_sfence();
 }
 
 void streamBytes(const void* src, void* dst, size_t length) {
@@ -155,30 +183,42 @@ __m128i readHalves(const uint8_t* pixel, size_t size) {
   return _mm_cvtsi32_si128(pixel[0] | pixel[size / 2] << 8 | pixel[size - 1] << 16);
 }
 
+// The 16 bytes from `at` on of more than 16 that come again and again.
+__m128i readAround(const uint8_t* bytes, size_t count, size_t at) {
+  constexpr int8_t o = -128;  // gives 0
+  alignas(16) static constexpr int8_t shift[] = {o, o, o, o, o, o, o, o, o, o, o,  o,  o,  o,  o,  o,
+                                                 0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15,
+                                                 o, o, o, o, o, o, o, o, o, o, o,  o,  o,  o,  o,  o};
+  if (at + 16 <= count) return readRegister(bytes + at);
+  const size_t left = count - at;
+  return _mm_or_si128(_mm_shuffle_epi8(readRegister(bytes + count - 16), readRegister(shift + 32 - left)),
+                      _mm_shuffle_epi8(readRegister(bytes), readRegister(shift + 16 - left)));
+}
+
 }  // namespace
 
-void repeatPixel(const void* pixel, size_t pixelSize, void* dst, size_t count) {
+// By whole registers side by side: what reads these next need not wait until they are in the cache.
+void repeatBytes(const void* pixel, size_t pixelSize, void* dst, size_t length) {
+  VEK_ASSERT(pixelSize > 0);
+  const auto* const from = static_cast<const uint8_t*>(pixel);
   auto* const to = static_cast<uint8_t*>(dst);
-  const size_t size = count * pixelSize;
-  if (size <= 16 && count == 1) return copyShort(static_cast<const uint8_t*>(pixel), to, size);
-  if (pixelSize > 16) {
-    copyBytes(pixel, to, pixelSize);
-    for (size_t done = pixelSize; done < size; done *= 2) copyBytes(to, to + done, std::min(done, size - done));
-    return;
-  }
-  const __m128i bytes = readHalves(static_cast<const uint8_t*>(pixel), pixelSize);
+  if (length == pixelSize) return copyBytes(from, to, length);
+  const auto fill = [=](size_t step, auto bytesFrom) {
+    size_t i = 0, at = 0;
+    for (; i + 16 <= length; i += 16) {
+      writeRegister(to + i, bytesFrom(at));
+      at += step;
+      if (at >= pixelSize) at -= pixelSize;
+    }
+    if (i == length) return;
+    alignas(16) uint8_t last[16];
+    writeRegister(last, bytesFrom(at));
+    copyShort(last, to + i, length - i);
+  };
+  if (pixelSize > 16) return fill(16, [=](size_t at) { return readAround(from, pixelSize, at); });
+  const __m128i bytes = readHalves(from, pixelSize);
   const int8_t* const order = repeatedBytes.order[pixelSize];
-  const __m128i pixels = _mm_shuffle_epi8(bytes, readRegister(order));
-  if (size < 16) {
-    alignas(16) uint8_t few[16];
-    writeRegister(few, pixels);
-    return copyShort(few, to, size);
-  }
-  const size_t step = 16 / pixelSize * pixelSize;
-  size_t i = 0;
-  for (; i + 16 + step <= size; i += step) writeRegister(to + i, pixels);
-  writeRegister(to + i, pixels);
-  writeRegister(to + size - 16, _mm_shuffle_epi8(bytes, readRegister(order + (size - 16 - i))));
+  fill(length > 16 ? 16 % pixelSize : 0, [=](size_t at) { return _mm_shuffle_epi8(bytes, readRegister(order + at)); });
 }
 
 void zeroBytes(void* dst, size_t length) { fillBytes(0, dst, length); }

@@ -4,6 +4,8 @@
 #include <cstddef>
 #include <cstdint>
 
+#include "frame/image.h"
+
 namespace vek {
 
 // Whether `bytes` written in one go should pass the caches by: they would not fit the largest, which the core library
@@ -25,6 +27,9 @@ void streamBytes(const void* src, void* dst, size_t length);
 void zeroBytes(void* dst, size_t length);
 void fillBytes(uint8_t value, void* dst, size_t length);
 
+// Copies rows of `rowBytes` bytes, top row first. Source and destination may be the same image.
+void copyRows(Image<const void> src, Image<void> dst, size_t rowBytes, int32_t rows);
+
 // `count` elements at any address.
 void fillValues32(uint32_t value, void* dst, size_t count);
 
@@ -40,7 +45,10 @@ struct PixelPattern {
 void fillPattern(const PixelPattern& pattern, void* dst, size_t length);
 void streamPattern(const PixelPattern& pattern, void* dst, size_t length);
 
-// The same for a few pixels, which are no work to prepare: `count` of them.
-void repeatPixel(const void* pixel, size_t pixelSize, void* dst, size_t count);
+// The same for a few pixels, which are no work to prepare.
+void repeatBytes(const void* pixel, size_t pixelSize, void* dst, size_t length);
+inline void repeatPixel(const void* pixel, size_t pixelSize, void* dst, size_t count) {
+  repeatBytes(pixel, pixelSize, dst, count * pixelSize);
+}
 
 }  // namespace vek

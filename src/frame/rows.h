@@ -15,6 +15,7 @@
 #include "frame/image.h"
 #include "frame/lanes.h"
 #include "frame/memory.h"
+#include "frame/side_by_side.h"
 
 namespace vek {
 
@@ -27,10 +28,13 @@ namespace vek {
 //   from(i)         the row from element i on
 //   first<N>(n)     a copy of the first n < N elements that can be read as N; those beyond repeat the first, or the
 //                   first pixel of so many channels
+//   repeated<N>(n)  the same, but all n repeat; quicker, but a call, which loops do without to keep more in registers
 // and an image, or what stands for one,
 //   row(y)          row y
 //   startsAt(p)     whether p is its first pixel
 //   gapless(n)      whether row y + 1 starts where the n elements of row y end
+//   rows()          its rows for SideBySide
+//   copied(rows)    a row that begins with their copies
 
 template <class T>
 struct RowSource {
@@ -54,6 +58,12 @@ struct RowSource {
     Padded<N> copy;
     std::memcpy((void*)copy.elements, (const void*)data, n * sizeof(T));
     for (size_t i = n; i < N; ++i) copy.elements[i] = copy.elements[i % Channels];
+    return copy;
+  }
+  template <int N>
+  Padded<N> repeated(size_t n) const {
+    Padded<N> copy;
+    repeatBytes(data, n * sizeof(T), copy.elements, N * sizeof(T));
     return copy;
   }
 };
@@ -86,6 +96,8 @@ struct ConstantsRow {
   ConstantsRow from(size_t) const { return *this; }
   template <int N>
   ConstantsRow first(size_t) const { return *this; }
+  template <int N>
+  ConstantsRow repeated(size_t) const { return *this; }
 };
 
 template <class T, int Period>
@@ -96,6 +108,8 @@ struct Constants {
   ConstantsRow<T, Period> row(ptrdiff_t) const { return {values}; }
   bool startsAt(const void*) const { return false; }
   bool gapless(size_t) const { return true; }
+  SideBySide::Source rows() const { return {}; }
+  ConstantsRow<T, Period> copied(const SideBySide::Source&) const { return row(0); }
 };
 
 // The constants of an operation's channels; alpha, where it is left alone, gets `alpha`.
@@ -116,6 +130,8 @@ struct ImageSource {
   RowSource<T> row(ptrdiff_t y) const { return {image.row(y)}; }
   bool startsAt(const void* p) const { return image.data == p; }
   bool gapless(size_t length) const { return image.stride == (ptrdiff_t)(length * sizeof(T)); }
+  SideBySide::Source rows() const { return {image.data, image.stride, sizeof(T)}; }
+  RowSource<T> copied(const SideBySide::Source& rows) const { return {static_cast<const T*>(rows.copies)}; }
 };
 template <class T>
 ImageSource<T> asSource(Image<T> image) { return {image}; }
@@ -257,6 +273,16 @@ struct RowWork {
   [[gnu::noinline]] void onImage(size_t rowLength, int32_t rowCount, Image<D> dst, const Sources&... source) const {
     const bool gapless = asSource(dst).gapless(rowLength) && (... && source.gapless(rowLength));
     const auto [length, rows] = JoinedRows(rowLength, rowCount, gapless);
+    static_assert(N <= 16 && SideBySide::hasRoomFor<D, typename Sources::Element...>);
+    if (length < N && rows > 1) {
+      SideBySide::Source copies[] = {source.rows()...};
+      SideBySide together(length, rows, copies, dst, writesAll, N);
+      while (together.next())
+        [&]<size_t... j>(std::index_sequence<j...>) {
+          onLongRow(op, (D*)together.results(), together.length(), source.copied(copies[j])...);
+        }(std::index_sequence_for<S...>());
+      return;
+    }
     const bool past = writesAll && streams(rows * length * sizeof(D)) && (... && !source.startsAt(dst.data));
     for (ptrdiff_t y = 0; y < rows; ++y) {
       if (past) streamRow(dst.row(y), length, source.row(y)...);
@@ -267,9 +293,9 @@ struct RowWork {
 
  private:
   [[gnu::noinline]] void onShortRow(D* dst, size_t n, S... source) const {
-    alignas(16) D result[N] = {};
-    onLongRow(op, result, N, S(source.template first<N>(n))...);
-    if (writesAll) std::memcpy((void*)dst, result, n * sizeof(D));
+    alignas(16) D result[N];
+    onLongRow(op, result, N, S(source.template repeated<N>(n))...);
+    if (writesAll) copyBytes(result, dst, n * sizeof(D));
     else for (size_t i = 0; i < n; i += 4) std::memcpy((void*)(dst + i), result + i, 3 * sizeof(D));
   }
 
@@ -374,23 +400,38 @@ constexpr Size fitting(Size elements, Size room, Size block) {
   return elements / block >= room ? room * block : elements;
 }
 
+// f(length, row...) for each row of the sources. Where rows may join, those without gaps between them are one long row,
+// and many short ones become one in copies.
+template <bool mayJoin, class... S>
+void forEachRow(size_t rowLength, int32_t rowCount, auto f, const S&... source) {
+  constexpr size_t largest = std::max({sizeof(typename S::Element)...});
+  static_assert(SideBySide::hasRoomFor<typename S::Element...>);
+  const auto [length, rows] = JoinedRows(rowLength, rowCount, mayJoin && (... && source.gapless(rowLength)));
+  const bool areShort = mayJoin && rows > 1 && length * largest <= SideBySide::mostBytes;
+  SideBySide::Source copies[] = {source.rows()...};
+  SideBySide together(length, rows, copies);
+  for (ptrdiff_t y = 0; areShort ? together.next() : y < rows; ++y)
+    [&]<size_t... j>(std::index_sequence<j...>) __attribute__((always_inline)) {
+      f(areShort ? together.length() : length, (areShort ? source.copied(copies[j]) : source.row(y))...);
+    }(std::index_sequence_for<S...>());
+}
+
 // scanRow over an image. The operation's lanes have room for Op::room blocks of each phase; op.empty() is called before
 // more come, and at the end. Where the order matters, every row goes from its first element to its last.
 template <class Layout, int N, bool inOrder = false, class Op, class... S>
 void scanImage(Op& op, VekImageSize roi, const S&... source) {
-  const size_t rowLength = (size_t)roi.width * Layout::channels;
-  const auto [length, rows] =
-      JoinedRows(rowLength, roi.height, !inOrder && (... && asSource(source).gapless(rowLength)));
   constexpr size_t blocks = (size_t)N * phasesOf<Layout::channels>;
   size_t room = Op::room;
-  for (ptrdiff_t y = 0; y < rows; ++y)
+  const auto scan = [&](size_t length, auto... row) {
     for (size_t i = 0; i < length;) {
       if (room == 0) op.empty(), room = Op::room;
       const size_t count = fitting(length - i, room, blocks);
-      scanRow<N, Layout::channels, Layout::colours>(op, count, asSource(source).row(y).from(i)...);
+      scanRow<N, Layout::channels, Layout::colours>(op, count, row.from(i)...);
       room -= (count + blocks - 1) / blocks;
       i += count;
     }
+  };
+  forEachRow<!inOrder>((size_t)roi.width * Layout::channels, roi.height, scan, asSource(source)...);
   op.empty();
 }
 

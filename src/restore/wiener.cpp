@@ -136,7 +136,7 @@ void sumWindowsOfBand(Band<Channels>& totals, int rows, size_t n, Image<const fl
       const size_t start = (size_t)first * Channels + i, valid = length - i;
       const auto whole = [=](ptrdiff_t r) { return load<4>(windows.row(r) + start); };
       const auto end = [=](ptrdiff_t r) {
-        return load<4>(RowSource<float>{windows.row(r) + start}.template first<4>(valid).elements);
+        return load<4>(RowSource<float>{windows.row(r) + start}.template repeated<4>(valid).elements);
       };
       Lanes<double, 4> sums[bandHeight];
       if (Channels == 4 || valid >= 4) sumBand<Term>(sums, rows, mask.height, whole);

@@ -66,12 +66,6 @@ struct Together : E... {
   VEK_INLINE void operator()(auto phase, int valid, const auto& x) { (E::operator()(phase, valid, x), ...); }
 };
 
-template <class Layout, class T>
-JoinedRows rowsFrom(Image<const T> src, VekImageSize roi, bool mayJoin) {
-  const size_t length = (size_t)roi.width * Layout::channels;
-  return {length, roi.height, mayJoin && asSource(src).gapless(length)};
-}
-
 // Some rows at a time: isDone(y) is asked after those from row y on, if they have changed anything.
 template <class Layout, class Op, class T>
 void scanInBands(Op& op, Image<const T> src, VekImageSize roi, auto isDone) {
@@ -80,10 +74,10 @@ void scanInBands(Op& op, Image<const T> src, VekImageSize roi, auto isDone) {
   Op seen = op;
   for (int32_t y = 0, height; y < roi.height; y += height) {
     height = std::min(most, roi.height - y);
-    const Image<const T> band = src.from(0, y);
-    const JoinedRows rows = rowsFrom<Layout>(band, {roi.width, height}, Op::mayRepeat);
-    for (int32_t i = 0; i < rows.count; ++i)
-      scanRow<Op::N, Layout::channels, Layout::colours>(op, rows.length, RowSource<T>{band.row(i)});
+    const auto scan = [&](size_t length, auto row) {
+      scanRow<Op::N, Layout::channels, Layout::colours>(op, length, row);
+    };
+    forEachRow<Op::mayRepeat>((size_t)roi.width * Layout::channels, height, scan, asSource(src.from(0, y)));
     if (op == seen) continue;
     if (isDone(y)) return;
     seen = op;
@@ -143,7 +137,8 @@ VekStatus extremeWithPlace(Layout, Image<const T> src, VekImageSize roi, T* valu
   for (int c = 0; c < Layout::colours; ++c) {
     // An infinity that no band changed may lie in any. Without a number, the first pixel counts.
     const Image<const T> from = src.from(0, bands[c]);
-    const JoinedRows rows = rowsFrom<Layout>(from, {roi.width, roi.height - bands[c]}, true);
+    const size_t length = (size_t)roi.width * channels;
+    const JoinedRows rows(length, roi.height - bands[c], asSource(from).gapless(length));
     int32_t y = 0;
     size_t i = rows.length;
     while (y < rows.count && (i = indexOf<channels>(values.of[c], c, from.row(y), rows.length)) == rows.length) ++y;

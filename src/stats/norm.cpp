@@ -43,6 +43,7 @@ class Largest {
  public:
   static constexpr int N = lanesAtOnce<M, Channels>;
   static constexpr size_t room = INT32_MAX;
+  static constexpr bool mayRepeat = true;
 
   VEK_INLINE void add(auto phase, int, const Lanes<M, N>& x) { largest_[phase()] = max(x, largest_[phase()]); }
   void empty() {}
@@ -148,6 +149,7 @@ template <class G>
 struct OfDistanceAndReference {
   static constexpr int N = G::N;
   static constexpr size_t room = G::room;
+  static constexpr bool mayRepeat = MayRepeat<G>;
   OfImages<G> distance, reference;
 
   VEK_INLINE void operator()(auto phase, int valid, const auto& a, const auto& b) {
@@ -186,8 +188,11 @@ void gatherAccurately(double* value, VekImageSize roi, Images... src) {
 
 // --- The norms ------------------------------------------------------------------------------------------------------
 
+// The last bits of these depend on the order.
 template <Norm norm, class T>
-bool wantsAccuracy(VekAccuracyHint hint) { return isFloat<T> && norm != Inf && hint == vekAccuracyHigh; }
+inline constexpr bool isSumOfFloats = isFloat<T> && norm != Inf;
+template <Norm norm, class T>
+bool wantsAccuracy(VekAccuracyHint hint) { return isSumOfFloats<norm, T> && hint == vekAccuracyHigh; }
 
 // Of one image, or of the difference of two.
 template <Norm norm, class Layout, class T, class... More>
@@ -204,7 +209,7 @@ void measure(double* result, VekImageSize roi, VekAccuracyHint hint, Image<const
       for (int c = 0; c < channels; ++c) result[c] += norms[c] * norms[c];
     }
   } else if (wantsAccuracy<norm, T>(hint)) {
-    if constexpr (isFloat<T> && norm != Inf) gatherAccurately<norm, Layout>(result, roi, src, second...);
+    if constexpr (isSumOfFloats<norm, T>) gatherAccurately<norm, Layout>(result, roi, src, second...);
   } else {
     // Squares of 16 bits fill 64 after so many; then the totals meet in doubles.
     constexpr int64_t most = norm == L2 && sizeof(T) == 2 ? 0x80010001 : INT64_MAX;
@@ -213,7 +218,7 @@ void measure(double* result, VekImageSize roi, VekAccuracyHint hint, Image<const
     for (int64_t y = 0; y < roi.height; y += band) {
       OfImages<Gathered<norm, T, channels, lanes>> gathered;
       const VekImageSize size = {roi.width, (int32_t)std::min(band, roi.height - y)};
-      scanImage<Layout, gathered.N, isFloat<T>>(gathered, size, src.from(0, y), second.from(0, y)...);
+      scanImage<Layout, gathered.N, isSumOfFloats<norm, T>>(gathered, size, src.from(0, y), second.from(0, y)...);
       for (int c = 0; c < channels; ++c) result[c] += gathered.value(c);
     }
   }
@@ -257,7 +262,7 @@ VekStatus inRelation(Layout, Image<const T> src, Image<const T> reference, VekIm
     measure<norm, Layout>(references, roi, hint, reference);
     measure<norm, Layout>(distances, roi, hint, src, reference);
   } else if (wantsAccuracy<norm, T>(hint)) {
-    if constexpr (isFloat<T> && norm != Inf && channels == 1) {
+    if constexpr (isSumOfFloats<norm, T> && channels == 1) {
       double sums[2][1] = {};
       for (ptrdiff_t y = 0; y < roi.height; ++y) {
         const auto a = src.row(y), b = reference.row(y);
@@ -268,7 +273,7 @@ VekStatus inRelation(Layout, Image<const T> src, Image<const T> reference, VekIm
     }
   } else {
     OfDistanceAndReference<Gathered<norm, T, channels, channels == 3 ? 12 : 4>> gathered;
-    scanImage<Layout, gathered.N, isFloat<T>>(gathered, roi, src, reference);
+    scanImage<Layout, gathered.N, isSumOfFloats<norm, T>>(gathered, roi, src, reference);
     for (int c = 0; c < channels; ++c)
       distances[c] = gathered.distance.value(c), references[c] = gathered.reference.value(c);
   }

@@ -94,8 +94,13 @@ void sumCounters(const uint32_t* counters, const HistogramSpec& spec, const VekH
     const int32_t* const levels = spec.levelsOf<int32_t>(block, c);
     int32_t i = placeOf<T>(levels, 0);
     for (int32_t k = 0; k + 1 < spec.levelCount[c]; ++k) {
-      uint32_t sum = 0;
-      for (const int32_t end = placeOf<T>(levels, k + 1); i < end; ++i) sum += loadOne(counters + i);
+      const int32_t end = placeOf<T>(levels, k + 1);
+      Lanes<uint32_t, 4> sums = {};
+      for (; i + 4 <= end; i += 4) sums = sums + load<4>(counters + i);
+      uint32_t each[4];
+      store(each, sums);
+      uint32_t sum = each[0] + each[1] + each[2] + each[3];
+      for (; i < end; ++i) sum += loadOne(counters + i);
       hist[c][k] = sum;
     }
   }
@@ -128,18 +133,18 @@ template <class Layout, class T>
     });
   };
   const size_t length = (size_t)roi.width * Layout::channels;
-  for (ptrdiff_t y = 0; y < roi.height; ++y) {
-    if constexpr (std::is_same_v<T, float>) {
-      countRow(src.row(y), length);
-    } else {
+  if constexpr (std::is_same_v<T, float>) {
+    for (ptrdiff_t y = 0; y < roi.height; ++y) countRow(src.row(y), length);
+  } else {
+    forEachRow<true>(length, roi.height, [&](size_t length, auto row) {
       constexpr size_t piece = 768;  // whole pixels, also of three channels
       float floats[piece];
       for (size_t i = 0, n; i < length; i += n) {
         n = std::min(piece, length - i);
-        mapRow<C1, 16>(ToFloat(), floats, n, RowSource<T>{src.row(y) + i});
+        mapRow<C1, 16>(ToFloat(), floats, n, row.from(i));
         countRow(floats, n);
       }
-    }
+    }, asSource(src));
   }
 }
 

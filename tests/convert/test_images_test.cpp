@@ -74,20 +74,21 @@ std::vector<T> ramp(DrawRamp<T> draw, VekImageSize size, float offset, float slo
 
 template <class T>
 void expectRamps(DrawRamp<T> c1, DrawRamp<T> c3, DrawRamp<T> c4, DrawRamp<T> ac4) {
-  const VekImageSize size = {1500, 5};
   const float ramps[][2] = {{-40000, 64}, {70000, -100}, {-3, 0.25f}, {2.5f, 0}, {300, 1}};
   for (const auto& [offset, slope] : ramps)
     for (VekRampAxis axis : {vekRampAlongX, vekRampAlongY, vekRampAlongXY}) {
-      const auto image = ramp(c1, size, offset, slope, axis);
-      for (int y = 0; y < size.height; ++y)
-        for (int x = 0; x < size.width; ++x) {
-          const double value = offset + slope * (axis == vekRampAlongX ? x : axis == vekRampAlongY ? y : x * y);
-          // Sums along x go to the even neighbour.
-          const double whole = axis == vekRampAlongX && slope != 0 ? std::nearbyint(value) : std::round(value);
-          const double expected = std::is_same_v<T, float> ? value : (double)clampTo<T>(whole);
-          ASSERT_EQ(image[y * size.width + x], expected)
-              << offset << " " << slope << " " << axis << ", at " << x << " " << y;
-        }
+      for (const VekImageSize size : {VekImageSize{1500, 5}, {3, 700}}) {
+        const auto image = ramp(c1, size, offset, slope, axis);
+        for (int y = 0; y < size.height; ++y)
+          for (int x = 0; x < size.width; ++x) {
+            const double value = offset + slope * (axis == vekRampAlongX ? x : axis == vekRampAlongY ? y : x * y);
+            // Sums along x go to the even neighbour.
+            const double whole = axis == vekRampAlongX && slope != 0 ? std::nearbyint(value) : std::round(value);
+            const double expected = std::is_same_v<T, float> ? value : (double)clampTo<T>(whole);
+            ASSERT_EQ(image[y * size.width + x], expected)
+                << offset << " " << slope << " " << axis << ", at " << x << " " << y;
+          }
+      }
       const auto in = [offset = offset, slope = slope, axis](DrawRamp<T> draw) {
         return [=](T* dst, int32_t stride, VekImageSize roi) { return draw(dst, stride, roi, offset, slope, axis); };
       };

@@ -45,6 +45,16 @@ TEST(Memory, FillsAnyNumberOfElementsAtAnyAddress) {
       }
 }
 
+TEST(Memory, RepeatsAnyNumberOfBytesAsFarAsWanted) {
+  const uint8_t bytes[] = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 22, 23, 24, 25};
+  for (size_t count = 1; count <= sizeof(bytes); ++count)
+    for (size_t length = count; length < 100; ++length) {
+      GuardedMemory dst(length, GuardedMemory::endsAtGuard);
+      vek::repeatBytes(bytes, count, dst.begin(), length);
+      for (size_t i = 0; i < length; ++i) ASSERT_EQ(dst.begin()[i], bytes[i % count]) << count << ", " << length;
+    }
+}
+
 // Larger than any cache, so that the streaming loops run.
 TEST(Memory, LargeBlocksAreWhole) {
   const size_t size = (160 << 20) + 5;

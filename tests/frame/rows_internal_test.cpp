@@ -11,6 +11,18 @@ Image<T> image(const kit::Picture<T>& picture) {
   return {picture.data(), picture.stride()};
 }
 
+// Also many rows that are shorter than a register.
+const std::vector<kit::Shape>& shapes() {
+  static const std::vector<kit::Shape> all = [] {
+    std::vector<kit::Shape> shapes = kit::shapes();
+    for (int width : {1, 2, 3, 5, 7, 15})
+      for (const auto edge : {kit::GuardedMemory::endsAtGuard, kit::GuardedMemory::beginsAtGuard})
+        shapes.push_back({width, 613, 7, edge});
+    return shapes;
+  }();
+  return all;
+}
+
 // dst = (src1 - src2) * constant, in lanes of the destination's type.
 struct Formula {
   VEK_INLINE auto operator()(auto a, auto b, auto constant) const { return (a - b) * constant; }
@@ -19,7 +31,7 @@ struct Formula {
 template <class T, class Layout>
 void expectMapped() {
   const T constant[4] = {2, 3, 5, 7};
-  for (const kit::Shape& shape : kit::shapes()) {
+  for (const kit::Shape& shape : shapes()) {
     const auto src = kit::Picture<T>::random(shape, Layout::channels, 1);
     auto dst = kit::Picture<T>::random(shape, Layout::channels, 2), expected = dst, inPlace = dst;
     expected.forEach([&](int x, int y, int c, T& value) {
@@ -52,12 +64,24 @@ TEST(Rows, RoomIsNotLostIn32Bits) {
   EXPECT_EQ(fitting<uint32_t>(100, 3, 32), 96u);
 }
 
+// A stride of 0 adds up the rows of another image.
+TEST(Rows, ThoseThatLieOnEachOtherAreWorkedOnInTurn) {
+  for (const kit::Shape& shape : shapes()) {
+    auto src = kit::Picture<uint32_t>::random(shape, 1, 1);
+    std::vector<uint32_t> sums(shape.width), expected(shape.width);
+    src.forEach([&](int x, int, int, uint32_t& value) { expected[x] += value; });
+    const Image<uint32_t> row = {sums.data(), 0};
+    mapImage<C1>([](auto a, auto b) { return a + b; }, shape.size(), row, row, image(src));
+    ASSERT_EQ(sums, expected) << shape;
+  }
+}
+
 struct Widened {
   VEK_INLINE auto operator()(auto a) const { return toFloat(a); }
 };
 
 TEST(Rows, MapsToAnotherElementType) {
-  for (const kit::Shape& shape : kit::shapes()) {
+  for (const kit::Shape& shape : shapes()) {
     const auto src = kit::Picture<uint8_t>::random(shape, 4, 1);
     auto dst = kit::Picture<float>::random(shape, 4, 2), expected = dst;
     expected.forEach([&](int x, int y, int c, float& value) { if (c < 3) value = src(x, y, c); });
@@ -89,7 +113,9 @@ TEST(Rows, LargeImagesAreWhole) {
 // The sums of each channel's values times its constant.
 template <int Channels>
 struct ChannelSums {
+  static constexpr size_t room = 5;
   uint32_t sums[Channels] = {};
+  void empty() {}
   template <int N>
   void operator()(auto phase, int valid, const Lanes<uint32_t, N>& a, const Lanes<uint32_t, N>& constant) {
     uint32_t values[N];
@@ -102,15 +128,17 @@ template <class Layout>
 void expectScanned() {
   constexpr int channels = Layout::channels;
   const uint32_t constant[4] = {2, 3, 5, 7};
-  for (const kit::Shape& shape : kit::shapes()) {
+  for (const kit::Shape& shape : shapes()) {
     auto src = kit::Picture<uint32_t>::random(shape, channels, 1);
     uint32_t expected[channels] = {};
     src.forEach([&](int, int, int c, uint32_t& value) { expected[c] += value * constant[c]; });
-    ChannelSums<channels> op;
-    const auto constants = perChannel<Layout>(constant);
-    for (int y = 0; y < shape.height; ++y)
-      scanRow<4, channels>(op, shape.width * channels, RowSource<uint32_t>{image(src).row(y)}, constants.row(y));
-    for (int c = 0; c < channels; ++c) ASSERT_EQ(op.sums[c], expected[c]) << shape;
+    ChannelSums<channels> together, inOrder;
+    scanImage<Layout, 4>(together, shape.size(), image(src), perChannel<Layout>(constant));
+    scanImage<Layout, 4, true>(inOrder, shape.size(), image(src), perChannel<Layout>(constant));
+    for (int c = 0; c < channels; ++c) {
+      ASSERT_EQ(together.sums[c], expected[c]) << shape;
+      ASSERT_EQ(inOrder.sums[c], expected[c]) << shape;
+    }
   }
 }
 
