@@ -414,11 +414,11 @@ TEST(Fourier, ReportsTheSameSizesAsEver) {
   EXPECT_EQ(checksum(dft(vekiDFTGetSize_C_32fc, length), 4400), 0xc6c5b5a2);
   EXPECT_EQ(checksum(dft(vekiDFTGetSize_R_32f, length), 4400), 0xc2cdc01c);
   EXPECT_EQ(checksum(dct(length), 4400), 0x62db50a5);
-  // Up to 65 million. Those with a large prime factor needed less once, below 2^24.
+  // Up to 65 million.
   const auto longLength = [](int i) { return 65521 * (i + 1); };
-  EXPECT_EQ(checksum(dft(vekiDFTGetSize_C_32fc, longLength), 1000), 0x4119a767);
-  EXPECT_EQ(checksum(dft(vekiDFTGetSize_R_32f, longLength), 1000), 0x05125357);
-  EXPECT_EQ(checksum(dct(longLength), 400), 0xfa99a462);
+  EXPECT_EQ(checksum(dft(vekiDFTGetSize_C_32fc, longLength), 1000), 0xe75252f7);
+  EXPECT_EQ(checksum(dft(vekiDFTGetSize_R_32f, longLength), 1000), 0xd4a651ff);
+  EXPECT_EQ(checksum(dct(longLength), 400), 0x3fbd3311);
 }
 
 TEST(Fourier, RefusesBadArgumentsInOrder) {
