@@ -30,8 +30,8 @@ Axis::Axis(AxisKind kind, int32_t length, const float* tables)
   cosineRoots_ = take(kind == AxisKind::cosine ? length / 2 + 1 : 0);
 }
 
-void Axis::fill(float* tables, float* memory) const {
-  plan_.fill(tables, memory);
+void Axis::fill(float* tables) const {
+  plan_.fill(tables);
   const Axis axis(kind_, length_, tables);
   // Roots from `from` up to the table that follows.
   const auto write = [&](const float* from, size_t count, int64_t distance, int64_t n) {

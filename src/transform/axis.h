@@ -19,8 +19,7 @@ class Axis {
 
   int32_t length() const { return length_; }
   size_t tableSize() const { return tableSize_; }  // in floats
-  // With half the memory for a sequence, if the plan is a quick convolution.
-  void fill(float* tables, float* memory) const;
+  void fill(float* tables) const;
   const Plan& plan() const { return plan_; }
   // As many sequences as transforms take at a time, at most: quick convolutions take two of an odd number of real
   // values.
@@ -106,7 +105,7 @@ void Axis::transformComplex(const In& in, const Out& out, float factor, float* m
   constexpr int N = In::lanes;
   for (int32_t i = 0; i < length_; ++i) in.pair(i).template store<inverse>(memory + (size_t)2 * N * i);
   transformEven<N>(memory);
-  Places place(plan_);
+  Places place = plan_.places();
   for (int32_t i = 0; i < length_; ++i, ++place)
     out.setPair(i, Complex<N>::template load<inverse>(memory + 2 * N * *place) * factor);
 }
@@ -118,7 +117,7 @@ void Axis::split(float* memory) const {
   const int32_t half = length_ / 2;
   const auto first = Complex<N>::load(memory) * 2;
   Complex<N>{first.re + first.im, first.re - first.im}.store(memory);
-  Places up(plan_), down(plan_);
+  Places up = plan_.places(), down = plan_.places();
   ++up, --down;
   for (int32_t k = 1; 2 * k < half; ++k, ++up, --down) {
     float *const low = memory + 2 * N * *up, *const high = memory + 2 * N * *down;
@@ -157,7 +156,7 @@ float* Axis::transformOdd(float* memory) const {
   } else {
     for (size_t i = 0; i < (size_t)length_; ++i) store(memory + 2 * i, load<2>(memory + 4 * i));
     plan_.transform<1>(memory);
-    float* const spectra = memory + plan_.memorySize(1) / 2;
+    float* const spectra = memory + 2 * (size_t)length_;
     for (int32_t k = 0; k <= pairsOf(length_); ++k) {
       const auto a = Complex<1>::load(memory + 2 * (size_t)k);
       const auto b = conjugate(Complex<1>::load(memory + 2 * (size_t)(k == 0 ? 0 : length_ - k)));
@@ -181,7 +180,7 @@ float* Axis::transformHalf(float* memory) const {
     plan_.transform<N>(memory);
     return memory;
   } else {
-    float* const other = memory + plan_.memorySize(1) / 2;
+    float* const other = memory + 2 * (size_t)length_;
     std::copy_n(memory, 2 * (size_t)length_ + 2, other);
     for (int32_t k = 0; k <= pairsOf(length_); ++k) {
       const auto part = [=](int i) { return load<1>(other + 4 * (size_t)k + i); };
@@ -214,7 +213,7 @@ void Axis::forwardReal(const In& in, const Out& out, float factor, float* memory
   const auto first = Complex<N>::load(memory) * factor;
   out.setOne(0, first.re);
   const Out pairs = out.from(1);
-  Places place(plan_);
+  Places place = plan_.places();
   for (int32_t k = 0; k < pairsOf(length_); ++k) {
     ++place;
     pairs.setPair(k, Complex<N>::load(memory + 2 * N * *place) * factor);
@@ -234,7 +233,7 @@ void Axis::inverseReal(const In& in, const Out& out, float factor, float* memory
   } else {
     memory = transformHalf<N>(memory);
   }
-  Places place(plan_);
+  Places place = plan_.places();
   for (int32_t i = 0; i < plan_.length(); ++i, ++place) {
     const auto value = Complex<N>::template load<true>(memory + 2 * N * *place) * factor;
     if (isEven()) out.setPair(i, value);
@@ -269,7 +268,7 @@ void Axis::forwardCosine(const In& in, const Out& out, float* memory) const {
   }
 
   const float twice = isEven() ? 1 : 2;
-  Places at(plan_);
+  Places at = plan_.places();
   (Complex<N>::load(memory) * (isEven() ? scaleOfMean_ * 0.5f : scaleOfMean_)).store(memory);
   for (int32_t k = 1; k <= pairsOf(length_); ++k) {
     ++at;
@@ -278,7 +277,7 @@ void Axis::forwardCosine(const In& in, const Out& out, float* memory) const {
   }
 
   // `at` is that of the last pair now.
-  Places up(plan_);
+  Places up = plan_.places();
   const auto next = [&](int32_t i) {
     if (i == 0) return load<N>(memory);
     if (i <= pairsOf(length_)) return ++up, load<N>(memory + 2 * N * *up);
@@ -322,7 +321,7 @@ void Axis::inverseCosine(const In& in, const Out& out, float* memory) const {
     memory = transformHalf<N>(memory);
   }
 
-  Places up(plan_), down(plan_);
+  Places up = plan_.places(), down = plan_.places();
   const auto value = [&](const Places& at) { return Complex<N>::template load<true>(memory + 2 * N * *at); };
   if (isEven()) {
     for (int32_t i = 0; i < length_ / 2; i += 2, ++up) {

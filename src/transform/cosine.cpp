@@ -62,7 +62,7 @@ VekStatus init(VekDct2DSpec* caller, VekImageSize size, const uint8_t* initBuffe
     const auto fill = [&](int32_t length) {
       const Axis axis(AxisKind::cosine, length, nullptr);
       const Table<float> table = parts.take<float>(axis.tableSize(), 16);
-      axis.fill(table.in(spec), alignUp<float>(initBuffer, 64));
+      axis.fill(table.in(spec));
       return table;
     };
     spec.rows = fill(size.width);

@@ -54,7 +54,7 @@ void transformInPlace(const Axis& axis, const float* src, float* dst, float fact
   const int32_t n = axis.length();
   for (int32_t i = 0; i < n; ++i) Complex<1>::load(src + 2 * (size_t)i).template store<inverse>(dst + 2 * (size_t)i);
   axis.plan().transform<1>(dst);
-  Places place(axis.plan());
+  Places place = axis.plan().places();
   for (int32_t i = 0; i < n; ++i, ++place) {
     if ((size_t)i > *place) continue;
     float *const a = dst + 2 * (size_t)i, *const b = dst + 2 * *place;
@@ -201,7 +201,7 @@ bool isScaling(VekTransformScaling scaling) {
 }
 
 // The tag comes last, so that no operation takes what an initialisation has left unfinished.
-void initSpec(void* caller, const uint8_t* initBuffer, uint32_t tag, VekImageSize size, Values values,
+void initSpec(void* caller, uint32_t tag, VekImageSize size, Values values,
               VekTransformScaling scaling, int64_t workSize, ToldSize told) {
   FourierSpec& spec = *alignUp<FourierSpec>(caller, 64);
   spec = {0, size.width, size.height, scaling, (uint32_t)workSize, {}, {}, {}};
@@ -209,7 +209,7 @@ void initSpec(void* caller, const uint8_t* initBuffer, uint32_t tag, VekImageSiz
   const auto fill = [&](AxisKind kind, int32_t length) {
     const Axis axis(kind, length, nullptr);
     const Table<float> table = parts.take<float>(axis.tableSize(), 16);
-    axis.fill(table.in(spec), alignUp<float>(initBuffer, 64));
+    axis.fill(table.in(spec));
     return table;
   };
   const AxisKind kind = values == Values::real ? AxisKind::real : AxisKind::complex;
@@ -266,7 +266,7 @@ VekStatus initFft(int32_t orderX, int32_t orderY, Values values, VekTransformSca
   if (Check check = statusOfInit(axes, initBuffer)) return check;
   const BlockSizes blocks = blocksOf(size, values, axes), told = toldSizes(blocks);
   if (!areReportable(told)) return vekStatusTransformOrderTooLarge;
-  initSpec(spec, initBuffer, values == Values::real ? realFftTag : complexFftTag, size, values, scaling, blocks.work,
+  initSpec(spec, values == Values::real ? realFftTag : complexFftTag, size, values, scaling, blocks.work,
            told.spec);
   return vekStatusOk;
 }
@@ -301,7 +301,7 @@ VekStatus initDft(VekImageSize size, Values values, VekTransformScaling scaling,
   if (Check check = statusOfInit(axes, initBuffer)) return check;
   const BlockSizes blocks = blocksOf(size, values, axes), told = toldSizes(blocks);
   if (!areReportable(told)) return vekStatusInvalidSize;
-  initSpec(spec, initBuffer, values == Values::real ? realDftTag : complexDftTag, size, values, scaling, blocks.work,
+  initSpec(spec, values == Values::real ? realDftTag : complexDftTag, size, values, scaling, blocks.work,
            told.spec);
   return vekStatusOk;
 }

@@ -17,6 +17,12 @@ namespace vek {
 template <int N>
 VEK_INLINE Complex<N> inAllLanes(const float* from) { return {broadcast<N>(from[0]), broadcast<N>(from[1])}; }
 
+template <bool isExchanged, int N>
+VEK_INLINE Complex<N> exchanged(const Complex<N>& z) {
+  if constexpr (isExchanged) return {z.im, z.re};
+  else return z;
+}
+
 // Four complex values of one sequence, whose parts are side by side.
 VEK_INLINE Complex<4> loadFour(const float* from) { return load<4>(reinterpret_cast<const Complex32f*>(from)); }
 VEK_INLINE void storeFour(float* to, const Complex<4>& z) { storePixels<C1>(reinterpret_cast<Complex32f*>(to), z); }

@@ -1,6 +1,5 @@
 // What the transforms keep in specs and work buffers, against the sizes that callers are told.
 #include <bit>
-#include <vector>
 
 #include "frame/spec.h"
 #include "kit/picture.h"
@@ -15,7 +14,6 @@ void checkRoom(AxisKind kind, int32_t n, const BlockSizes& sizes) {
   const Axis axis(kind, n, nullptr);
   SCOPED_TRACE(testing::Message() << "length " << n << ", kind " << (int)kind);
   EXPECT_LE((int64_t)axis.tableSize() * 4, padded(sizes.spec, 64));
-  EXPECT_LE(axis.plan().isConvolution() && axis.takesRows() ? axis.memorySize(1) / 2 : 0, sizes.init);
   const int64_t rows = sizes.work + (kind == AxisKind::complex ? 0 : 16ll * n);
   if (axis.takesRows() && n > 50) {
     EXPECT_LE(axis.rowMemorySize(1), rows);
@@ -44,30 +42,6 @@ TEST(TransformBlocks, HaveRoomForTablesAndSequences) {
     checkRoom(AxisKind::complex, 1 << order, fftBlocks(order, Values::complex));
     checkRoom(AxisKind::real, 1 << order, fftBlocks(order, Values::real));
     check(1 << order);
-  }
-}
-
-// The longest convolutions, for which images would be too large here.
-template <int N>
-void expectSameInPlace(int32_t n) {
-  const auto transformed = [=](int32_t mostQuicklyConvolved) {
-    const Plan sizes(n, nullptr, mostQuicklyConvolved);
-    std::vector<float> tables(sizes.tableSize()), data(sizes.memorySize(N));
-    sizes.fill(tables.data(), data.data());
-    for (int32_t i = 0; i < 2 * N * n; ++i) data[i] = (float)(i * 37ll % 101 - 50);
-    Plan(n, tables.data(), mostQuicklyConvolved).transform<N>(data.data());
-    data.resize((size_t)2 * N * n);
-    return data;
-  };
-  const auto quick = transformed(n), inPlace = transformed(n - 1);
-  for (size_t i = 0; i < quick.size(); ++i)
-    ASSERT_NEAR(inPlace[i], quick[i], 1e-4 * n) << n << ", " << N << " lanes, " << i;
-}
-
-TEST(Plans, ConvolveInPlaceWithTheSameResults) {
-  for (const int32_t n : {53, 127, 1031, 4099}) {
-    expectSameInPlace<1>(n);
-    expectSameInPlace<4>(n);
   }
 }
 
