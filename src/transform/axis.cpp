@@ -74,7 +74,7 @@ VEK_INLINE void forFours(int32_t first, int32_t end, const F& f) {
 }  // namespace
 
 void Axis::forwardTwoRows(Image<const float> in, Image<float> out, float factor, float* memory) const {
-  float* const both = memory + plan_.memorySize(1);
+  float* const both = memory + plan_.rowMemorySize(1);
   forFours(0, length_, [&](int32_t i) { storeFour(both + 2 * i, {load<4>(in.row(0) + i), load<4>(in.row(1) + i)}); });
   plan_.transformRows<false>({both, 0}, {both, 0}, 1, 1, memory);
   for (int y = 0; y < 2; ++y) storeOne(out.row(y), both[y] * factor);
@@ -87,7 +87,7 @@ void Axis::forwardTwoRows(Image<const float> in, Image<float> out, float factor,
 }
 
 void Axis::inverseTwoRows(Image<const float> in, Image<float> out, float factor, float* memory) const {
-  float* const both = memory + plan_.memorySize(1);
+  float* const both = memory + plan_.rowMemorySize(1);
   const float *const first = in.row(0) - 1, *const second = in.row(1) - 1;
   for (int y = 0; y < 2; ++y) both[y] = loadOne(in.row(y));
   forFours(1, pairsOf(length_) + 1, [&](int32_t k) {
@@ -109,7 +109,7 @@ void Axis::forwardRealRows(Image<const float> in, Image<float> out, int count, f
     return forwardReal(OneSequence{in.data, 4, 8}, OneSequence{out.data, 4, 8}, factor, memory);
   }
   const int32_t half = length_ / 2;
-  float* const spectra = memory + plan_.memorySize(count);
+  float* const spectra = memory + plan_.rowMemorySize(count);
   const Image<float> pairs = {spectra, (ptrdiff_t)sizeof(float) * length_};
   plan_.transformRows<false>(in, pairs, count, 1, memory);
   factor *= 0.5f;
@@ -136,7 +136,7 @@ void Axis::inverseRealRows(Image<const float> in, Image<float> out, int count, f
     return inverseReal(OneSequence{in.data, 4, 8}, OneSequence{out.data, 4, 8}, factor, memory);
   }
   const int32_t half = length_ / 2;
-  float* const spectra = memory + plan_.memorySize(count);
+  float* const spectra = memory + plan_.rowMemorySize(count);
   const Image<float> pairs = {spectra, (ptrdiff_t)sizeof(float) * length_};
   for (int y = 0; y < count; ++y) {
     const float* const from = in.row(y) - 1;

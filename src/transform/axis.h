@@ -21,16 +21,17 @@ class Axis {
   size_t tableSize() const { return tableSize_; }  // in floats
   void fill(float* tables) const;
   const Plan& plan() const { return plan_; }
-  // As many sequences as transforms take at a time, at most: quick convolutions take two of an odd number of real
+  // As many sequences as transforms take at a time, at most: convolutions take two of an odd number of real
   // values.
   int lanes(int most) const {
-    return most >= 1 && kind_ != AxisKind::complex && !isEven() && plan_.isConvolution() && takesRows() ? 2 : most;
+    return most >= 1 && kind_ != AxisKind::complex && !isEven() && plan_.isConvolution() ? 2 : most;
   }
   // Bytes of memory for that.
   int64_t memorySize(int lanes) const { return (int64_t)sizeof(float) * plan_.memorySize(lanes); }
   // And for so many rows that are transformed by themselves; real values have their pairs' spectrum there, too.
   int64_t rowMemorySize(int count) const {
-    return memorySize(count) + (kind_ == AxisKind::complex ? 0 : (int64_t)sizeof(float) * length_ * count);
+    const size_t spectra = kind_ == AxisKind::complex ? 0 : (size_t)length_ * count;
+    return (int64_t)sizeof(float) * (plan_.rowMemorySize(count) + spectra);
   }
 
   // As many sequences as there are lanes. Results are multiplied by `factor`.

@@ -54,14 +54,6 @@ VEK_INLINE void join(const Complex<N> (&x)[4], const RootAndSquare<N>& r, Comple
   b = {even.im - odd.re, even.re + odd.im};
 }
 
-VEK_INLINE void transposeFour(Complex<4> (&x)[4]) {
-  Lanes<float, 4> re[] = {x[0].re, x[1].re, x[2].re, x[3].re}, im[] = {x[0].im, x[1].im, x[2].im, x[3].im};
-  transpose(re);
-  transpose(im);
-  VEK_UNROLL
-  for (int i = 0; i < 4; ++i) x[i] = {re[i], im[i]};
-}
-
 }  // namespace
 
 Chirp::Chirp(int32_t length, const float* tables)
@@ -71,17 +63,18 @@ Chirp::Chirp(int32_t length, const float* tables)
     tableSize_ += 2 * values;
     return tables ? tables + start : nullptr;
   };
-  roots_ = take(quarter() + 7);
+  roots_ = take(rootCount());
   chirp_ = take(length);
   spectrum_ = take(paddedLength());
 }
 
-// Of value i in all lanes, or of values i to i + 3. Their squares come at twice the index, a quarter turn less from the
-// second half on.
+// Of value i in all lanes, or of values i to i + 3. The square of a root is the one of twice its index; from half of the
+// table on, that less the table's length, and turned.
 template <int N, bool isSame>
 VEK_INLINE auto Chirp::rootsOf(int32_t i) const {
-  const bool isTurned = 2 * i >= quarter();
-  const float *const root = roots_ + 2 * (size_t)i, *const square = roots_ + 4 * (size_t)i - (isTurned ? 2 * quarter() : 0);
+  const bool isTurned = 2 * (i / 4 * 4) >= quarter();
+  const float* const root = roots_ + 2 * (size_t)i;
+  const float* const square = root + 2 * (ptrdiff_t)(i - (isTurned ? quarter() : 0));
   RootAndSquare<N> r;
   if constexpr (isSame) r = {inAllLanes<N>(root), inAllLanes<N>(square)};
   else r = {loadFour(root), loadEvenFour(square)};
@@ -95,7 +88,7 @@ void Chirp::fill(float* tables) const {
   float* const roots = tables + (filled.roots_ - tables);
   float* const chirp = tables + (filled.chirp_ - tables);
   float* const spectrum = tables + (filled.spectrum_ - tables);
-  for (int32_t i = 0; i < quarter() + 7; ++i) writeRoot(i, paddedLength(), roots + 2 * (size_t)i);
+  for (int32_t i = 0; i < rootCount(); ++i) writeRoot(i, paddedLength(), roots + 2 * (size_t)i);
   for (int64_t i = 0; i < length_; ++i) writeRoot(i * i % (2ll * length_), 2ll * length_, chirp + 2 * i);
 
   // The conjugate chirp lies around index 0.
@@ -119,80 +112,103 @@ void Chirp::fill(float* tables) const {
   filled.quarter_.transform<4>(spectrum);
 }
 
+// --- One row, whose quarters are in the lanes ---------------------------------------------------------------------
+
+namespace {
+
+// Four values of a row that has `count` left, and zeros beyond its end.
+VEK_INLINE Complex<4> loadUpTo(int32_t count, const float* from) {
+  if (count >= 4) return loadFour(from);
+  float values[8] = {};
+  std::copy_n(from, 2 * std::max(count, 0), values);
+  return loadFour(values);
+}
+VEK_INLINE void storeUpTo(int32_t count, float* to, const Complex<4>& x) {
+  if (count >= 4) return storeFour(to, x);
+  float values[8];
+  storeFour(values, x);
+  std::copy_n(values, 2 * std::max(count, 0), to);
+}
+
+VEK_INLINE void transpose(Complex<4> (&x)[4]) {
+  Lanes<float, 4> re[] = {x[0].re, x[1].re, x[2].re, x[3].re}, im[] = {x[0].im, x[1].im, x[2].im, x[3].im};
+  transpose(re);
+  transpose(im);
+  VEK_UNROLL
+  for (int i = 0; i < 4; ++i) x[i] = {re[i], im[i]};
+}
+
+}  // namespace
+
 template <bool inverse>
 void Chirp::transformRow(const float* from, float* to, float factor, float* memory) const {
-  const auto four = [&](int32_t i) {
-    float rest[8] = {};
-    if (i + 4 > length_) std::copy(from + 2 * (size_t)std::min(i, length_), from + 2 * (size_t)length_, rest);
-    const Complex<4> x = exchanged<inverse>(loadFour(i + 4 > length_ ? rest : from + 2 * (size_t)i));
-    return multiply(x, loadFour(chirp_ + 2 * (size_t)i));
+  const auto chirp = [&](int32_t i) { return loadFour(chirp_ + 2 * (size_t)i); };
+  const auto get = [&](int32_t i) {
+    return multiply(exchanged<inverse>(loadUpTo(length_ - i, from + 2 * (size_t)i)), chirp(i));
   };
-  for (int32_t i = 0; i < quarter(); i += 4) {
+  const auto put = [&](int32_t i, const Complex<4>& x) {
+    storeUpTo(length_ - i, to + 2 * (size_t)i, exchanged<inverse>(multiply(x, chirp(i)) * factor));
+  };
+  const int32_t quarter = this->quarter();
+  for (int32_t i = 0; i < quarter; i += 4) {
     Complex<4> x[4];
-    split(four(i), four(i + quarter()), rootsOf<4, false>(i), x);
-    transposeFour(x);
+    split(get(i), get(i + quarter), rootsOf<4, false>(i), x);
+    transpose(x);
     for (int k = 0; k < 4; ++k) x[k].store(memory + 8 * (size_t)(i + k));
   }
   quarter_.thereAndBack(memory, [=, this](float* data, int32_t count) {
-    const float* spectrum = spectrum_ + (data - memory);
-    for (; count > 0; --count, data += 8, spectrum += 8)
-      multiply(Complex<4>::load(data), Complex<4>::load(spectrum)).store<true>(data);
+    const float* by = spectrum_ + (data - memory);
+    for (; count > 0; --count, data += 8, by += 8)
+      multiply(Complex<4>::load(data), Complex<4>::load(by)).store<true>(data);
   });
-  const auto put = [&](int32_t i, const Complex<4>& x) {
-    const Complex<4> result = exchanged<inverse>(multiply(x, loadFour(chirp_ + 2 * (size_t)i)) * factor);
-    if (i + 4 <= length_) return storeFour(to + 2 * (size_t)i, result);
-    float rest[8];
-    storeFour(rest, result);
-    std::copy_n(rest, 2 * std::max(0, length_ - i), to + 2 * (size_t)i);
-  };
-  for (int32_t i = 0; i < quarter(); i += 4) {
+  for (int32_t i = 0; i < quarter; i += 4) {
     Complex<4> x[4], a, b;
     for (int k = 0; k < 4; ++k) x[k] = Complex<4>::load(memory + 8 * (size_t)(i + k));
-    transposeFour(x);
+    transpose(x);
     join(x, rootsOf<4, false>(i), a, b);
     put(i, a);
-    put(i + quarter(), b);
+    put(i + quarter, b);
   }
 }
 
-template <class Get, class Put>
-VEK_INLINE void Chirp::transformLanes(const Get& get, const Put& put, float* memory) const {
-  const auto chirp = [&](int32_t i) { return inAllLanes<4>(chirp_ + 2 * (size_t)i); };
-  const size_t distance = 8 * (size_t)quarter();
-  for (int32_t i = 0; i < quarter(); ++i) {
-    const int32_t next = i + quarter();
-    const Complex<4> zero = {broadcast<4>(0.0f), broadcast<4>(0.0f)};
-    Complex<4> x[4];
-    split(multiply(get(i), chirp(i)), next < length_ ? multiply(get(next), chirp(next)) : zero,
-          rootsOf<4, true>(i), x);
-    for (int k = 0; k < 4; ++k) x[k].store(memory + 8 * (size_t)i + distance * k);
-  }
-  for (int k = 0; k < 4; ++k) {
-    float* const start = memory + distance * k;
-    quarter_.thereAndBack(start, [=, this](float* data, int32_t count) {
-      const float* spectrum = spectrum_ + (data - start) + k;
-      for (; count > 0; --count, data += 8, spectrum += 8) {
-        const Complex<4> by = {broadcast<4>(spectrum[0]), broadcast<4>(spectrum[4])};
-        multiply(Complex<4>::load(data), by).store<true>(data);
-      }
-    });
-  }
-  for (int32_t i = 0; i < quarter(); ++i) {
-    Complex<4> x[4], a, b;
-    for (int k = 0; k < 4; ++k) x[k] = Complex<4>::load(memory + 8 * (size_t)i + distance * k);
-    join(x, rootsOf<4, true>(i), a, b);
-    put(i, multiply(a, chirp(i)));
-    if (i + quarter() < length_) put(i + quarter(), multiply(b, chirp(i + quarter())));
-  }
+template <bool inverse>
+void Chirp::transformRows(Image<const float> in, Image<float> out, int count, float factor, float* memory) const {
+  for (int y = 0; y < count; ++y) transformRow<inverse>(in.row(y), out.row(y), factor, memory);
 }
+template void Chirp::transformRows<false>(Image<const float>, Image<float>, int, float, float*) const;
+template void Chirp::transformRows<true>(Image<const float>, Image<float>, int, float, float*) const;
 
 template <>
 void Chirp::transform<1>(float* data) const { transformRow<false>(data, data, 1, data + 2 * (size_t)length_); }
 
-template <>
-void Chirp::transform<4>(float* data) const {
-  transformLanes([=](int32_t i) { return Complex<4>::load(data + 8 * (size_t)i); },
-                 [=](int32_t i, const Complex<4>& x) { x.store(data + 8 * (size_t)i); }, data);
+// --- Four sequences, whose quarters lie one behind the other --------------------------------------------------------
+
+template <class Get, class Put>
+VEK_INLINE void Chirp::transformLanes(const Get& get, const Put& put, float* memory) const {
+  const int32_t quarter = this->quarter();
+  const auto chirp = [&](int32_t i) { return inAllLanes<4>(chirp_ + 2 * (size_t)i); };
+  const auto at = [=](int32_t i, int k) { return memory + 8 * (i + (size_t)quarter * k); };
+  for (int32_t i = 0; i < quarter; ++i) {
+    const int32_t next = i + quarter;
+    const Complex<4> zero = {broadcast<4>(0.0f), broadcast<4>(0.0f)};
+    Complex<4> x[4];
+    split(multiply(get(i), chirp(i)), multiply(next < length_ ? get(next) : zero, chirp(next)), rootsOf<4, true>(i), x);
+    for (int k = 0; k < 4; ++k) x[k].store(at(i, k));
+  }
+  for (int k = 0; k < 4; ++k) {
+    quarter_.thereAndBack(at(0, k), [=, this](float* data, int32_t count) {
+      const float* by = spectrum_ + (data - at(0, k)) + k;
+      for (; count > 0; --count, data += 8, by += 8)
+        multiply(Complex<4>::load(data), {broadcast<4>(by[0]), broadcast<4>(by[4])}).template store<true>(data);
+    });
+  }
+  for (int32_t i = 0; i < quarter; ++i) {
+    Complex<4> x[4], a, b;
+    for (int k = 0; k < 4; ++k) x[k] = Complex<4>::load(at(i, k));
+    join(x, rootsOf<4, true>(i), a, b);
+    put(i, multiply(a, chirp(i)));
+    if (i + quarter < length_) put(i + quarter, multiply(b, chirp(i + quarter)));
+  }
 }
 
 template <bool inverse>
@@ -207,11 +223,10 @@ template void Chirp::transformColumns<false>(const FourColumns<const float>*, co
 template void Chirp::transformColumns<true>(const FourColumns<const float>*, const FourColumns<float>*, int, float,
                                             float*) const;
 
-template <bool inverse>
-void Chirp::transformRows(Image<const float> in, Image<float> out, int count, float factor, float* memory) const {
-  for (int y = 0; y < count; ++y) transformRow<inverse>(in.row(y), out.row(y), factor, memory);
+template <>
+void Chirp::transform<4>(float* data) const {
+  transformLanes([=](int32_t i) { return Complex<4>::load(data + 8 * (size_t)i); },
+                 [=](int32_t i, const Complex<4>& x) { x.store(data + 8 * (size_t)i); }, data);
 }
-template void Chirp::transformRows<false>(Image<const float>, Image<float>, int, float, float*) const;
-template void Chirp::transformRows<true>(Image<const float>, Image<float>, int, float, float*) const;
 
 }  // namespace vek

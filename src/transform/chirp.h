@@ -16,9 +16,11 @@ class Chirp {
   int32_t length() const { return length_; }
   size_t tableSize() const { return tableSize_; }
   void fill(float* tables) const;
+  // A single sequence has its values there, too.
   size_t memorySize(int count) const {
-    return count == 1 ? 2 * ((size_t)paddedLength() + length_) : 2 * (size_t)paddedLength() * count;
+    return count == 1 ? 2 * (size_t)length_ + rowMemorySize(1) : 2 * (size_t)paddedLength() * count;
   }
+  size_t rowMemorySize(int) const { return 2 * (size_t)paddedLength(); }
   template <int N>
   void transform(float* data) const;
   bool takesImages() const { return true; }
@@ -38,13 +40,15 @@ class Chirp {
   template <int N, bool isSame>
   auto rootsOf(int32_t i) const;
 
+  // A few more than a quarter of them, as the last four of the squares' first half go beyond it.
+  int32_t rootCount() const { return quarter() + 6; }
   int32_t quarter() const { return quarter_.length(); }
   int32_t paddedLength() const { return 4 * quarter(); }
 
   int32_t length_;
   Passes quarter_;
   size_t tableSize_;
-  const float* roots_;     // exp(-2 pi i k / paddedLength) for a quarter of them
+  const float* roots_;     // exp(-2 pi i k / paddedLength)
   const float* chirp_;
   const float* spectrum_;  // of the conjugate chirp, where the passes leave it, with quarters in lanes
 };

@@ -23,7 +23,7 @@ class SequenceMemory {
       rows = 2;
     } else {
       const int64_t near = std::min<int64_t>(size, 16384);  // in the nearest cache
-      while (rows < Plan::mostRows && axis.rowMemorySize(rows + 1) <= near) ++rows;
+      while (rows < Passes::mostRows && axis.rowMemorySize(rows + 1) <= near) ++rows;
     }
   }
   operator float*() const { return memory_; }

@@ -316,7 +316,7 @@ template void Passes::transformColumns<true>(const FourColumns<const float>*, co
 template <bool inverse>
 void Passes::transformRows(Image<const float> in, Image<float> out, int count, float factor, float* memory) const {
   // Registers hold the same value of the four parts; those of the rows lie side by side.
-  FourColumns<const float> rows[4];
+  FourColumns<const float> rows[mostRows];
   for (int y = 0; y < count; ++y) rows[y] = {in.row(y), 8 * sizeof(float)};
   passesFrom<inverse>(rows, count, true, memory);
 

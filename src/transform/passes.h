@@ -31,6 +31,7 @@ class Passes {
   void fill(float* tables) const;
   // Floats of memory for so many sequences at a time.
   size_t memorySize(int count) const { return 2 * (size_t)length_ * count; }
+  size_t rowMemorySize(int count) const { return memorySize(count); }  // for rows of images
 
   // N is 1 or 4.
   template <int N>
@@ -43,9 +44,10 @@ class Passes {
   template <bool inverse>
   void transformColumns(const FourColumns<const float>* in, const FourColumns<float>* out, int count, float factor,
                         float* memory) const;
-  // Up to four rows of them.
+  // Up to `mostRows` rows of them.
   template <bool inverse>
   void transformRows(Image<const float> in, Image<float> out, int count, float factor, float* memory) const;
+  static constexpr int mostRows = 4;
 
   // Transforms four sequences, calls middle(some of the values, their number) until it has had all, and takes the
   // passes back from the last to the first, after which the values are in order. Lengths have no prime factors above 5,

@@ -23,6 +23,7 @@ class Plan {
   size_t tableSize() const { return visit([](const auto& way) { return way.tableSize(); }); }
   void fill(float* tables) const { visit([=](const auto& way) { way.fill(tables); }); }
   size_t memorySize(int count) const { return visit([=](const auto& way) { return way.memorySize(count); }); }
+  size_t rowMemorySize(int count) const { return visit([=](const auto& way) { return way.rowMemorySize(count); }); }
   bool takesImages() const { return visit([](const auto& way) { return way.takesImages(); }); }
 
   template <int N>
@@ -36,7 +37,6 @@ class Plan {
   void transformRows(Image<const float> in, Image<float> out, int count, float factor, float* memory) const {
     visit([=](const auto& way) { way.template transformRows<inverse>(in, out, count, factor, memory); });
   }
-  static constexpr int mostRows = 4;
 
   Places places() const {
     const Passes* const passes = std::get_if<Passes>(&way_);

@@ -21,8 +21,8 @@ void checkRoom(AxisKind kind, int32_t n, const BlockSizes& sizes) {
   float* const work = nullptr;
   if (kind == AxisKind::complex) {
     const SequenceMemory columns(axis, work, sizes.work + 64ll * n);
-    EXPECT_GE(std::max(columns.lanes, 4 * columns.groups), n < 50000 ? 4 : 1) << "columns";
-    const bool canDoWithout = n >= 1 << 18 && std::has_single_bit((uint32_t)n);
+    EXPECT_GE(std::max(columns.lanes, 4 * columns.groups), isSmooth(n) && n > 50000 ? 1 : 4) << "columns";
+    const bool canDoWithout = axis.takesRows() || (n >= 1 << 18 && std::has_single_bit((uint32_t)n));
     EXPECT_GE(SequenceMemory(axis, work, sizes.work).lanes, canDoWithout ? 0 : 1) << "rows";
   } else {
     EXPECT_GE(SequenceMemory(axis, work, sizes.work + 16ll * n).lanes, 1);
