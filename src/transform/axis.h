@@ -250,17 +250,18 @@ void Axis::inverseReal(const In& in, const Out& out, float factor, float* memory
 template <class In, class Out>
 void Axis::forwardCosine(const In& in, const Out& out, float* memory) const {
   constexpr int N = In::lanes;
+  const int32_t length = length_, pairs = pairsOf(length);  // each store would have members loaded again
   const size_t distance = isEven() ? N : 2 * N;
   const auto place = [&](int32_t i, const Lanes<float, N>& value) {
     store(memory + i * distance, value);
     if (!isEven()) store(memory + i * distance + N, broadcast<N>(0.0f));
   };
-  for (int32_t i = 0; i < length_ / 2; ++i) {
+  for (int32_t i = 0; i < length / 2; ++i) {
     const auto two = in.pair(i);
     place(i, two.re);
-    place(length_ - 1 - i, two.im);
+    place(length - 1 - i, two.im);
   }
-  if (!isEven()) place(length_ / 2, in.one(length_ - 1));
+  if (!isEven()) place(length / 2, in.one(length - 1));
   if (isEven()) {
     transformEven<N>(memory);
     split<N>(memory);
@@ -271,7 +272,7 @@ void Axis::forwardCosine(const In& in, const Out& out, float* memory) const {
   const float twice = isEven() ? 1 : 2;
   Places at = plan_.places();
   (Complex<N>::load(memory) * (isEven() ? scaleOfMean_ * 0.5f : scaleOfMean_)).store(memory);
-  for (int32_t k = 1; k <= pairsOf(length_); ++k) {
+  for (int32_t k = 1; k <= pairs; ++k) {
     ++at;
     float* const value = memory + 2 * N * *at;
     (conjugate(multiply(Complex<N>::load(value), cosineRoot<N>(k))) * twice).store(value);
@@ -281,37 +282,38 @@ void Axis::forwardCosine(const In& in, const Out& out, float* memory) const {
   Places up = plan_.places();
   const auto next = [&](int32_t i) {
     if (i == 0) return load<N>(memory);
-    if (i <= pairsOf(length_)) return ++up, load<N>(memory + 2 * N * *up);
-    if (2 * i == length_) return load<N>(memory + N);
+    if (i <= pairs) return ++up, load<N>(memory + 2 * N * *up);
+    if (2 * i == length) return load<N>(memory + N);
     const auto value = load<N>(memory + 2 * N * *at + N);
     --at;
     return value;
   };
-  for (int32_t i = 0; i < length_ / 2; ++i) {
+  for (int32_t i = 0; i < length / 2; ++i) {
     const auto first = next(2 * i);
     out.setPair(i, {first, next(2 * i + 1)});
   }
-  if (!isEven()) out.setOne(length_ - 1, next(length_ - 1));
+  if (!isEven()) out.setOne(length - 1, next(length - 1));
 }
 
 template <class In, class Out>
 void Axis::inverseCosine(const In& in, const Out& out, float* memory) const {
   constexpr int N = In::lanes;
+  const int32_t length = length_, pairs = pairsOf(length);  // each store would have members loaded again
   const auto place = [&](int32_t i, const Lanes<float, N>& value) {
-    if (i <= pairsOf(length_)) store(memory + (size_t)2 * N * i, value);
-    else store(memory + (size_t)2 * N * (2 * i == length_ ? 0 : length_ - i) + N, value);
+    if (i <= pairs) store(memory + (size_t)2 * N * i, value);
+    else store(memory + (size_t)2 * N * (2 * i == length ? 0 : length - i) + N, value);
   };
-  for (int32_t i = 0; i < length_ / 2; ++i) {
+  for (int32_t i = 0; i < length / 2; ++i) {
     const auto two = in.pair(i);
     place(2 * i, two.re);
     place(2 * i + 1, two.im);
   }
   if (!isEven()) {
-    place(length_ - 1, in.one(length_ - 1));
+    place(length - 1, in.one(length - 1));
     store(memory + N, broadcast<N>(0.0f));
   }
   (Complex<N>::load(memory) * scaleOfMean_).store(memory);
-  for (int32_t k = 1; k <= pairsOf(length_); ++k) {
+  for (int32_t k = 1; k <= pairs; ++k) {
     float* const value = memory + (size_t)2 * N * k;
     conjugate(multiply(Complex<N>::load(value), cosineRoot<N>(k))).store(value);
   }
@@ -325,18 +327,18 @@ void Axis::inverseCosine(const In& in, const Out& out, float* memory) const {
   Places up = plan_.places(), down = plan_.places();
   const auto value = [&](const Places& at) { return Complex<N>::template load<true>(memory + 2 * N * *at); };
   if (isEven()) {
-    for (int32_t i = 0; i < length_ / 2; i += 2, ++up) {
+    for (int32_t i = 0; i < length / 2; i += 2, ++up) {
       --down;
       const auto low = value(up), high = value(down);
       out.setPair(i, {low.re, high.im});
-      if (i + 1 < length_ / 2) out.setPair(i + 1, {low.im, high.re});
+      if (i + 1 < length / 2) out.setPair(i + 1, {low.im, high.re});
     }
   } else {
-    for (int32_t i = 0; i < length_ / 2; ++i, ++up) {
+    for (int32_t i = 0; i < length / 2; ++i, ++up) {
       --down;
       out.setPair(i, {value(up).re, value(down).re});
     }
-    out.setOne(length_ - 1, value(up).re);
+    out.setOne(length - 1, value(up).re);
   }
 }
 

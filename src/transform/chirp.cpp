@@ -57,7 +57,7 @@ VEK_INLINE void join(const Complex<N> (&x)[4], const RootAndSquare<N>& r, Comple
 }  // namespace
 
 Chirp::Chirp(int32_t length, const float* tables)
-    : length_(length), quarter_(quickLength(2 * length - 1) / 4, tables, false), tableSize_(quarter_.tableSize()) {
+    : length_(length), quarter_(quickLength(2 * length - 1) / 4, tables, true), tableSize_(quarter_.tableSize()) {
   const auto take = [&](size_t values) {
     const size_t start = tableSize_;
     tableSize_ += 2 * values;
@@ -68,8 +68,8 @@ Chirp::Chirp(int32_t length, const float* tables)
   spectrum_ = take(paddedLength());
 }
 
-// Of value i in all lanes, or of values i to i + 3. The square of a root is the one of twice its index; from half of the
-// table on, that less the table's length, and turned.
+// Those of value i in all lanes, or of values i to i + 3. The square of a root is the one of twice its index, or a
+// quarter turn from the one that much before it.
 template <int N, bool isSame>
 VEK_INLINE auto Chirp::rootsOf(int32_t i) const {
   const bool isTurned = 2 * (i / 4 * 4) >= quarter();
@@ -130,18 +130,11 @@ VEK_INLINE void storeUpTo(int32_t count, float* to, const Complex<4>& x) {
   std::copy_n(values, 2 * std::max(count, 0), to);
 }
 
-VEK_INLINE void transpose(Complex<4> (&x)[4]) {
-  Lanes<float, 4> re[] = {x[0].re, x[1].re, x[2].re, x[3].re}, im[] = {x[0].im, x[1].im, x[2].im, x[3].im};
-  transpose(re);
-  transpose(im);
-  VEK_UNROLL
-  for (int i = 0; i < 4; ++i) x[i] = {re[i], im[i]};
-}
-
 }  // namespace
 
 template <bool inverse>
 void Chirp::transformRow(const float* from, float* to, float factor, float* memory) const {
+  // Behind the chirp come numbers of the next table, for zeros.
   const auto chirp = [&](int32_t i) { return loadFour(chirp_ + 2 * (size_t)i); };
   const auto get = [&](int32_t i) {
     return multiply(exchanged<inverse>(loadUpTo(length_ - i, from + 2 * (size_t)i)), chirp(i));

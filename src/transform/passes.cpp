@@ -133,7 +133,7 @@ void Passes::appendFactors(int32_t n) {
   int twos = std::countr_zero((uint32_t)n);
   n >>= twos;
   const auto append = [&](int32_t radix) { radix_[passCount_++] = radix; };
-  if (isLarge()) {
+  if (isLarge_) {
     for (; twos > 0; --twos) append(2);
     return;
   }
@@ -146,8 +146,9 @@ void Passes::appendFactors(int32_t n) {
   }
 }
 
-Passes::Passes(int32_t length, const float* tables, bool mayHaveParts) : length_(length) {
-  if (mayHaveParts && length % 4 == 0 && length >= 16 && !isLarge()) parts_ = 4;
+Passes::Passes(int32_t length, const float* tables, bool goesBack)
+    : length_(length), isLarge_(!goesBack && length >= largeLength && std::has_single_bit((uint32_t)length)) {
+  if (!goesBack && length % 4 == 0 && length >= 16 && !isLarge_) parts_ = 4;
   appendFactors(partLength());
   const auto take = [&](size_t count) {
     const size_t start = tableSize_;
@@ -156,7 +157,7 @@ Passes::Passes(int32_t length, const float* tables, bool mayHaveParts) : length_
   };
   const int32_t part = partLength();
   joiningRoots_ = take(parts_ > 1 ? 24 * ((size_t)(part + 3) / 4) : 0);
-  twiddles_ = take(isLarge() ? part : passCount_ > 0 ? 2 * (size_t)(part - radix_[passCount_ - 1]) : 0);
+  twiddles_ = take(isLarge_ ? part : passCount_ > 0 ? 2 * (size_t)(part - radix_[passCount_ - 1]) : 0);
   size_t rootCount = 0;
   for (int i = 0; i < passCount_; ++i)
     if (hasRoots(radix_[i]) && (i == 0 || radix_[i] != radix_[i - 1])) rootCount += radix_[i];
@@ -178,7 +179,7 @@ void Passes::fill(float* tables) const {
         }
     }
   }
-  if (isLarge()) {
+  if (isLarge_) {
     for (int32_t i = 0; i < n / 2; ++i, to += 2) writeRoot(i, n, to);
   } else {
     for (int i = 0; i < passCount_ - 1; ++i) {
@@ -199,7 +200,7 @@ template <int N, bool back>
 void Passes::pass(int i, const Block& block, float* data) const {
   const int32_t radix = radix_[i];
   const Pass pass = {block.length / radix, block.count, block.together, block.twiddles,
-                     isLarge() ? 2 * (ptrdiff_t)(length_ / block.length) : 2 * (radix - 1)};
+                     isLarge_ ? 2 * (ptrdiff_t)(length_ / block.length) : 2 * (radix - 1)};
   switch (radix) {
     case 2: return runPass<2, N, back>(pass, data);
     case 3: return runPass<3, N, back>(pass, data);
@@ -290,8 +291,8 @@ VEK_INLINE void withScale(float factor, const F& f) {
 }
 
 template <bool inverse>
-void Passes::transformColumns(const FourColumns<const float>* in, const FourColumns<float>* out, int count, float factor,
-                            float* memory) const {
+void Passes::transformColumns(const FourColumns<const float>* in, const FourColumns<float>* out, int count,
+                              float factor, float* memory) const {
   passesFrom<inverse>(in, count, false, memory);
   withScale(factor, [&](const auto& scaled) {
     forEachOfPart([&](int32_t k, size_t place) {
@@ -309,9 +310,9 @@ void Passes::transformColumns(const FourColumns<const float>* in, const FourColu
   });
 }
 template void Passes::transformColumns<false>(const FourColumns<const float>*, const FourColumns<float>*, int, float,
-                                            float*) const;
+                                              float*) const;
 template void Passes::transformColumns<true>(const FourColumns<const float>*, const FourColumns<float>*, int, float,
-                                           float*) const;
+                                             float*) const;
 
 template <bool inverse>
 void Passes::transformRows(Image<const float> in, Image<float> out, int count, float factor, float* memory) const {
@@ -332,18 +333,14 @@ void Passes::transformRows(Image<const float> in, Image<float> out, int count, f
       const int32_t first = firstOfFour(k);
       for (int y = 0; y < count; ++y) {
         // Value k of part i goes from lane i of register k to lane k of register i.
-        Lanes<float, 4> re[4], im[4];
+        Complex<4> x[4], roots[3];
         VEK_UNROLL
-        for (int i = 0; i < 4; ++i) re[i] = load<4>(at[i] + 8 * y);
-        transpose(re);
-        VEK_UNROLL
-        for (int i = 0; i < 4; ++i) im[i] = load<4>(at[i] + 8 * y + 4);
-        transpose(im);
-        Complex<4> roots[3];
+        for (int i = 0; i < 4; ++i) x[i] = Complex<4>::load(at[i] + 8 * y);
+        transpose(x);
         VEK_UNROLL
         for (int i = 0; i < 3; ++i) roots[i] = InMemory<4>{joiningRoots}(i);
         float* const to = out.row(y) + 2 * (size_t)first;
-        combine<4, 4, true>([&](int i) { return Complex<4>{re[i], im[i]}; }, roots, [=](int i, const Complex<4>& x) {
+        combine<4, 4, true>([&](int i) { return x[i]; }, roots, [=](int i, const Complex<4>& x) {
           storeFour(to + 2 * (size_t)part * i, exchanged<inverse>(scaled(x)));
         });
       }
@@ -352,8 +349,6 @@ void Passes::transformRows(Image<const float> in, Image<float> out, int count, f
 }
 template void Passes::transformRows<false>(Image<const float>, Image<float>, int, float, float*) const;
 template void Passes::transformRows<true>(Image<const float>, Image<float>, int, float, float*) const;
-
-// --- Transforms in place ------------------------------------------------------------------------------------------
 
 template <int N>
 void Passes::transform(float* data) const {

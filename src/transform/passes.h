@@ -23,8 +23,9 @@ void writeRoot(int64_t index, int64_t n, float* to);
 
 class Passes {
  public:
-  // The tables are for fill() to write and transforms to read; sizes can be asked without.
-  Passes(int32_t length, const float* tables, bool mayHaveParts = true);
+  // The tables are for fill() to write and transforms to read; sizes can be asked without. Plans for thereAndBack() have
+  // no parts, and room for all factors.
+  Passes(int32_t length, const float* tables, bool goesBack = false);
 
   int32_t length() const { return length_; }
   size_t tableSize() const { return tableSize_; }  // in floats
@@ -50,8 +51,7 @@ class Passes {
   static constexpr int mostRows = 4;
 
   // Transforms four sequences, calls middle(some of the values, their number) until it has had all, and takes the
-  // passes back from the last to the first, after which the values are in order. Lengths have no prime factors above 5,
-  // and no parts.
+  // passes back from the last to the first, after which the values are in order. Lengths have no prime factors above 5.
   template <class Middle>
   void thereAndBack(float* data, const Middle& middle) const {
     thereAndBack(0, {length_, 1, 1, twiddles_}, data, middle);
@@ -75,7 +75,7 @@ class Passes {
   void forBlocksBehind(int i, const Block& block, float* data, const F& f) const {
     const int32_t radix = radix_[i], span = block.length / radix;
     Block next = {span, block.count * radix, block.together,
-                  isLarge() ? block.twiddles : block.twiddles + 2 * (size_t)span * (radix - 1)};
+                  isLarge_ ? block.twiddles : block.twiddles + 2 * (size_t)span * (radix - 1)};
     const int32_t nearCache = 16384 / (8 * N * block.together);
     if (block.length * (int64_t)block.count <= nearCache) return f(next, data);
     next.count = 1;
@@ -105,11 +105,12 @@ class Passes {
   int32_t partLength() const { return length_ / parts_; }
   // Rows are joined at four values of their parts at a time. The last four may begin before a multiple of four.
   int32_t firstOfFour(int32_t k) const { return std::min(k / 4 * 4, partLength() - 4); }
+
   // Powers of two from here on take passes of radix 2 that share one table of roots, half as large as theirs would be.
   static constexpr int32_t largeLength = 1 << 18;
-  bool isLarge() const { return length_ >= largeLength && std::has_single_bit((uint32_t)length_); }
 
   int32_t length_;
+  bool isLarge_;
   int32_t parts_ = 1;          // or 4
   int32_t radix_[32];          // of the parts' passes
   int passCount_ = 0;

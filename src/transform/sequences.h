@@ -27,6 +27,15 @@ VEK_INLINE Complex<N> exchanged(const Complex<N>& z) {
 VEK_INLINE Complex<4> loadFour(const float* from) { return load<4>(reinterpret_cast<const Complex32f*>(from)); }
 VEK_INLINE void storeFour(float* to, const Complex<4>& z) { storePixels<C1>(reinterpret_cast<Complex32f*>(to), z); }
 
+// Value i of sequence k takes the place of value k of sequence i.
+VEK_INLINE void transpose(Complex<4> (&x)[4]) {
+  Lanes<float, 4> re[] = {x[0].re, x[1].re, x[2].re, x[3].re}, im[] = {x[0].im, x[1].im, x[2].im, x[3].im};
+  transpose(re);
+  transpose(im);
+  VEK_UNROLL
+  for (int i = 0; i < 4; ++i) x[i] = {re[i], im[i]};
+}
+
 // --- Kinds of sequences -------------------------------------------------------------------------------------------
 
 template <class T>
