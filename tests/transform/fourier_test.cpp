@@ -206,8 +206,8 @@ TEST(Fourier, TransformsLongRowsAndColumns) {
   const auto fft18 = makeFft(false, 18, 0, vekScaleNone);
   checkComplex({1 << 18, 1}, vekiFFTFwd_CToC_32fc_C1IR, fft18);
   checkComplex({1 << 18, 1}, vekiFFTInv_CToC_32fc_C1IR, fft18, true);
-  // The last two become convolutions of 2^18 values, of one column and of four at a time.
-  for (const VekImageSize size : {VekImageSize{2 * 27 * 5 * 7 * 11 * 13, 1}, {1, 65537}, {1, 131071}})
+  // The last ones become convolutions.
+  for (const VekImageSize size : {VekImageSize{2 * 27 * 5 * 7 * 11 * 13, 1}, {65537, 1}, {1, 131071}})
     checkComplex(size, vekiDFTFwd_CToC_32fc_C1IR, makeDft(false, size, vekScaleNone));
 
   auto image = kit::Picture<float>::random({1 << 20, 1, 0, kit::GuardedMemory::endsAtGuard}, 1, 1);
