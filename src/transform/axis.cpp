@@ -105,8 +105,8 @@ void Axis::inverseTwoRows(Image<const float> in, Image<float> out, float factor,
 
 void Axis::forwardRealRows(Image<const float> in, Image<float> out, int count, float factor, float* memory) const {
   if (!isEven()) {
-    if (count == 2) return forwardTwoRows(in, out, factor, memory);
-    return forwardReal(OneSequence{in.data, 4, 8}, OneSequence{out.data, 4, 8}, factor, memory);
+    if (count == 1) in.stride = out.stride = 0;  // it goes with itself
+    return forwardTwoRows(in, out, factor, memory);
   }
   const int32_t half = length_ / 2;
   float* const spectra = memory + plan_.rowMemorySize(count);
@@ -132,8 +132,8 @@ void Axis::forwardRealRows(Image<const float> in, Image<float> out, int count, f
 
 void Axis::inverseRealRows(Image<const float> in, Image<float> out, int count, float factor, float* memory) const {
   if (!isEven()) {
-    if (count == 2) return inverseTwoRows(in, out, factor, memory);
-    return inverseReal(OneSequence{in.data, 4, 8}, OneSequence{out.data, 4, 8}, factor, memory);
+    if (count == 1) in.stride = out.stride = 0;  // it goes with itself
+    return inverseTwoRows(in, out, factor, memory);
   }
   const int32_t half = length_ / 2;
   float* const spectra = memory + plan_.rowMemorySize(count);

@@ -21,12 +21,10 @@ class Axis {
   size_t tableSize() const { return tableSize_; }  // in floats
   void fill(float* tables) const;
   const Plan& plan() const { return plan_; }
-  // As many sequences as transforms take at a time, at most: convolutions take two of an odd number of real
-  // values.
-  int lanes(int most) const {
-    return most >= 1 && kind_ != AxisKind::complex && !isEven() && plan_.isConvolution() ? 2 : most;
-  }
-  // Bytes of memory for that.
+  // Whether real values come as two sequences at a time, which are the parts of a complex one: where their number is odd
+  // and becomes a convolution.
+  bool takesTwo() const { return kind_ != AxisKind::complex && !isEven() && plan_.isConvolution(); }
+  // Bytes of memory for so many sequences, or twice as many of those.
   int64_t memorySize(int lanes) const { return (int64_t)sizeof(float) * plan_.memorySize(lanes); }
   // And for so many rows that are transformed by themselves; real values have their pairs' spectrum there, too.
   int64_t rowMemorySize(int count) const {
@@ -48,7 +46,7 @@ class Axis {
   void forwardReal(const In& in, const Out& out, float factor, float* memory) const;
   template <class In, class Out>
   void inverseReal(const In& in, const Out& out, float factor, float* memory) const;
-  // Whether rows can be transformed by themselves, a few at a time: two where `lanes` says so.
+  // Whether rows can be transformed by themselves, a few at a time, or one or two where it takes two.
   bool takesRows() const { return plan_.takesImages(); }
   void forwardRealRows(Image<const float> in, Image<float> out, int count, float factor, float* memory) const;
   void inverseRealRows(Image<const float> in, Image<float> out, int count, float factor, float* memory) const;
@@ -56,14 +54,17 @@ class Axis {
   void forwardCosine(const In& in, const Out& out, float* memory) const;
   template <class In, class Out>
   void inverseCosine(const In& in, const Out& out, float* memory) const;
+  // The same for two sequences at a time.
+  template <PairsAlone In, class Out>
+  void forwardReal(const In& in, const Out& out, float factor, float* memory) const;
+  template <PairsAlone In, class Out>
+  void inverseReal(const In& in, const Out& out, float factor, float* memory) const;
+  template <PairsAlone In, class Out>
+  void forwardCosine(const In& in, const Out& out, float* memory) const;
+  template <PairsAlone In, class Out>
+  void inverseCosine(const In& in, const Out& out, float* memory) const;
 
  private:
-  // Two sequences at a time have odd lengths.
-  template <int N>
-  void transformEven(float* memory) const {
-    if constexpr (N != 2) plan_.transform<N>(memory);
-  }
-  // Two rows of an odd number of values as the parts of one, which become a convolution.
   void forwardTwoRows(Image<const float> in, Image<float> out, float factor, float* memory) const;
   void inverseTwoRows(Image<const float> in, Image<float> out, float factor, float* memory) const;
   // From the spectrum of the pairs to twice that of the values, where the plan left it. The last follows value 0.
@@ -72,12 +73,19 @@ class Axis {
   // From the spectrum of the values to twice that of the pairs, in order, with their parts exchanged.
   template <int N>
   void merge(float* memory) const;
-  // From an odd number of values, as complex ones, to the first half of their spectrum; and back, with parts exchanged.
-  // They return the memory that has the results, where the plan leaves them.
+  // The spectrum's other half, with parts exchanged.
   template <int N>
-  float* transformOdd(float* memory) const;
+  void mirror(float* memory) const;
+  // The spectra of two sequences from values k and length - k of that of both, twice as large; and back, with parts
+  // exchanged.
   template <int N>
-  float* transformHalf(float* memory) const;
+  struct Two {
+    Complex<N> first, second;
+  };
+  template <int N>
+  Two<N> spectraOfTwo(const float* memory, int32_t k) const;
+  template <int N>
+  void storeTwo(const Two<N>& spectra, float* memory, int32_t k) const;
 
   bool isEven() const { return length_ % 2 == 0; }
   // exp(-2 pi i k / length), for k up to a quarter of the length.
@@ -105,7 +113,7 @@ template <bool inverse, class In, class Out>
 void Axis::transformComplex(const In& in, const Out& out, float factor, float* memory) const {
   constexpr int N = In::lanes;
   for (int32_t i = 0; i < length_; ++i) in.pair(i).template store<inverse>(memory + (size_t)2 * N * i);
-  transformEven<N>(memory);
+  plan_.transform<N>(memory);
   Places place = plan_.places();
   for (int32_t i = 0; i < length_; ++i, ++place)
     out.setPair(i, Complex<N>::template load<inverse>(memory + 2 * N * *place) * factor);
@@ -148,54 +156,13 @@ void Axis::merge(float* memory) const {
   if (half % 2 == 0) (conjugate(Complex<N>::load(low)) * 2).template store<true>(low);
 }
 
-// Two sequences are transformed as the parts of a complex one, and have their other memory behind its own.
 template <int N>
-float* Axis::transformOdd(float* memory) const {
-  if constexpr (N != 2) {
-    plan_.transform<N>(memory);
-    return memory;
-  } else {
-    for (size_t i = 0; i < (size_t)length_; ++i) store(memory + 2 * i, load<2>(memory + 4 * i));
-    plan_.transform<1>(memory);
-    float* const spectra = memory + 2 * (size_t)length_;
-    for (int32_t k = 0; k <= pairsOf(length_); ++k) {
-      const auto a = Complex<1>::load(memory + 2 * (size_t)k);
-      const auto b = conjugate(Complex<1>::load(memory + 2 * (size_t)(k == 0 ? 0 : length_ - k)));
-      const auto first = (a + b) * 0.5f, second = turned(a - b) * 0.5f;
-      float* const to = spectra + 4 * (size_t)k;
-      store(to, first.re), store(to + 1, second.re), store(to + 2, first.im), store(to + 3, second.im);
-    }
-    return spectra;
-  }
-}
-
-template <int N>
-float* Axis::transformHalf(float* memory) const {
-  if constexpr (N != 2) {
-    Complex<N>::load(memory).template store<true>(memory);
-    for (int32_t k = 1; k <= pairsOf(length_); ++k) {
-      const auto value = Complex<N>::load(memory + (size_t)2 * N * k);
-      value.template store<true>(memory + (size_t)2 * N * k);
-      conjugate(value).template store<true>(memory + (size_t)2 * N * (length_ - k));
-    }
-    plan_.transform<N>(memory);
-    return memory;
-  } else {
-    float* const other = memory + 2 * (size_t)length_;
-    std::copy_n(memory, 2 * (size_t)length_ + 2, other);
-    for (int32_t k = 0; k <= pairsOf(length_); ++k) {
-      const auto part = [=](int i) { return load<1>(other + 4 * (size_t)k + i); };
-      const Complex<1> first = {part(0), part(2)}, turnedSecond = {part(3) ^ -0.0f, part(1)};
-      const auto sum = first + turnedSecond, difference = conjugate(first - turnedSecond);
-      sum.store<true>(memory + 2 * (size_t)k);
-      if (k > 0) difference.store<true>(memory + 2 * (size_t)(length_ - k));
-    }
-    plan_.transform<1>(memory);
-    for (size_t i = 0; i < (size_t)length_; ++i) {
-      const auto both = Complex<1>::load<true>(memory + 2 * i);
-      both.store(other + 4 * i), both.store(other + 4 * i + 2);
-    }
-    return other;
+void Axis::mirror(float* memory) const {
+  Complex<N>::load(memory).template store<true>(memory);
+  for (int32_t k = 1; k <= pairsOf(length_); ++k) {
+    const auto value = Complex<N>::load(memory + (size_t)2 * N * k);
+    value.template store<true>(memory + (size_t)2 * N * k);
+    conjugate(value).template store<true>(memory + (size_t)2 * N * (length_ - k));
   }
 }
 
@@ -204,12 +171,10 @@ void Axis::forwardReal(const In& in, const Out& out, float factor, float* memory
   constexpr int N = In::lanes;
   if (isEven()) for (int32_t i = 0; i < length_ / 2; ++i) in.pair(i).store(memory + (size_t)2 * N * i);
   else for (int32_t i = 0; i < length_; ++i) Complex<N>{in.one(i), {}}.store(memory + (size_t)2 * N * i);
+  plan_.transform<N>(memory);
   if (isEven()) {
-    transformEven<N>(memory);
     split<N>(memory);
     factor *= 0.5f;
-  } else {
-    memory = transformOdd<N>(memory);
   }
   const auto first = Complex<N>::load(memory) * factor;
   out.setOne(0, first.re);
@@ -228,12 +193,9 @@ void Axis::inverseReal(const In& in, const Out& out, float factor, float* memory
   Complex<N>{in.one(0), isEven() ? in.one(length_ - 1) : broadcast<N>(0.0f)}.store(memory);
   const In pairs = in.from(1);
   for (int32_t k = 0; k < pairsOf(length_); ++k) pairs.pair(k).store(memory + (size_t)2 * N * (k + 1));
-  if (isEven()) {
-    merge<N>(memory);
-    transformEven<N>(memory);
-  } else {
-    memory = transformHalf<N>(memory);
-  }
+  if (isEven()) merge<N>(memory);
+  else mirror<N>(memory);
+  plan_.transform<N>(memory);
   Places place = plan_.places();
   for (int32_t i = 0; i < plan_.length(); ++i, ++place) {
     const auto value = Complex<N>::template load<true>(memory + 2 * N * *place) * factor;
@@ -262,12 +224,8 @@ void Axis::forwardCosine(const In& in, const Out& out, float* memory) const {
     place(length - 1 - i, two.im);
   }
   if (!isEven()) place(length / 2, in.one(length - 1));
-  if (isEven()) {
-    transformEven<N>(memory);
-    split<N>(memory);
-  } else {
-    memory = transformOdd<N>(memory);
-  }
+  plan_.transform<N>(memory);
+  if (isEven()) split<N>(memory);
 
   const float twice = isEven() ? 1 : 2;
   Places at = plan_.places();
@@ -317,12 +275,9 @@ void Axis::inverseCosine(const In& in, const Out& out, float* memory) const {
     float* const value = memory + (size_t)2 * N * k;
     conjugate(multiply(Complex<N>::load(value), cosineRoot<N>(k))).store(value);
   }
-  if (isEven()) {
-    merge<N>(memory);
-    transformEven<N>(memory);
-  } else {
-    memory = transformHalf<N>(memory);
-  }
+  if (isEven()) merge<N>(memory);
+  else mirror<N>(memory);
+  plan_.transform<N>(memory);
 
   Places up = plan_.places(), down = plan_.places();
   const auto value = [&](const Places& at) { return Complex<N>::template load<true>(memory + 2 * N * *at); };
@@ -340,6 +295,82 @@ void Axis::inverseCosine(const In& in, const Out& out, float* memory) const {
     }
     out.setOne(length - 1, value(up).re);
   }
+}
+
+// --- Two sequences at a time --------------------------------------------------------------------------------------
+//
+// Their convolutions leave values in order.
+
+template <int N>
+VEK_INLINE Axis::Two<N> Axis::spectraOfTwo(const float* memory, int32_t k) const {
+  const auto a = Complex<N>::load(memory + (size_t)2 * N * k);
+  const auto b = conjugate(Complex<N>::load(memory + (size_t)2 * N * (length_ - k)));
+  return {a + b, turned(a - b)};
+}
+
+template <int N>
+VEK_INLINE void Axis::storeTwo(const Two<N>& spectra, float* memory, int32_t k) const {
+  const auto& [a, b] = spectra;
+  const Complex<N> back = {b.im ^ -0.0f, b.re};
+  (a + back).template store<true>(memory + (size_t)2 * N * k);
+  conjugate(a - back).template store<true>(memory + (size_t)2 * N * (length_ - k));
+}
+
+template <PairsAlone In, class Out>
+void Axis::forwardReal(const In& in, const Out& out, float factor, float* memory) const {
+  constexpr int N = In::lanes;
+  for (int32_t i = 0; i < length_; ++i) in.pair(i).store(memory + (size_t)2 * N * i);
+  plan_.transform<N>(memory);
+  out.setPair(0, Complex<N>::load(memory) * factor);
+  for (int32_t k = 1; k <= pairsOf(length_); ++k) {
+    const auto [a, b] = spectraOfTwo<N>(memory, k);
+    out.setPair(2 * k - 1, Complex<N>{a.re, b.re} * 0.5f * factor);
+    out.setPair(2 * k, Complex<N>{a.im, b.im} * 0.5f * factor);
+  }
+}
+
+template <PairsAlone In, class Out>
+void Axis::inverseReal(const In& in, const Out& out, float factor, float* memory) const {
+  constexpr int N = In::lanes;
+  in.pair(0).template store<true>(memory);
+  for (int32_t k = 1; k <= pairsOf(length_); ++k) {
+    const auto re = in.pair(2 * k - 1), im = in.pair(2 * k);
+    storeTwo<N>({{re.re, im.re}, {re.im, im.im}}, memory, k);
+  }
+  plan_.transform<N>(memory);
+  for (int32_t i = 0; i < length_; ++i)
+    out.setPair(i, Complex<N>::template load<true>(memory + (size_t)2 * N * i) * factor);
+}
+
+template <PairsAlone In, class Out>
+void Axis::forwardCosine(const In& in, const Out& out, float* memory) const {
+  constexpr int N = In::lanes;
+  for (int32_t i = 0; i < length_; ++i)
+    in.pair(i).store(memory + (size_t)2 * N * (i % 2 == 0 ? i / 2 : length_ - 1 - i / 2));
+  plan_.transform<N>(memory);
+  out.setPair(0, Complex<N>::load(memory) * scaleOfMean_);
+  for (int32_t k = 1; k <= pairsOf(length_); ++k) {
+    const auto spectra = spectraOfTwo<N>(memory, k);
+    const auto a = multiply(spectra.first, cosineRoot<N>(k)), b = multiply(spectra.second, cosineRoot<N>(k));
+    out.setPair(k, {a.re, b.re});
+    out.setPair(length_ - k, Complex<N>{a.im, b.im} * -1);
+  }
+}
+
+template <PairsAlone In, class Out>
+void Axis::inverseCosine(const In& in, const Out& out, float* memory) const {
+  constexpr int N = In::lanes;
+  (in.pair(0) * scaleOfMean_).template store<true>(memory);
+  for (int32_t k = 1; k <= pairsOf(length_); ++k) {
+    const auto low = in.pair(k), high = in.pair(length_ - k);
+    const auto a = multiply(Complex<N>{low.re, high.re}, cosineRoot<N>(k));
+    const auto b = multiply(Complex<N>{low.im, high.im}, cosineRoot<N>(k));
+    storeTwo<N>({conjugate(a), conjugate(b)}, memory, k);
+  }
+  plan_.transform<N>(memory);
+  for (int32_t i = 0; i < length_; ++i)
+    out.setPair(i, Complex<N>::template load<true>(
+                       memory + (size_t)2 * N * (i % 2 == 0 ? i / 2 : length_ - 1 - i / 2)));
 }
 
 }  // namespace vek

@@ -40,7 +40,7 @@ void transformColumns(const RealAxes& axes, Image<const float> src, Image<float>
                       uint32_t workSize) {
   const int32_t width = axes.rows.length();
   SequenceMemory realMemory(axes.realColumns, work, workSize), memory(axes.columns, work, workSize);
-  forRealColumns<Layout>(src, dst, endsInReal(width) ? 2 : 1, width - 1, realMemory.lanes,
+  forRealColumns<Layout>(src, dst, endsInReal(width) ? 2 : 1, width - 1, realMemory,
                          [&](const auto& in, const auto& out) {
                            if constexpr (inverse) axes.realColumns.inverseReal(in, out, factor, realMemory);
                            else axes.realColumns.forwardReal(in, out, factor, realMemory);
@@ -82,7 +82,7 @@ void transformComplex(const FourierSpec& spec, Image<const Vek32fc> from, Image<
     } else if (memory.lanes == 0) {
       for (int32_t y = 0; y < spec.height; ++y) transformInPlace<inverse>(rows, src.row(y), dst.row(y), scales.rows);
     } else {
-      forRealRows<C1>(src, dst, {0, spec.height}, memory.lanes, [&](const auto& in, const auto& out) {
+      forRealRows<C1>(src, dst, {0, spec.height}, memory, [&](const auto& in, const auto& out) {
         rows.transformComplex<inverse>(in, out, scales.rows, memory);
       });
     }
@@ -108,7 +108,7 @@ void transformRealRows(const FourierSpec& spec, const Axis& axis, Image<const fl
         else axis.forwardRealRows(in, out, count, factor, memory);
       });
     } else {
-      forRealRows<Layout>(src, dst, rows, memory.lanes, [&](const auto& in, const auto& out) {
+      forRealRows<Layout>(src, dst, rows, memory, [&](const auto& in, const auto& out) {
         if constexpr (inverse) axis.inverseReal(in, out, factor, memory);
         else axis.forwardReal(in, out, factor, memory);
       });

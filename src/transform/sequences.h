@@ -4,7 +4,7 @@
 // of complex value i, `step` bytes from the pair before. The kinds of sequences differ in how their lanes lie side by
 // side:
 //   one(i), setOne(i, lanes)    pair(i), setPair(i, complex)    from(i): the sequence from value i on
-// Columns of complex values are never taken apart, and have pairs alone.
+// Some are never taken apart, and have pairs alone: columns of complex values, and real sequences two at a time.
 #pragma once
 
 #include "frame/complex.h"
@@ -61,31 +61,6 @@ struct OneSequence {
     store(moved(at, next), x.im);
   }
   OneSequence from(ptrdiff_t i) const { return {moved(start, i * next), next, step}; }
-};
-
-template <class T>
-struct TwoSequences {
-  static constexpr int lanes = 2;
-  OneSequence<T> first, second;
-
-  static Lanes<float, 2> both(const Lanes<float, 1>& a, const Lanes<float, 1>& b) {
-    return {_mm_unpacklo_ps((__m128)a.v, (__m128)b.v)};
-  }
-  static Lanes<float, 1> secondOf(const Lanes<float, 2>& x) { return {_mm_movehdup_ps((__m128)x.v)}; }
-  Lanes<float, 2> one(ptrdiff_t i) const { return both(first.one(i), second.one(i)); }
-  void setOne(ptrdiff_t i, const Lanes<float, 2>& x) const {
-    first.setOne(i, {x.v});
-    second.setOne(i, secondOf(x));
-  }
-  Complex<2> pair(ptrdiff_t i) const {
-    const auto a = first.pair(i), b = second.pair(i);
-    return {both(a.re, b.re), both(a.im, b.im)};
-  }
-  void setPair(ptrdiff_t i, const Complex<2>& x) const {
-    first.setPair(i, {{x.re.v}, {x.im.v}});
-    second.setPair(i, {secondOf(x.re), secondOf(x.im)});
-  }
-  TwoSequences from(ptrdiff_t i) const { return {first.from(i), second.from(i)}; }
 };
 
 // The channels of pixels: lanes lie side by side. Where there are three, the fourth lane is 0.
@@ -179,5 +154,21 @@ struct FourColumns {
   VEK_INLINE void setPair(ptrdiff_t i, const Complex<4>& x) const { set(i * step, x); }
   FourColumns from(ptrdiff_t i) const { return {moved(start, i * step), step}; }
 };
+
+// Real sequences as the parts of complex ones.
+template <class S>
+struct AsParts {
+  static constexpr int lanes = S::lanes;
+  S re, im;
+
+  VEK_INLINE Complex<lanes> pair(ptrdiff_t i) const { return {re.one(i), im.one(i)}; }
+  VEK_INLINE void setPair(ptrdiff_t i, const Complex<lanes>& x) const {
+    re.setOne(i, x.re);
+    im.setOne(i, x.im);
+  }
+};
+
+template <class S>
+concept PairsAlone = !requires(const S& s) { s.one(0); };
 
 }  // namespace vek
