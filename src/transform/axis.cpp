@@ -105,8 +105,10 @@ void Axis::inverseTwoRows(Image<const float> in, Image<float> out, float factor,
 
 void Axis::forwardRealRows(Image<const float> in, Image<float> out, int count, float factor, float* memory) const {
   if (!isEven()) {
-    if (count == 1) in.stride = out.stride = 0;  // it goes with itself
-    return forwardTwoRows(in, out, factor, memory);
+    if (count == 2) return forwardTwoRows(in, out, factor, memory);
+    const OneSequence<const float> row = {in.data, 4, 8};
+    const OneSequence<float> to = {out.data, 4, 8};
+    return forwardReal(AsParts{row, row, true}, AsParts{to, to, true}, factor, memory);
   }
   const int32_t half = length_ / 2;
   float* const spectra = memory + plan_.rowMemorySize(count);
@@ -132,8 +134,10 @@ void Axis::forwardRealRows(Image<const float> in, Image<float> out, int count, f
 
 void Axis::inverseRealRows(Image<const float> in, Image<float> out, int count, float factor, float* memory) const {
   if (!isEven()) {
-    if (count == 1) in.stride = out.stride = 0;  // it goes with itself
-    return inverseTwoRows(in, out, factor, memory);
+    if (count == 2) return inverseTwoRows(in, out, factor, memory);
+    const OneSequence<const float> row = {in.data, 4, 8};
+    const OneSequence<float> to = {out.data, 4, 8};
+    return inverseReal(AsParts{row, row, true}, AsParts{to, to, true}, factor, memory);
   }
   const int32_t half = length_ / 2;
   float* const spectra = memory + plan_.rowMemorySize(count);

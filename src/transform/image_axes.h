@@ -12,7 +12,7 @@ namespace vek {
 class SequenceMemory {
  public:
   SequenceMemory(const Axis& axis, float* workBuffer, int64_t size)
-      : takesTwo(axis.takesTwo()), memory_(workBuffer) {
+      : takesTwo(axis.takesTwo()), isQuickAlone(axis.plan().isConvolution()), memory_(workBuffer) {
     if (axis.memorySize(4) > size && isShort(axis)) {
       memory_ = small_;
       size = sizeof(small_);
@@ -30,7 +30,8 @@ class SequenceMemory {
   operator float*() const { return memory_; }
   static bool isShort(const Axis& axis) { return axis.memorySize(4) <= (int64_t)sizeof(small_); }
 
-  bool takesTwo;  // real sequences for each lane
+  bool takesTwo;      // real sequences for each lane
+  bool isQuickAlone;  // four sequences together take as long as one after the other
   int lanes;
   int groups;    // of four columns that the plan takes at a time
   int rows = 1;  // that it takes
@@ -86,23 +87,27 @@ struct Lines {
 };
 
 // f(sequences of src, sequences of dst) for the real values of all lines. Where the axis takes two, these are lines 2k
-// and 2k + 1 in every layout; the last of an odd number goes with itself.
+// and 2k + 1 in every layout; the last of an odd number is alone.
 template <class Layout, template <class> class Four, class F>
 void forLines(const Lines<Layout, Four, const float>& src, const Lines<Layout, Four, float>& dst,
               const SequenceMemory& memory, F f) {
   const int distance = memory.takesTwo ? 2 : 1;
   const auto run = [&](int32_t i, const auto& sequence) {
-    const int32_t next = std::min(i + 1, src.count - 1);
-    if (memory.takesTwo) f(AsParts{sequence(src, i), sequence(src, next)}, AsParts{sequence(dst, i), sequence(dst, next)});
+    const auto two = [&](const auto& lines) {
+      const bool isAlone = i + 1 == lines.count;
+      return AsParts{sequence(lines, i), sequence(lines, isAlone ? i : i + 1), isAlone};
+    };
+    if (memory.takesTwo) f(two(src), two(dst));
     else f(sequence(src, i), sequence(dst, i));
   };
-  if (memory.lanes == 1) {
-    for (int32_t i = 0; i < src.count; i += distance)
-      for (int c = 0; c < Layout::colours; ++c) run(i, [=](const auto& lines, int32_t i) { return lines.one(i, c); });
-  } else {
-    for (int32_t i = 0; i < src.count; i += distance * (Layout::channels > 1 ? 1 : 4))
+  const int most = distance * (Layout::channels > 1 ? 1 : 4);
+  const int32_t end = Layout::channels == 1 && memory.isQuickAlone ? src.count / most * most : src.count;
+  int32_t i = 0;
+  if (memory.lanes > 1)
+    for (; i < end; i += most)
       run(i, [=](const auto& lines, int32_t i) { return lines.four(i, distance); });
-  }
+  for (; i < src.count; i += distance)
+    for (int c = 0; c < Layout::colours; ++c) run(i, [=](const auto& lines, int32_t i) { return lines.one(i, c); });
 }
 
 // For rows; and for columns, the first and those `distance` apart from there on.
@@ -157,7 +162,7 @@ void transformComplexColumns(const Axis& axis, Image<const float> src, Image<flo
       axis.transformColumns<inverse>(in, out, groups, factor, memory);
     }
   }
-  if (memory.lanes == 1) {
+  if (memory.lanes == 1 || (Layout::channels == 1 && memory.isQuickAlone)) {
     for (int32_t i = 0; i < count; ++i)
       for (int c = 0; c < Layout::colours; ++c) {
         const ptrdiff_t at = (first + (ptrdiff_t)2 * i) * Layout::channels + c;

@@ -155,16 +155,19 @@ struct FourColumns {
   FourColumns from(ptrdiff_t i) const { return {moved(start, i * step), step}; }
 };
 
-// Real sequences as the parts of complex ones.
+// Real sequences as the parts of complex ones. Those that are alone have no imaginary parts.
 template <class S>
 struct AsParts {
   static constexpr int lanes = S::lanes;
   S re, im;
+  bool areAlone;
 
-  VEK_INLINE Complex<lanes> pair(ptrdiff_t i) const { return {re.one(i), im.one(i)}; }
+  VEK_INLINE Complex<lanes> pair(ptrdiff_t i) const {
+    return {re.one(i), areAlone ? broadcast<lanes>(0.0f) : im.one(i)};
+  }
   VEK_INLINE void setPair(ptrdiff_t i, const Complex<lanes>& x) const {
     re.setOne(i, x.re);
-    im.setOne(i, x.im);
+    if (!areAlone) im.setOne(i, x.im);
   }
 };
 
