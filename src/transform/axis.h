@@ -21,10 +21,10 @@ class Axis {
   size_t tableSize() const { return tableSize_; }  // in floats
   void fill(float* tables) const;
   const Plan& plan() const { return plan_; }
-  // Whether real values come as two sequences at a time, which are the parts of a complex one: where their number is odd
-  // and becomes a convolution.
+  // Whether real values come as two sequences at a time, the parts of a complex one (`AsParts`, or columns side by
+  // side): where their number is odd and becomes a convolution.
   bool takesTwo() const { return kind_ != AxisKind::complex && !isEven() && plan_.isConvolution(); }
-  // Bytes of memory for so many sequences, or twice as many of those.
+  // Bytes of memory for so many sequences, or twice as many where it takes two.
   int64_t memorySize(int lanes) const { return (int64_t)sizeof(float) * plan_.memorySize(lanes); }
   // And for so many rows that are transformed by themselves; real values have their pairs' spectrum there, too.
   int64_t rowMemorySize(int count) const {
@@ -46,7 +46,7 @@ class Axis {
   void forwardReal(const In& in, const Out& out, float factor, float* memory) const;
   template <class In, class Out>
   void inverseReal(const In& in, const Out& out, float factor, float* memory) const;
-  // Whether rows can be transformed by themselves, a few at a time, or one or two where it takes two.
+  // Whether rows can be transformed by themselves: a few at a time, up to two where it takes two.
   bool takesRows() const { return plan_.takesImages(); }
   void forwardRealRows(Image<const float> in, Image<float> out, int count, float factor, float* memory) const;
   void inverseRealRows(Image<const float> in, Image<float> out, int count, float factor, float* memory) const;

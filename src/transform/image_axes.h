@@ -65,8 +65,8 @@ void forRows(Image<const float> src, Image<float> dst, Span rows, int most, F f)
     f(src.from(0, y), dst.from(0, y), std::min<int32_t>(most, rows.end - y));
 }
 
-// Lines of an image: rows, or columns. Its values lie `next` bytes apart, and the lines `apart`. Four of one channel are
-// taken together as `Four`.
+// Lines of an image: rows, or columns. Pixels of a line lie `next` bytes apart, and the lines `apart`. Four of one
+// channel are taken together as `Four`.
 template <class Layout, template <class> class Four, class T>
 struct Lines {
   T* start;
@@ -74,13 +74,12 @@ struct Lines {
   int32_t count;
 
   OneSequence<T> one(int32_t i, int channel) const { return {moved(start, i * apart) + channel, next, 2 * next}; }
-  // Line i and those that follow at such a distance, or the last that do.
+  // Line i and those that follow at such a distance. The last stands for missing ones.
   auto four(int32_t i, int32_t distance) const {
     if constexpr (Layout::channels > 1) {
       return PixelFloats<T, Layout::colours>{moved(start, i * apart), next, 2 * next};
     } else {
-      const int32_t last = std::min((count - 1) / distance * distance + i % distance, count - 1);
-      const auto line = [&](int k) { return moved(start, std::min(i + k * distance, last) * apart); };
+      const auto line = [&](int k) { return moved(start, std::min(i + k * distance, count - 1) * apart); };
       return Four<T>{FourSequences<T>{{line(0), line(1), line(2), line(3)}, next, 2 * next}};
     }
   }
@@ -100,12 +99,11 @@ void forLines(const Lines<Layout, Four, const float>& src, const Lines<Layout, F
     if (memory.takesTwo) f(two(src), two(dst));
     else f(sequence(src, i), sequence(dst, i));
   };
-  const int most = distance * (Layout::channels > 1 ? 1 : 4);
-  const int32_t end = Layout::channels == 1 && memory.isQuickAlone ? src.count / most * most : src.count;
+  const int together = distance * (Layout::channels > 1 ? 1 : 4);
+  const bool areFull = Layout::channels == 1 && memory.isQuickAlone;  // or lines would be missing for some lanes
+  const int32_t end = memory.lanes <= 1 ? 0 : areFull ? src.count / together * together : src.count;
   int32_t i = 0;
-  if (memory.lanes > 1)
-    for (; i < end; i += most)
-      run(i, [=](const auto& lines, int32_t i) { return lines.four(i, distance); });
+  for (; i < end; i += together) run(i, [=](const auto& lines, int32_t i) { return lines.four(i, distance); });
   for (; i < src.count; i += distance)
     for (int c = 0; c < Layout::colours; ++c) run(i, [=](const auto& lines, int32_t i) { return lines.one(i, c); });
 }
@@ -114,7 +112,8 @@ void forLines(const Lines<Layout, Four, const float>& src, const Lines<Layout, F
 template <class Layout, class F>
 void forRealRows(Image<const float> src, Image<float> dst, Span rows, const SequenceMemory& memory, F f) {
   const auto lines = [&]<class T>(Image<T> image) {
-    return Lines<Layout, FourOfPairs, T>{image.row(rows.first), image.stride, 4 * Layout::channels, rows.end - rows.first};
+    return Lines<Layout, FourOfPairs, T>{image.row(rows.first), image.stride, 4 * Layout::channels,
+                                         rows.end - rows.first};
   };
   forLines(lines(src), lines(dst), memory, f);
 }

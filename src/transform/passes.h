@@ -23,8 +23,8 @@ void writeRoot(int64_t index, int64_t n, float* to);
 
 class Passes {
  public:
-  // The tables are for fill() to write and transforms to read; sizes can be asked without. Plans for thereAndBack() have
-  // no parts, and room for all factors.
+  // The tables are for fill() to write and transforms to read; sizes can be asked without. What goes there and back has
+  // no parts, and room for the factors of each pass.
   Passes(int32_t length, const float* tables, bool goesBack = false);
 
   int32_t length() const { return length_; }
