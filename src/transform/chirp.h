@@ -40,8 +40,8 @@ class Chirp {
   template <int N, bool isSame>
   auto rootsOf(int32_t i) const;
 
-  // A few more than a quarter of them, as the last four of the squares' first half go beyond it.
-  int32_t rootCount() const { return quarter() + 6; }
+  // A quarter of them, and three more: the squares of four roots may go beyond it.
+  int32_t rootCount() const { return quarter() + 3; }
   int32_t quarter() const { return quarter_.length(); }
   int32_t paddedLength() const { return 4 * quarter(); }
 
