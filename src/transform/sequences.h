@@ -124,11 +124,8 @@ struct FourSequences {
 template <class T>
 struct FourOfPairs : FourSequences<T> {
   VEK_INLINE Complex<4> pair(ptrdiff_t i) const {
-    const auto two = [&](int a, int b) {
-      const auto get = [&](int lane) { return (__m128i)load<2>(moved(this->start[lane], i * this->step)).v; };
-      return (__m128)_mm_unpacklo_epi64(get(a), get(b));
-    };
-    const Lanes<float, 8> pairs = {{two(0, 1)}, {two(2, 3)}};
+    const auto from = [&](int lane) { return moved(this->start[lane], i * this->step); };
+    const Lanes<float, 8> pairs = {{loadPairs(from(0), from(1))}, {loadPairs(from(2), from(3))}};
     return {evenLanes(pairs), oddLanes(pairs)};
   }
   VEK_INLINE void setPair(ptrdiff_t i, const Complex<4>& x) const {
