@@ -26,9 +26,9 @@ class Axis {
   bool takesTwo() const { return kind_ != AxisKind::complex && !isEven() && plan_.isConvolution(); }
   // Bytes of memory for so many sequences, or twice as many where it takes two.
   int64_t memorySize(int lanes) const { return (int64_t)sizeof(float) * plan_.memorySize(lanes); }
-  // And for so many rows that are transformed by themselves; real values have their pairs' spectrum there, too.
+  // And for so many rows that are transformed by themselves; real values become complex ones there, too.
   int64_t rowMemorySize(int count) const {
-    const size_t spectra = kind_ == AxisKind::complex ? 0 : (size_t)length_ * count;
+    const size_t spectra = kind_ == AxisKind::complex ? 0 : (size_t)length_ * (takesTwo() ? 2 : count);
     return (int64_t)sizeof(float) * (plan_.rowMemorySize(count) + spectra);
   }
 
