@@ -30,8 +30,8 @@ Axis::Axis(AxisKind kind, int32_t length, const float* tables)
   cosineRoots_ = take(kind == AxisKind::cosine ? length / 2 + 1 : 0);
 }
 
-void Axis::fill(float* tables, float* memory) const {
-  plan_.fill(tables, memory);
+void Axis::fill(float* tables) const {
+  plan_.fill(tables);
   const Axis axis(kind_, length_, tables);
   // Roots from `from` up to the table that follows.
   const auto write = [&](const float* from, size_t count, int64_t distance, int64_t n) {
@@ -74,7 +74,7 @@ VEK_INLINE void forFours(int32_t first, int32_t end, const F& f) {
 }  // namespace
 
 void Axis::forwardTwoRows(Image<const float> in, Image<float> out, float factor, float* memory) const {
-  float* const both = memory + plan_.memorySize(1);
+  float* const both = memory + plan_.rowMemorySize(1);
   forFours(0, length_, [&](int32_t i) { storeFour(both + 2 * i, {load<4>(in.row(0) + i), load<4>(in.row(1) + i)}); });
   plan_.transformRows<false>({both, 0}, {both, 0}, 1, 1, memory);
   for (int y = 0; y < 2; ++y) storeOne(out.row(y), both[y] * factor);
@@ -87,7 +87,7 @@ void Axis::forwardTwoRows(Image<const float> in, Image<float> out, float factor,
 }
 
 void Axis::inverseTwoRows(Image<const float> in, Image<float> out, float factor, float* memory) const {
-  float* const both = memory + plan_.memorySize(1);
+  float* const both = memory + plan_.rowMemorySize(1);
   const float *const first = in.row(0) - 1, *const second = in.row(1) - 1;
   for (int y = 0; y < 2; ++y) both[y] = loadOne(in.row(y));
   forFours(1, pairsOf(length_) + 1, [&](int32_t k) {
@@ -106,10 +106,12 @@ void Axis::inverseTwoRows(Image<const float> in, Image<float> out, float factor,
 void Axis::forwardRealRows(Image<const float> in, Image<float> out, int count, float factor, float* memory) const {
   if (!isEven()) {
     if (count == 2) return forwardTwoRows(in, out, factor, memory);
-    return forwardReal(OneSequence{in.data, 4, 8}, OneSequence{out.data, 4, 8}, factor, memory);
+    const OneSequence<const float> row = {in.data, 4, 8};
+    const OneSequence<float> to = {out.data, 4, 8};
+    return forwardReal(AsParts{row, row, true}, AsParts{to, to, true}, factor, memory);
   }
   const int32_t half = length_ / 2;
-  float* const spectra = memory + plan_.memorySize(count);
+  float* const spectra = memory + plan_.rowMemorySize(count);
   const Image<float> pairs = {spectra, (ptrdiff_t)sizeof(float) * length_};
   plan_.transformRows<false>(in, pairs, count, 1, memory);
   factor *= 0.5f;
@@ -133,10 +135,12 @@ void Axis::forwardRealRows(Image<const float> in, Image<float> out, int count, f
 void Axis::inverseRealRows(Image<const float> in, Image<float> out, int count, float factor, float* memory) const {
   if (!isEven()) {
     if (count == 2) return inverseTwoRows(in, out, factor, memory);
-    return inverseReal(OneSequence{in.data, 4, 8}, OneSequence{out.data, 4, 8}, factor, memory);
+    const OneSequence<const float> row = {in.data, 4, 8};
+    const OneSequence<float> to = {out.data, 4, 8};
+    return inverseReal(AsParts{row, row, true}, AsParts{to, to, true}, factor, memory);
   }
   const int32_t half = length_ / 2;
-  float* const spectra = memory + plan_.memorySize(count);
+  float* const spectra = memory + plan_.rowMemorySize(count);
   const Image<float> pairs = {spectra, (ptrdiff_t)sizeof(float) * length_};
   for (int y = 0; y < count; ++y) {
     const float* const from = in.row(y) - 1;

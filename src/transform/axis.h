@@ -19,19 +19,17 @@ class Axis {
 
   int32_t length() const { return length_; }
   size_t tableSize() const { return tableSize_; }  // in floats
-  // With half the memory for a sequence, if the plan is a quick convolution.
-  void fill(float* tables, float* memory) const;
+  void fill(float* tables) const;
   const Plan& plan() const { return plan_; }
-  // As many sequences as transforms take at a time, at most: quick convolutions take two of an odd number of real
-  // values.
-  int lanes(int most) const {
-    return most >= 1 && kind_ != AxisKind::complex && !isEven() && plan_.isConvolution() && takesRows() ? 2 : most;
-  }
-  // Bytes of memory for that.
+  // Whether real values come as two sequences at a time, the parts of a complex one (`AsParts`, or columns side by
+  // side): where their number is odd and becomes a convolution.
+  bool takesTwo() const { return kind_ != AxisKind::complex && !isEven() && plan_.isConvolution(); }
+  // Bytes of memory for so many sequences, or twice as many where it takes two.
   int64_t memorySize(int lanes) const { return (int64_t)sizeof(float) * plan_.memorySize(lanes); }
-  // And for so many rows that are transformed by themselves; real values have their pairs' spectrum there, too.
+  // And for so many rows that are transformed by themselves; real values become complex ones there, too.
   int64_t rowMemorySize(int count) const {
-    return memorySize(count) + (kind_ == AxisKind::complex ? 0 : (int64_t)sizeof(float) * length_ * count);
+    const size_t spectra = kind_ == AxisKind::complex ? 0 : (size_t)length_ * (takesTwo() ? 2 : count);
+    return (int64_t)sizeof(float) * (plan_.rowMemorySize(count) + spectra);
   }
 
   // As many sequences as there are lanes. Results are multiplied by `factor`.
@@ -48,7 +46,7 @@ class Axis {
   void forwardReal(const In& in, const Out& out, float factor, float* memory) const;
   template <class In, class Out>
   void inverseReal(const In& in, const Out& out, float factor, float* memory) const;
-  // Whether rows can be transformed by themselves, a few at a time: two where `lanes` says so.
+  // Whether rows can be transformed by themselves: a few at a time, up to two where it takes two.
   bool takesRows() const { return plan_.takesImages(); }
   void forwardRealRows(Image<const float> in, Image<float> out, int count, float factor, float* memory) const;
   void inverseRealRows(Image<const float> in, Image<float> out, int count, float factor, float* memory) const;
@@ -56,14 +54,17 @@ class Axis {
   void forwardCosine(const In& in, const Out& out, float* memory) const;
   template <class In, class Out>
   void inverseCosine(const In& in, const Out& out, float* memory) const;
+  // The same for two sequences at a time.
+  template <PairsAlone In, class Out>
+  void forwardReal(const In& in, const Out& out, float factor, float* memory) const;
+  template <PairsAlone In, class Out>
+  void inverseReal(const In& in, const Out& out, float factor, float* memory) const;
+  template <PairsAlone In, class Out>
+  void forwardCosine(const In& in, const Out& out, float* memory) const;
+  template <PairsAlone In, class Out>
+  void inverseCosine(const In& in, const Out& out, float* memory) const;
 
  private:
-  // Two sequences at a time have odd lengths.
-  template <int N>
-  void transformEven(float* memory) const {
-    if constexpr (N != 2) plan_.transform<N>(memory);
-  }
-  // Two rows of an odd number of values as the parts of one, which become a convolution.
   void forwardTwoRows(Image<const float> in, Image<float> out, float factor, float* memory) const;
   void inverseTwoRows(Image<const float> in, Image<float> out, float factor, float* memory) const;
   // From the spectrum of the pairs to twice that of the values, where the plan left it. The last follows value 0.
@@ -72,12 +73,19 @@ class Axis {
   // From the spectrum of the values to twice that of the pairs, in order, with their parts exchanged.
   template <int N>
   void merge(float* memory) const;
-  // From an odd number of values, as complex ones, to the first half of their spectrum; and back, with parts exchanged.
-  // They return the memory that has the results, where the plan leaves them.
+  // The spectrum's other half, with parts exchanged.
   template <int N>
-  float* transformOdd(float* memory) const;
+  void mirror(float* memory) const;
+  // The spectra of two sequences from values k and length - k of that of both, twice as large; and back, with parts
+  // exchanged.
   template <int N>
-  float* transformHalf(float* memory) const;
+  struct Two {
+    Complex<N> first, second;
+  };
+  template <int N>
+  Two<N> spectraOfTwo(const float* memory, int32_t k) const;
+  template <int N>
+  void storeTwo(const Two<N>& spectra, float* memory, int32_t k) const;
 
   bool isEven() const { return length_ % 2 == 0; }
   // exp(-2 pi i k / length), for k up to a quarter of the length.
@@ -105,8 +113,8 @@ template <bool inverse, class In, class Out>
 void Axis::transformComplex(const In& in, const Out& out, float factor, float* memory) const {
   constexpr int N = In::lanes;
   for (int32_t i = 0; i < length_; ++i) in.pair(i).template store<inverse>(memory + (size_t)2 * N * i);
-  transformEven<N>(memory);
-  Places place(plan_);
+  plan_.transform<N>(memory);
+  Places place = plan_.places();
   for (int32_t i = 0; i < length_; ++i, ++place)
     out.setPair(i, Complex<N>::template load<inverse>(memory + 2 * N * *place) * factor);
 }
@@ -118,7 +126,7 @@ void Axis::split(float* memory) const {
   const int32_t half = length_ / 2;
   const auto first = Complex<N>::load(memory) * 2;
   Complex<N>{first.re + first.im, first.re - first.im}.store(memory);
-  Places up(plan_), down(plan_);
+  Places up = plan_.places(), down = plan_.places();
   ++up, --down;
   for (int32_t k = 1; 2 * k < half; ++k, ++up, --down) {
     float *const low = memory + 2 * N * *up, *const high = memory + 2 * N * *down;
@@ -148,54 +156,13 @@ void Axis::merge(float* memory) const {
   if (half % 2 == 0) (conjugate(Complex<N>::load(low)) * 2).template store<true>(low);
 }
 
-// Two sequences are transformed as the parts of a complex one, and have their other memory behind its own.
 template <int N>
-float* Axis::transformOdd(float* memory) const {
-  if constexpr (N != 2) {
-    plan_.transform<N>(memory);
-    return memory;
-  } else {
-    for (size_t i = 0; i < (size_t)length_; ++i) store(memory + 2 * i, load<2>(memory + 4 * i));
-    plan_.transform<1>(memory);
-    float* const spectra = memory + plan_.memorySize(1) / 2;
-    for (int32_t k = 0; k <= pairsOf(length_); ++k) {
-      const auto a = Complex<1>::load(memory + 2 * (size_t)k);
-      const auto b = conjugate(Complex<1>::load(memory + 2 * (size_t)(k == 0 ? 0 : length_ - k)));
-      const auto first = (a + b) * 0.5f, second = turned(a - b) * 0.5f;
-      float* const to = spectra + 4 * (size_t)k;
-      store(to, first.re), store(to + 1, second.re), store(to + 2, first.im), store(to + 3, second.im);
-    }
-    return spectra;
-  }
-}
-
-template <int N>
-float* Axis::transformHalf(float* memory) const {
-  if constexpr (N != 2) {
-    Complex<N>::load(memory).template store<true>(memory);
-    for (int32_t k = 1; k <= pairsOf(length_); ++k) {
-      const auto value = Complex<N>::load(memory + (size_t)2 * N * k);
-      value.template store<true>(memory + (size_t)2 * N * k);
-      conjugate(value).template store<true>(memory + (size_t)2 * N * (length_ - k));
-    }
-    plan_.transform<N>(memory);
-    return memory;
-  } else {
-    float* const other = memory + plan_.memorySize(1) / 2;
-    std::copy_n(memory, 2 * (size_t)length_ + 2, other);
-    for (int32_t k = 0; k <= pairsOf(length_); ++k) {
-      const auto part = [=](int i) { return load<1>(other + 4 * (size_t)k + i); };
-      const Complex<1> first = {part(0), part(2)}, turnedSecond = {part(3) ^ -0.0f, part(1)};
-      const auto sum = first + turnedSecond, difference = conjugate(first - turnedSecond);
-      sum.store<true>(memory + 2 * (size_t)k);
-      if (k > 0) difference.store<true>(memory + 2 * (size_t)(length_ - k));
-    }
-    plan_.transform<1>(memory);
-    for (size_t i = 0; i < (size_t)length_; ++i) {
-      const auto both = Complex<1>::load<true>(memory + 2 * i);
-      both.store(other + 4 * i), both.store(other + 4 * i + 2);
-    }
-    return other;
+void Axis::mirror(float* memory) const {
+  Complex<N>::load(memory).template store<true>(memory);
+  for (int32_t k = 1; k <= pairsOf(length_); ++k) {
+    const auto value = Complex<N>::load(memory + (size_t)2 * N * k);
+    value.template store<true>(memory + (size_t)2 * N * k);
+    conjugate(value).template store<true>(memory + (size_t)2 * N * (length_ - k));
   }
 }
 
@@ -204,17 +171,15 @@ void Axis::forwardReal(const In& in, const Out& out, float factor, float* memory
   constexpr int N = In::lanes;
   if (isEven()) for (int32_t i = 0; i < length_ / 2; ++i) in.pair(i).store(memory + (size_t)2 * N * i);
   else for (int32_t i = 0; i < length_; ++i) Complex<N>{in.one(i), {}}.store(memory + (size_t)2 * N * i);
+  plan_.transform<N>(memory);
   if (isEven()) {
-    transformEven<N>(memory);
     split<N>(memory);
     factor *= 0.5f;
-  } else {
-    memory = transformOdd<N>(memory);
   }
   const auto first = Complex<N>::load(memory) * factor;
   out.setOne(0, first.re);
   const Out pairs = out.from(1);
-  Places place(plan_);
+  Places place = plan_.places();
   for (int32_t k = 0; k < pairsOf(length_); ++k) {
     ++place;
     pairs.setPair(k, Complex<N>::load(memory + 2 * N * *place) * factor);
@@ -228,13 +193,10 @@ void Axis::inverseReal(const In& in, const Out& out, float factor, float* memory
   Complex<N>{in.one(0), isEven() ? in.one(length_ - 1) : broadcast<N>(0.0f)}.store(memory);
   const In pairs = in.from(1);
   for (int32_t k = 0; k < pairsOf(length_); ++k) pairs.pair(k).store(memory + (size_t)2 * N * (k + 1));
-  if (isEven()) {
-    merge<N>(memory);
-    transformEven<N>(memory);
-  } else {
-    memory = transformHalf<N>(memory);
-  }
-  Places place(plan_);
+  if (isEven()) merge<N>(memory);
+  else mirror<N>(memory);
+  plan_.transform<N>(memory);
+  Places place = plan_.places();
   for (int32_t i = 0; i < plan_.length(); ++i, ++place) {
     const auto value = Complex<N>::template load<true>(memory + 2 * N * *place) * factor;
     if (isEven()) out.setPair(i, value);
@@ -250,94 +212,165 @@ void Axis::inverseReal(const In& in, const Out& out, float factor, float* memory
 template <class In, class Out>
 void Axis::forwardCosine(const In& in, const Out& out, float* memory) const {
   constexpr int N = In::lanes;
+  const int32_t length = length_, pairs = pairsOf(length);  // each store would have members loaded again
   const size_t distance = isEven() ? N : 2 * N;
   const auto place = [&](int32_t i, const Lanes<float, N>& value) {
     store(memory + i * distance, value);
     if (!isEven()) store(memory + i * distance + N, broadcast<N>(0.0f));
   };
-  for (int32_t i = 0; i < length_ / 2; ++i) {
+  for (int32_t i = 0; i < length / 2; ++i) {
     const auto two = in.pair(i);
     place(i, two.re);
-    place(length_ - 1 - i, two.im);
+    place(length - 1 - i, two.im);
   }
-  if (!isEven()) place(length_ / 2, in.one(length_ - 1));
-  if (isEven()) {
-    transformEven<N>(memory);
-    split<N>(memory);
-  } else {
-    memory = transformOdd<N>(memory);
-  }
+  if (!isEven()) place(length / 2, in.one(length - 1));
+  plan_.transform<N>(memory);
+  if (isEven()) split<N>(memory);
 
   const float twice = isEven() ? 1 : 2;
-  Places at(plan_);
+  Places at = plan_.places();
   (Complex<N>::load(memory) * (isEven() ? scaleOfMean_ * 0.5f : scaleOfMean_)).store(memory);
-  for (int32_t k = 1; k <= pairsOf(length_); ++k) {
+  for (int32_t k = 1; k <= pairs; ++k) {
     ++at;
     float* const value = memory + 2 * N * *at;
     (conjugate(multiply(Complex<N>::load(value), cosineRoot<N>(k))) * twice).store(value);
   }
 
   // `at` is that of the last pair now.
-  Places up(plan_);
+  Places up = plan_.places();
   const auto next = [&](int32_t i) {
     if (i == 0) return load<N>(memory);
-    if (i <= pairsOf(length_)) return ++up, load<N>(memory + 2 * N * *up);
-    if (2 * i == length_) return load<N>(memory + N);
+    if (i <= pairs) return ++up, load<N>(memory + 2 * N * *up);
+    if (2 * i == length) return load<N>(memory + N);
     const auto value = load<N>(memory + 2 * N * *at + N);
     --at;
     return value;
   };
-  for (int32_t i = 0; i < length_ / 2; ++i) {
+  for (int32_t i = 0; i < length / 2; ++i) {
     const auto first = next(2 * i);
     out.setPair(i, {first, next(2 * i + 1)});
   }
-  if (!isEven()) out.setOne(length_ - 1, next(length_ - 1));
+  if (!isEven()) out.setOne(length - 1, next(length - 1));
 }
 
 template <class In, class Out>
 void Axis::inverseCosine(const In& in, const Out& out, float* memory) const {
   constexpr int N = In::lanes;
+  const int32_t length = length_, pairs = pairsOf(length);  // each store would have members loaded again
   const auto place = [&](int32_t i, const Lanes<float, N>& value) {
-    if (i <= pairsOf(length_)) store(memory + (size_t)2 * N * i, value);
-    else store(memory + (size_t)2 * N * (2 * i == length_ ? 0 : length_ - i) + N, value);
+    if (i <= pairs) store(memory + (size_t)2 * N * i, value);
+    else store(memory + (size_t)2 * N * (2 * i == length ? 0 : length - i) + N, value);
   };
-  for (int32_t i = 0; i < length_ / 2; ++i) {
+  for (int32_t i = 0; i < length / 2; ++i) {
     const auto two = in.pair(i);
     place(2 * i, two.re);
     place(2 * i + 1, two.im);
   }
   if (!isEven()) {
-    place(length_ - 1, in.one(length_ - 1));
+    place(length - 1, in.one(length - 1));
     store(memory + N, broadcast<N>(0.0f));
   }
   (Complex<N>::load(memory) * scaleOfMean_).store(memory);
-  for (int32_t k = 1; k <= pairsOf(length_); ++k) {
+  for (int32_t k = 1; k <= pairs; ++k) {
     float* const value = memory + (size_t)2 * N * k;
     conjugate(multiply(Complex<N>::load(value), cosineRoot<N>(k))).store(value);
   }
-  if (isEven()) {
-    merge<N>(memory);
-    transformEven<N>(memory);
-  } else {
-    memory = transformHalf<N>(memory);
-  }
+  if (isEven()) merge<N>(memory);
+  else mirror<N>(memory);
+  plan_.transform<N>(memory);
 
-  Places up(plan_), down(plan_);
+  Places up = plan_.places(), down = plan_.places();
   const auto value = [&](const Places& at) { return Complex<N>::template load<true>(memory + 2 * N * *at); };
   if (isEven()) {
-    for (int32_t i = 0; i < length_ / 2; i += 2, ++up) {
+    for (int32_t i = 0; i < length / 2; i += 2, ++up) {
       --down;
       const auto low = value(up), high = value(down);
       out.setPair(i, {low.re, high.im});
-      if (i + 1 < length_ / 2) out.setPair(i + 1, {low.im, high.re});
+      if (i + 1 < length / 2) out.setPair(i + 1, {low.im, high.re});
     }
   } else {
-    for (int32_t i = 0; i < length_ / 2; ++i, ++up) {
+    for (int32_t i = 0; i < length / 2; ++i, ++up) {
       --down;
       out.setPair(i, {value(up).re, value(down).re});
     }
-    out.setOne(length_ - 1, value(up).re);
+    out.setOne(length - 1, value(up).re);
   }
+}
+
+// --- Two sequences at a time --------------------------------------------------------------------------------------
+//
+// Their convolutions leave values in order.
+
+template <int N>
+VEK_INLINE Axis::Two<N> Axis::spectraOfTwo(const float* memory, int32_t k) const {
+  const auto a = Complex<N>::load(memory + (size_t)2 * N * k);
+  const auto b = conjugate(Complex<N>::load(memory + (size_t)2 * N * (length_ - k)));
+  return {a + b, turned(a - b)};
+}
+
+template <int N>
+VEK_INLINE void Axis::storeTwo(const Two<N>& spectra, float* memory, int32_t k) const {
+  const auto& [a, b] = spectra;
+  const Complex<N> back = {b.im ^ -0.0f, b.re};
+  (a + back).template store<true>(memory + (size_t)2 * N * k);
+  conjugate(a - back).template store<true>(memory + (size_t)2 * N * (length_ - k));
+}
+
+template <PairsAlone In, class Out>
+void Axis::forwardReal(const In& in, const Out& out, float factor, float* memory) const {
+  constexpr int N = In::lanes;
+  for (int32_t i = 0; i < length_; ++i) in.pair(i).store(memory + (size_t)2 * N * i);
+  plan_.transform<N>(memory);
+  out.setPair(0, Complex<N>::load(memory) * factor);
+  for (int32_t k = 1; k <= pairsOf(length_); ++k) {
+    const auto [a, b] = spectraOfTwo<N>(memory, k);
+    out.setPair(2 * k - 1, Complex<N>{a.re, b.re} * 0.5f * factor);
+    out.setPair(2 * k, Complex<N>{a.im, b.im} * 0.5f * factor);
+  }
+}
+
+template <PairsAlone In, class Out>
+void Axis::inverseReal(const In& in, const Out& out, float factor, float* memory) const {
+  constexpr int N = In::lanes;
+  in.pair(0).template store<true>(memory);
+  for (int32_t k = 1; k <= pairsOf(length_); ++k) {
+    const auto re = in.pair(2 * k - 1), im = in.pair(2 * k);
+    storeTwo<N>({{re.re, im.re}, {re.im, im.im}}, memory, k);
+  }
+  plan_.transform<N>(memory);
+  for (int32_t i = 0; i < length_; ++i)
+    out.setPair(i, Complex<N>::template load<true>(memory + (size_t)2 * N * i) * factor);
+}
+
+template <PairsAlone In, class Out>
+void Axis::forwardCosine(const In& in, const Out& out, float* memory) const {
+  constexpr int N = In::lanes;
+  for (int32_t i = 0; i < length_; ++i)
+    in.pair(i).store(memory + (size_t)2 * N * (i % 2 == 0 ? i / 2 : length_ - 1 - i / 2));
+  plan_.transform<N>(memory);
+  out.setPair(0, Complex<N>::load(memory) * scaleOfMean_);
+  for (int32_t k = 1; k <= pairsOf(length_); ++k) {
+    const auto spectra = spectraOfTwo<N>(memory, k);
+    const auto a = multiply(spectra.first, cosineRoot<N>(k)), b = multiply(spectra.second, cosineRoot<N>(k));
+    out.setPair(k, {a.re, b.re});
+    out.setPair(length_ - k, Complex<N>{a.im, b.im} * -1);
+  }
+}
+
+template <PairsAlone In, class Out>
+void Axis::inverseCosine(const In& in, const Out& out, float* memory) const {
+  constexpr int N = In::lanes;
+  (in.pair(0) * scaleOfMean_).template store<true>(memory);
+  for (int32_t k = 1; k <= pairsOf(length_); ++k) {
+    const auto low = in.pair(k), high = in.pair(length_ - k);
+    const auto a = multiply(Complex<N>{low.re, high.re}, cosineRoot<N>(k));
+    const auto b = multiply(Complex<N>{low.im, high.im}, cosineRoot<N>(k));
+    storeTwo<N>({conjugate(a), conjugate(b)}, memory, k);
+  }
+  plan_.transform<N>(memory);
+  for (int32_t i = 0; i < length_; ++i)
+    out.setPair(i, Complex<N>::template load<true>(
+                       memory + (size_t)2 * N * (i % 2 == 0 ? i / 2 : length_ - 1 - i / 2)));
 }
 
 }  // namespace vek

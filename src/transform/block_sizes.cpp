@@ -107,13 +107,6 @@ int32_t convolutionLength(int32_t length) {
   return power;
 }
 
-// For `n` values, with transforms of that length there: with all their roots, and memory for a sequence. Long ones of
-// images get by with less.
-BlockSizes forConvolution(int64_t n, int64_t length, const BlockSizes& transform) {
-  if (n > mostQuicklyConvolved) return transform;
-  return {std::max(transform.spec, 8 * length + 256), transform.init, std::max(transform.work, 8 * length + 64)};
-}
-
 }  // namespace
 
 BlockSizes toldSizes(const BlockSizes& sizes) {
@@ -178,7 +171,6 @@ VekStatus dftBlocks(int32_t length, Values values, BlockSizes& sizes) {
     const int64_t convolution = convolutionLength(n);
     BlockSizes inner;
     dftBlocks((int32_t)convolution, Values::complex, inner);
-    inner = forConvolution(n, convolution, inner);
     const int64_t work = to64(inner.work) + 8 * convolution + 64;
     sizes.spec += to64(8ll * n) + to64(8 * convolution) + to64(inner.spec);
     sizes.init += to64(2ll * n) + to64(inner.init) + to64(work);
@@ -204,7 +196,6 @@ bool dctBlocks(int32_t length, BlockSizes& sizes) {
     if (length > 0x1FFFFFF) return false;
     const int64_t half = n % 2 ? n : n / 2, convolution = std::bit_ceil((uint64_t)(2 * half - 1));
     sizes = fftBlocks(std::countr_zero((uint64_t)convolution), Values::complex);
-    if (!isSmooth((int32_t)half)) sizes = forConvolution(half, convolution, sizes);
     sizes.spec += 8 * (3 * half + convolution);
     sizes.init = std::max(sizes.init, sizes.work);
     sizes.work += 8 * convolution;

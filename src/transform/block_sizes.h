@@ -30,7 +30,5 @@ bool dctBlocks(int32_t length, BlockSizes& sizes);
 
 // Whether the DFT takes this length apart into factors; other lengths above 50 become a convolution.
 bool isSmooth(int32_t length);
-// Convolutions of more values are slower and get by with less memory, as callers could not be told more.
-constexpr int32_t mostQuicklyConvolved = 1 << 24;
 
 }  // namespace vek

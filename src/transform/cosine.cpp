@@ -62,7 +62,7 @@ VekStatus init(VekDct2DSpec* caller, VekImageSize size, const uint8_t* initBuffe
     const auto fill = [&](int32_t length) {
       const Axis axis(AxisKind::cosine, length, nullptr);
       const Table<float> table = parts.take<float>(axis.tableSize(), 16);
-      axis.fill(table.in(spec), alignUp<float>(initBuffer, 64));
+      axis.fill(table.in(spec));
       return table;
     };
     spec.rows = fill(size.width);
@@ -99,8 +99,8 @@ VekStatus transform(Image<const float> src, Image<float> dst, const VekDct2DSpec
   };
   const Axis rows = axisOf(spec.width, spec.rows), columns = axisOf(spec.height, spec.columns);
   SequenceMemory rowMemory(rows, work, spec.workSize), columnMemory(columns, work, spec.workSize);
-  forRealRows<Layout>(src, dst, {0, spec.height}, rowMemory.lanes, transformAlong(rows, rowMemory));
-  forAllRealColumns<Layout>(dst, dst, spec.width, columnMemory.lanes, transformAlong(columns, columnMemory));
+  forRealRows<Layout>(src, dst, {0, spec.height}, rowMemory, transformAlong(rows, rowMemory));
+  forAllRealColumns<Layout>(dst, dst, spec.width, columnMemory, transformAlong(columns, columnMemory));
   return vekStatusOk;
 }
 

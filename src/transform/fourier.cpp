@@ -40,7 +40,7 @@ void transformColumns(const RealAxes& axes, Image<const float> src, Image<float>
                       uint32_t workSize) {
   const int32_t width = axes.rows.length();
   SequenceMemory realMemory(axes.realColumns, work, workSize), memory(axes.columns, work, workSize);
-  forRealColumns<Layout>(src, dst, endsInReal(width) ? 2 : 1, width - 1, realMemory.lanes,
+  forRealColumns<Layout>(src, dst, endsInReal(width) ? 2 : 1, width - 1, realMemory,
                          [&](const auto& in, const auto& out) {
                            if constexpr (inverse) axes.realColumns.inverseReal(in, out, factor, realMemory);
                            else axes.realColumns.forwardReal(in, out, factor, realMemory);
@@ -54,7 +54,7 @@ void transformInPlace(const Axis& axis, const float* src, float* dst, float fact
   const int32_t n = axis.length();
   for (int32_t i = 0; i < n; ++i) Complex<1>::load(src + 2 * (size_t)i).template store<inverse>(dst + 2 * (size_t)i);
   axis.plan().transform<1>(dst);
-  Places place(axis.plan());
+  Places place = axis.plan().places();
   for (int32_t i = 0; i < n; ++i, ++place) {
     if ((size_t)i > *place) continue;
     float *const a = dst + 2 * (size_t)i, *const b = dst + 2 * *place;
@@ -82,7 +82,7 @@ void transformComplex(const FourierSpec& spec, Image<const Vek32fc> from, Image<
     } else if (memory.lanes == 0) {
       for (int32_t y = 0; y < spec.height; ++y) transformInPlace<inverse>(rows, src.row(y), dst.row(y), scales.rows);
     } else {
-      forRealRows<C1>(src, dst, {0, spec.height}, memory.lanes, [&](const auto& in, const auto& out) {
+      forRealRows<C1>(src, dst, {0, spec.height}, memory, [&](const auto& in, const auto& out) {
         rows.transformComplex<inverse>(in, out, scales.rows, memory);
       });
     }
@@ -108,7 +108,7 @@ void transformRealRows(const FourierSpec& spec, const Axis& axis, Image<const fl
         else axis.forwardRealRows(in, out, count, factor, memory);
       });
     } else {
-      forRealRows<Layout>(src, dst, rows, memory.lanes, [&](const auto& in, const auto& out) {
+      forRealRows<Layout>(src, dst, rows, memory, [&](const auto& in, const auto& out) {
         if constexpr (inverse) axis.inverseReal(in, out, factor, memory);
         else axis.forwardReal(in, out, factor, memory);
       });
@@ -201,7 +201,7 @@ bool isScaling(VekTransformScaling scaling) {
 }
 
 // The tag comes last, so that no operation takes what an initialisation has left unfinished.
-void initSpec(void* caller, const uint8_t* initBuffer, uint32_t tag, VekImageSize size, Values values,
+void initSpec(void* caller, uint32_t tag, VekImageSize size, Values values,
               VekTransformScaling scaling, int64_t workSize, ToldSize told) {
   FourierSpec& spec = *alignUp<FourierSpec>(caller, 64);
   spec = {0, size.width, size.height, scaling, (uint32_t)workSize, {}, {}, {}};
@@ -209,7 +209,7 @@ void initSpec(void* caller, const uint8_t* initBuffer, uint32_t tag, VekImageSiz
   const auto fill = [&](AxisKind kind, int32_t length) {
     const Axis axis(kind, length, nullptr);
     const Table<float> table = parts.take<float>(axis.tableSize(), 16);
-    axis.fill(table.in(spec), alignUp<float>(initBuffer, 64));
+    axis.fill(table.in(spec));
     return table;
   };
   const AxisKind kind = values == Values::real ? AxisKind::real : AxisKind::complex;
@@ -266,7 +266,7 @@ VekStatus initFft(int32_t orderX, int32_t orderY, Values values, VekTransformSca
   if (Check check = statusOfInit(axes, initBuffer)) return check;
   const BlockSizes blocks = blocksOf(size, values, axes), told = toldSizes(blocks);
   if (!areReportable(told)) return vekStatusTransformOrderTooLarge;
-  initSpec(spec, initBuffer, values == Values::real ? realFftTag : complexFftTag, size, values, scaling, blocks.work,
+  initSpec(spec, values == Values::real ? realFftTag : complexFftTag, size, values, scaling, blocks.work,
            told.spec);
   return vekStatusOk;
 }
@@ -301,7 +301,7 @@ VekStatus initDft(VekImageSize size, Values values, VekTransformScaling scaling,
   if (Check check = statusOfInit(axes, initBuffer)) return check;
   const BlockSizes blocks = blocksOf(size, values, axes), told = toldSizes(blocks);
   if (!areReportable(told)) return vekStatusInvalidSize;
-  initSpec(spec, initBuffer, values == Values::real ? realDftTag : complexDftTag, size, values, scaling, blocks.work,
+  initSpec(spec, values == Values::real ? realDftTag : complexDftTag, size, values, scaling, blocks.work,
            told.spec);
   return vekStatusOk;
 }

@@ -11,24 +11,27 @@ namespace vek {
 // four lanes, for one group, for one lane alone where sequences are long, and for long rows of complex values none.
 class SequenceMemory {
  public:
-  SequenceMemory(const Axis& axis, float* workBuffer, int64_t size) : memory_(workBuffer) {
+  SequenceMemory(const Axis& axis, float* workBuffer, int64_t size)
+      : takesTwo(axis.takesTwo()), isQuickAlone(axis.plan().isConvolution()), memory_(workBuffer) {
     if (axis.memorySize(4) > size && isShort(axis)) {
       memory_ = small_;
       size = sizeof(small_);
     }
     const auto fits = [&](int lanes) { return axis.memorySize(lanes) <= size; };
-    lanes = axis.lanes(fits(8) ? 8 : fits(4) ? 4 : fits(1) ? 1 : 0);
+    lanes = fits(8) ? 8 : fits(4) ? 4 : fits(1) ? 1 : 0;
     groups = fits(8) ? 2 : fits(4) ? 1 : 0;
-    if (lanes == 2) {
+    if (takesTwo) {
       rows = 2;
     } else {
       const int64_t near = std::min<int64_t>(size, 16384);  // in the nearest cache
-      while (rows < Plan::mostRows && axis.rowMemorySize(rows + 1) <= near) ++rows;
+      while (rows < Passes::mostRows && axis.rowMemorySize(rows + 1) <= near) ++rows;
     }
   }
   operator float*() const { return memory_; }
   static bool isShort(const Axis& axis) { return axis.memorySize(4) <= (int64_t)sizeof(small_); }
 
+  bool takesTwo;      // real sequences for each lane
+  bool isQuickAlone;  // four sequences together take as long as one after the other
   int lanes;
   int groups;    // of four columns that the plan takes at a time
   int rows = 1;  // that it takes
@@ -62,76 +65,84 @@ void forRows(Image<const float> src, Image<float> dst, Span rows, int most, F f)
     f(src.from(0, y), dst.from(0, y), std::min<int32_t>(most, rows.end - y));
 }
 
-// f(sequence of src, sequence of dst) for each channel of one row or column after the other, or of two at a time.
-template <class Layout, class In, class Out, class F>
-void inTurn(Span which, int lanes, const In& in, const Out& out, F f) {
-  for (int32_t i = which.first; i < which.end; i += lanes)
-    for (int c = 0; c < Layout::colours; ++c) {
-      if (lanes == 2 && i + 1 < which.end)
-        f(TwoSequences{in(i, c), in(i + 1, c)}, TwoSequences{out(i, c), out(i + 1, c)});
-      else
-        f(in(i, c), out(i, c));
-    }
-}
+// Lines of an image: rows, or columns. Pixels of a line lie `next` bytes apart, and the lines `apart`. Four of one
+// channel are taken together as `Four`.
+template <class Layout, template <class> class Four, class T>
+struct Lines {
+  T* start;
+  ptrdiff_t apart, next;
+  int32_t count;
 
-// f(sequences of src, sequences of dst) for the real values of each row and channel.
-template <class Layout, class F>
-void forRealRows(Image<const float> src, Image<float> dst, Span rows, int lanes, F f) {
-  constexpr ptrdiff_t next = 4 * Layout::channels;
-  if (lanes <= 2) {
-    const auto row = [](auto image) {
-      return [=](int32_t y, int c) { return OneSequence{image.row(y) + c, next, 2 * next}; };
-    };
-    inTurn<Layout>(rows, lanes, row(src), row(dst), f);
-  } else if constexpr (Layout::channels == 1) {
-    for (int32_t y = rows.first; y < rows.end; y += 4) {
-      const auto four = [&](auto image) {
-        const auto row = [&](int32_t i) { return image.row(std::min(y + i, rows.end - 1)); };
-        return FourOfPairs<std::remove_pointer_t<decltype(image.data)>>{{{row(0), row(1), row(2), row(3)}, 4, 8}};
-      };
-      f(four(src), four(dst));
+  OneSequence<T> one(int32_t i, int channel) const { return {moved(start, i * apart) + channel, next, 2 * next}; }
+  // Line i and those that follow at such a distance. The last stands for missing ones.
+  auto four(int32_t i, int32_t distance) const {
+    if constexpr (Layout::channels > 1) {
+      return PixelFloats<T, Layout::colours>{moved(start, i * apart), next, 2 * next};
+    } else {
+      const auto line = [&](int k) { return moved(start, std::min(i + k * distance, count - 1) * apart); };
+      return Four<T>{FourSequences<T>{{line(0), line(1), line(2), line(3)}, next, 2 * next}};
     }
-  } else {
-    for (int32_t y = rows.first; y < rows.end; ++y)
-      f(PixelFloats<const float, Layout::colours>{src.row(y), next, 2 * next},
-        PixelFloats<float, Layout::colours>{dst.row(y), next, 2 * next});
   }
-}
+};
 
-// The same for columns of real values: the first and those `distance` apart from there on.
-template <class Layout, class F>
-void forRealColumns(Image<const float> src, Image<float> dst, int32_t count, int32_t distance, int lanes, F f) {
-  const ptrdiff_t next = (ptrdiff_t)distance * Layout::channels;
-  if (lanes <= 2) {
-    const auto column = [=](auto image) {
-      return [=](int32_t i, int c) { return OneSequence{image.data + i * next + c, image.stride, 2 * image.stride}; };
+// f(sequences of src, sequences of dst) for the real values of all lines. Where the axis takes two, these are lines 2k
+// and 2k + 1 in every layout; the last of an odd number is alone.
+template <class Layout, template <class> class Four, class F>
+void forLines(const Lines<Layout, Four, const float>& src, const Lines<Layout, Four, float>& dst,
+              const SequenceMemory& memory, F f) {
+  const int distance = memory.takesTwo ? 2 : 1;
+  const auto run = [&](int32_t i, const auto& sequence) {
+    const auto two = [&](const auto& lines) {
+      const bool isAlone = i + 1 == lines.count;
+      return AsParts{sequence(lines, i), sequence(lines, isAlone ? i : i + 1), isAlone};
     };
-    inTurn<Layout>({0, count}, lanes, column(src), column(dst), f);
-  } else if constexpr (Layout::channels == 1) {
-    for (int32_t i = 0; i < count; i += 4) {
-      const auto four = [&](auto image) {
-        const auto column = [&](int32_t lane) { return image.data + next * std::min(i + lane, count - 1); };
-        return FourSequences<std::remove_pointer_t<decltype(image.data)>>{
-            {column(0), column(1), column(2), column(3)}, image.stride, 2 * image.stride};
-      };
-      f(four(src), four(dst));
-    }
-  } else {
-    for (int32_t i = 0; i < count; ++i)
-      f(PixelFloats<const float, Layout::colours>{src.data + i * next, src.stride, 2 * src.stride},
-        PixelFloats<float, Layout::colours>{dst.data + i * next, dst.stride, 2 * dst.stride});
-  }
+    if (memory.takesTwo) f(two(src), two(dst));
+    else f(sequence(src, i), sequence(dst, i));
+  };
+  const int together = distance * (Layout::channels > 1 ? 1 : 4);
+  const bool areFull = Layout::channels == 1 && memory.isQuickAlone;  // or lines would be missing for some lanes
+  const int32_t end = memory.lanes <= 1 ? 0 : areFull ? src.count / together * together : src.count;
+  int32_t i = 0;
+  for (; i < end; i += together) run(i, [=](const auto& lines, int32_t i) { return lines.four(i, distance); });
+  for (; i < src.count; i += distance)
+    for (int c = 0; c < Layout::colours; ++c) run(i, [=](const auto& lines, int32_t i) { return lines.one(i, c); });
 }
 
-// The same for all columns of an image. Four of one channel lie side by side as the channels of a pixel do.
+// For rows; and for columns, the first and those `distance` apart from there on.
 template <class Layout, class F>
-void forAllRealColumns(Image<const float> src, Image<float> dst, int32_t width, int lanes, F f) {
+void forRealRows(Image<const float> src, Image<float> dst, Span rows, const SequenceMemory& memory, F f) {
+  const auto lines = [&]<class T>(Image<T> image) {
+    return Lines<Layout, FourOfPairs, T>{image.row(rows.first), image.stride, 4 * Layout::channels,
+                                         rows.end - rows.first};
+  };
+  forLines(lines(src), lines(dst), memory, f);
+}
+
+template <class Layout, class F>
+void forRealColumns(Image<const float> src, Image<float> dst, int32_t count, int32_t distance,
+                    const SequenceMemory& memory, F f) {
+  const auto lines = [&]<class T>(Image<T> image) {
+    return Lines<Layout, FourSequences, T>{image.data, (ptrdiff_t)4 * distance * Layout::channels, image.stride, count};
+  };
+  forLines(lines(src), lines(dst), memory, f);
+}
+
+// For all columns of an image. Four of one channel lie side by side as the channels of a pixel do, and eight as four of
+// complex values.
+template <class Layout, class F>
+void forAllRealColumns(Image<const float> src, Image<float> dst, int32_t width, const SequenceMemory& memory, F f) {
   int32_t x = 0;
-  if constexpr (Layout::channels == 1)
-    for (; lanes >= 4 && x + 4 <= width; x += 4)
-      f(PixelFloats<const float, 4>{src.data + x, src.stride, 2 * src.stride},
-        PixelFloats<float, 4>{dst.data + x, dst.stride, 2 * dst.stride});
-  forRealColumns<Layout>(src.from(x, 0), dst.from(x, 0), width - x, 1, lanes, f);
+  if constexpr (Layout::channels == 1) {
+    const int count = memory.takesTwo ? 8 : 4;
+    for (; memory.lanes >= 4 && x + count <= width; x += count) {
+      const float* const from = src.data + x;
+      float* const to = dst.data + x;
+      if (memory.takesTwo) f(FourColumns<const float>{from, src.stride}, FourColumns<float>{to, dst.stride});
+      else f(PixelFloats<const float, 4>{from, src.stride, 2 * src.stride},
+             PixelFloats<float, 4>{to, dst.stride, 2 * dst.stride});
+    }
+  }
+  forRealColumns<Layout>(src.from(x, 0), dst.from(x, 0), width - x, 1, memory, f);
 }
 
 // Transforms columns of complex values, whose parts are in neighbouring columns of the image, from column `first` on.
@@ -150,7 +161,7 @@ void transformComplexColumns(const Axis& axis, Image<const float> src, Image<flo
       axis.transformColumns<inverse>(in, out, groups, factor, memory);
     }
   }
-  if (memory.lanes == 1) {
+  if (memory.lanes == 1 || (Layout::channels == 1 && memory.isQuickAlone)) {
     for (int32_t i = 0; i < count; ++i)
       for (int c = 0; c < Layout::colours; ++c) {
         const ptrdiff_t at = (first + (ptrdiff_t)2 * i) * Layout::channels + c;

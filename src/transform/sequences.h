@@ -4,7 +4,7 @@
 // of complex value i, `step` bytes from the pair before. The kinds of sequences differ in how their lanes lie side by
 // side:
 //   one(i), setOne(i, lanes)    pair(i), setPair(i, complex)    from(i): the sequence from value i on
-// Columns of complex values are never taken apart, and have pairs alone.
+// Some are never taken apart, and have pairs alone: columns of complex values, and real sequences two at a time.
 #pragma once
 
 #include "frame/complex.h"
@@ -17,9 +17,24 @@ namespace vek {
 template <int N>
 VEK_INLINE Complex<N> inAllLanes(const float* from) { return {broadcast<N>(from[0]), broadcast<N>(from[1])}; }
 
+template <bool isExchanged, int N>
+VEK_INLINE Complex<N> exchanged(const Complex<N>& z) {
+  if constexpr (isExchanged) return {z.im, z.re};
+  else return z;
+}
+
 // Four complex values of one sequence, whose parts are side by side.
 VEK_INLINE Complex<4> loadFour(const float* from) { return load<4>(reinterpret_cast<const Complex32f*>(from)); }
 VEK_INLINE void storeFour(float* to, const Complex<4>& z) { storePixels<C1>(reinterpret_cast<Complex32f*>(to), z); }
+
+// Value i of sequence k takes the place of value k of sequence i.
+VEK_INLINE void transpose(Complex<4> (&x)[4]) {
+  Lanes<float, 4> re[] = {x[0].re, x[1].re, x[2].re, x[3].re}, im[] = {x[0].im, x[1].im, x[2].im, x[3].im};
+  transpose(re);
+  transpose(im);
+  VEK_UNROLL
+  for (int i = 0; i < 4; ++i) x[i] = {re[i], im[i]};
+}
 
 // --- Kinds of sequences -------------------------------------------------------------------------------------------
 
@@ -46,31 +61,6 @@ struct OneSequence {
     store(moved(at, next), x.im);
   }
   OneSequence from(ptrdiff_t i) const { return {moved(start, i * next), next, step}; }
-};
-
-template <class T>
-struct TwoSequences {
-  static constexpr int lanes = 2;
-  OneSequence<T> first, second;
-
-  static Lanes<float, 2> both(const Lanes<float, 1>& a, const Lanes<float, 1>& b) {
-    return {_mm_unpacklo_ps((__m128)a.v, (__m128)b.v)};
-  }
-  static Lanes<float, 1> secondOf(const Lanes<float, 2>& x) { return {_mm_movehdup_ps((__m128)x.v)}; }
-  Lanes<float, 2> one(ptrdiff_t i) const { return both(first.one(i), second.one(i)); }
-  void setOne(ptrdiff_t i, const Lanes<float, 2>& x) const {
-    first.setOne(i, {x.v});
-    second.setOne(i, secondOf(x));
-  }
-  Complex<2> pair(ptrdiff_t i) const {
-    const auto a = first.pair(i), b = second.pair(i);
-    return {both(a.re, b.re), both(a.im, b.im)};
-  }
-  void setPair(ptrdiff_t i, const Complex<2>& x) const {
-    first.setPair(i, {{x.re.v}, {x.im.v}});
-    second.setPair(i, {secondOf(x.re), secondOf(x.im)});
-  }
-  TwoSequences from(ptrdiff_t i) const { return {first.from(i), second.from(i)}; }
 };
 
 // The channels of pixels: lanes lie side by side. Where there are three, the fourth lane is 0.
@@ -134,11 +124,8 @@ struct FourSequences {
 template <class T>
 struct FourOfPairs : FourSequences<T> {
   VEK_INLINE Complex<4> pair(ptrdiff_t i) const {
-    const auto two = [&](int a, int b) {
-      const auto get = [&](int lane) { return (__m128i)load<2>(moved(this->start[lane], i * this->step)).v; };
-      return (__m128)_mm_unpacklo_epi64(get(a), get(b));
-    };
-    const Lanes<float, 8> pairs = {{two(0, 1)}, {two(2, 3)}};
+    const auto from = [&](int lane) { return moved(this->start[lane], i * this->step); };
+    const Lanes<float, 8> pairs = {{loadPairs(from(0), from(1))}, {loadPairs(from(2), from(3))}};
     return {evenLanes(pairs), oddLanes(pairs)};
   }
   VEK_INLINE void setPair(ptrdiff_t i, const Complex<4>& x) const {
@@ -164,5 +151,24 @@ struct FourColumns {
   VEK_INLINE void setPair(ptrdiff_t i, const Complex<4>& x) const { set(i * step, x); }
   FourColumns from(ptrdiff_t i) const { return {moved(start, i * step), step}; }
 };
+
+// Real sequences as the parts of complex ones. Those that are alone have no imaginary parts.
+template <class S>
+struct AsParts {
+  static constexpr int lanes = S::lanes;
+  S re, im;
+  bool areAlone;
+
+  VEK_INLINE Complex<lanes> pair(ptrdiff_t i) const {
+    return {re.one(i), areAlone ? broadcast<lanes>(0.0f) : im.one(i)};
+  }
+  VEK_INLINE void setPair(ptrdiff_t i, const Complex<lanes>& x) const {
+    re.setOne(i, x.re);
+    if (!areAlone) im.setOne(i, x.im);
+  }
+};
+
+template <class S>
+concept PairsAlone = !requires(const S& s) { s.one(0); };
 
 }  // namespace vek

@@ -2,7 +2,7 @@
 //
 //   Axis axis(AxisKind::complex, length, nullptr);                     // of any length
 //   std::vector<float> tables(axis.tableSize()), memory(axis.memorySize(1) / sizeof(float));
-//   axis.fill(tables.data(), memory.data());
+//   axis.fill(tables.data());
 //   transformParts(Axis(AxisKind::complex, length, tables.data()), re, im, toRe, toIm, false, memory.data());
 #pragma once
 

@@ -1,6 +1,5 @@
 // What the transforms keep in specs and work buffers, against the sizes that callers are told.
 #include <bit>
-#include <vector>
 
 #include "frame/spec.h"
 #include "kit/picture.h"
@@ -15,7 +14,6 @@ void checkRoom(AxisKind kind, int32_t n, const BlockSizes& sizes) {
   const Axis axis(kind, n, nullptr);
   SCOPED_TRACE(testing::Message() << "length " << n << ", kind " << (int)kind);
   EXPECT_LE((int64_t)axis.tableSize() * 4, padded(sizes.spec, 64));
-  EXPECT_LE(axis.plan().isConvolution() && axis.takesRows() ? axis.memorySize(1) / 2 : 0, sizes.init);
   const int64_t rows = sizes.work + (kind == AxisKind::complex ? 0 : 16ll * n);
   if (axis.takesRows() && n > 50) {
     EXPECT_LE(axis.rowMemorySize(1), rows);
@@ -23,8 +21,8 @@ void checkRoom(AxisKind kind, int32_t n, const BlockSizes& sizes) {
   float* const work = nullptr;
   if (kind == AxisKind::complex) {
     const SequenceMemory columns(axis, work, sizes.work + 64ll * n);
-    EXPECT_GE(std::max(columns.lanes, 4 * columns.groups), n < 50000 ? 4 : 1) << "columns";
-    const bool canDoWithout = n >= 1 << 18 && std::has_single_bit((uint32_t)n);
+    EXPECT_GE(std::max(columns.lanes, 4 * columns.groups), isSmooth(n) && n > 50000 ? 1 : 4) << "columns";
+    const bool canDoWithout = axis.takesRows() || (n >= 1 << 18 && std::has_single_bit((uint32_t)n));
     EXPECT_GE(SequenceMemory(axis, work, sizes.work).lanes, canDoWithout ? 0 : 1) << "rows";
   } else {
     EXPECT_GE(SequenceMemory(axis, work, sizes.work + 16ll * n).lanes, 1);
@@ -44,30 +42,6 @@ TEST(TransformBlocks, HaveRoomForTablesAndSequences) {
     checkRoom(AxisKind::complex, 1 << order, fftBlocks(order, Values::complex));
     checkRoom(AxisKind::real, 1 << order, fftBlocks(order, Values::real));
     check(1 << order);
-  }
-}
-
-// The longest convolutions, for which images would be too large here.
-template <int N>
-void expectSameInPlace(int32_t n) {
-  const auto transformed = [=](int32_t mostQuicklyConvolved) {
-    const Plan sizes(n, nullptr, mostQuicklyConvolved);
-    std::vector<float> tables(sizes.tableSize()), data(sizes.memorySize(N));
-    sizes.fill(tables.data(), data.data());
-    for (int32_t i = 0; i < 2 * N * n; ++i) data[i] = (float)(i * 37ll % 101 - 50);
-    Plan(n, tables.data(), mostQuicklyConvolved).transform<N>(data.data());
-    data.resize((size_t)2 * N * n);
-    return data;
-  };
-  const auto quick = transformed(n), inPlace = transformed(n - 1);
-  for (size_t i = 0; i < quick.size(); ++i)
-    ASSERT_NEAR(inPlace[i], quick[i], 1e-4 * n) << n << ", " << N << " lanes, " << i;
-}
-
-TEST(Plans, ConvolveInPlaceWithTheSameResults) {
-  for (const int32_t n : {53, 127, 1031, 4099}) {
-    expectSameInPlace<1>(n);
-    expectSameInPlace<4>(n);
   }
 }
 

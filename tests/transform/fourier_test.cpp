@@ -206,8 +206,8 @@ TEST(Fourier, TransformsLongRowsAndColumns) {
   const auto fft18 = makeFft(false, 18, 0, vekScaleNone);
   checkComplex({1 << 18, 1}, vekiFFTFwd_CToC_32fc_C1IR, fft18);
   checkComplex({1 << 18, 1}, vekiFFTInv_CToC_32fc_C1IR, fft18, true);
-  // The last two become convolutions of 2^18 values, of one column and of four at a time.
-  for (const VekImageSize size : {VekImageSize{2 * 27 * 5 * 7 * 11 * 13, 1}, {1, 65537}, {1, 131071}})
+  // The last ones become convolutions.
+  for (const VekImageSize size : {VekImageSize{2 * 27 * 5 * 7 * 11 * 13, 1}, {65537, 1}, {1, 131071}})
     checkComplex(size, vekiDFTFwd_CToC_32fc_C1IR, makeDft(false, size, vekScaleNone));
 
   auto image = kit::Picture<float>::random({1 << 20, 1, 0, kit::GuardedMemory::endsAtGuard}, 1, 1);
@@ -414,11 +414,11 @@ TEST(Fourier, ReportsTheSameSizesAsEver) {
   EXPECT_EQ(checksum(dft(vekiDFTGetSize_C_32fc, length), 4400), 0xc6c5b5a2);
   EXPECT_EQ(checksum(dft(vekiDFTGetSize_R_32f, length), 4400), 0xc2cdc01c);
   EXPECT_EQ(checksum(dct(length), 4400), 0x62db50a5);
-  // Up to 65 million. Those with a large prime factor needed less once, below 2^24.
+  // Up to 65 million.
   const auto longLength = [](int i) { return 65521 * (i + 1); };
-  EXPECT_EQ(checksum(dft(vekiDFTGetSize_C_32fc, longLength), 1000), 0x4119a767);
-  EXPECT_EQ(checksum(dft(vekiDFTGetSize_R_32f, longLength), 1000), 0x05125357);
-  EXPECT_EQ(checksum(dct(longLength), 400), 0xfa99a462);
+  EXPECT_EQ(checksum(dft(vekiDFTGetSize_C_32fc, longLength), 1000), 0xe75252f7);
+  EXPECT_EQ(checksum(dft(vekiDFTGetSize_R_32f, longLength), 1000), 0xd4a651ff);
+  EXPECT_EQ(checksum(dct(longLength), 400), 0x3fbd3311);
 }
 
 TEST(Fourier, RefusesBadArgumentsInOrder) {

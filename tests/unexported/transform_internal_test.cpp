@@ -35,7 +35,7 @@ TEST(TransformParts, GivesTheValuesOfPartsSideBySide) {
     }
     const Axis sizes(AxisKind::complex, n, nullptr);
     std::vector<float> tables(sizes.tableSize()), memory(sizes.memorySize(1) / sizeof(float));
-    sizes.fill(tables.data(), memory.data());
+    sizes.fill(tables.data());
     const Axis axis(AxisKind::complex, n, tables.data());
     for (const bool inverse : {false, true}) {
       const auto expected = transformed(values, inverse);
