@@ -27,48 +27,54 @@ void stageFourRows(const void* const* rows, size_t elements, size_t readable, fl
 
 // --- Along rows -----------------------------------------------------------------------------------------------
 
-// The product of a column's tap k, for four rows. Taps lie `Channels` elements apart.
+// The taps of a column: of one channel in four rows that lie side by side, or of all channels in a row of elements T.
 template <int Channels>
-struct Products {
+struct InFourRows {
   const float* pixels;
-
-  template <int k>
-  VEK_INLINE Lanes<float, 4> at(const Lanes<float, 4>& weights) const {
-    return lane<k % 4>(weights) * loadAligned<4>(pixels + 4 * Channels * k);
-  }
+  VEK_INLINE Lanes<float, 4> tap(int k) const { return loadAligned<4>(pixels + 4 * Channels * k); }
+  VEK_INLINE InFourRows from(int k) const { return {pixels + 4 * Channels * k}; }
 };
+template <int Channels, class T>
+struct InOneRow {
+  const T* pixels;
+  VEK_INLINE Lanes<float, 4> tap(int k) const { return loadAs<4, float>(pixels + Channels * k); }
+  VEK_INLINE InOneRow from(int k) const { return {pixels + Channels * k}; }
+};
+
+// The product of tap k and its weight, one of four.
+template <int k>
+VEK_INLINE Lanes<float, 4> product(const auto& column, const Lanes<float, 4>& weights) {
+  return lane<k % 4>(weights) * column.tap(k);
+}
 
 // Two taps with one weight or two, of which the last is the fraction.
 template <int Weights>
 struct BetweenTwo {
   static constexpr int taps = 2, weights = Weights;
   template <Zone, int Channels>
-  VEK_INLINE static Lanes<float, 4> sum(const float* pixels, const float* weights, int) {
-    return between(loadAligned<4>(pixels), loadAligned<4>(pixels + 4 * Channels), broadcast<4>(weights[Weights - 1]));
+  VEK_INLINE static Lanes<float, 4> sum(const auto& column, const float* weights, int) {
+    return between(column.tap(0), column.tap(1), broadcast<4>(weights[Weights - 1]));
   }
 };
 
 struct SumOfFour {
   static constexpr int taps = 4, weights = 4;
   template <Zone zone, int Channels>
-  VEK_INLINE static Lanes<float, 4> sum(const float* pixels, const float* weights, int) {
-    const Products<Channels> product{pixels};
+  VEK_INLINE static Lanes<float, 4> sum(const auto& column, const float* weights, int) {
     const auto w = load<4>(weights);
-    return sumRow<zone, Channels>(product.template at<0>(w), product.template at<1>(w), product.template at<2>(w),
-                                  product.template at<3>(w));
+    return sumRow<zone, Channels>(product<0>(column, w), product<1>(column, w), product<2>(column, w),
+                                  product<3>(column, w));
   }
 };
 
 struct SumOfSix {
   static constexpr int taps = 6, weights = 6;
   template <Zone zone, int Channels>
-  VEK_INLINE static Lanes<float, 4> sum(const float* pixels, const float* weights, int) {
-    const Products<Channels> product{pixels};
+  VEK_INLINE static Lanes<float, 4> sum(const auto& column, const float* weights, int) {
     const auto w = load<4>(weights);
     const Lanes<float, 4> last{(Vector<float>)load<2>(weights + 4).v};
-    return sumRow<zone, Channels>(product.template at<0>(w), product.template at<1>(w), product.template at<2>(w),
-                                  product.template at<3>(w), product.template at<4>(last),
-                                  product.template at<5>(last));
+    return sumRow<zone, Channels>(product<0>(column, w), product<1>(column, w), product<2>(column, w),
+                                  product<3>(column, w), product<4>(column, last), product<5>(column, last));
   }
 };
 
@@ -78,10 +84,9 @@ struct SumOfMany {
   using V = Lanes<float, 4>;
 
   template <Zone zone, int Channels>
-  VEK_INLINE static V sum(const float* pixels, const float* weights, int taps) {
-    constexpr int next = 4 * Channels;  // floats from one tap to the next
+  VEK_INLINE static V sum(auto column, const float* weights, int taps) {
     const auto skip = [&](int taken) __attribute__((always_inline)) {
-      pixels += next * taken;
+      column = column.from(taken);
       weights += taken;
       taps -= taken;
     };
@@ -90,41 +95,39 @@ struct SumOfMany {
       const V start = broadcast<4>(-0.0f);  // the first sum stands as it is
       V s[] = {start, start, start, start};
       for (; taps >= 8; skip(8)) {
-        const Products<1> product{pixels};
         const V w = load<4>(weights), x = load<4>(weights + 4);
-        s[0] += product.at<0>(w) + product.at<4>(x);
-        s[1] += product.at<1>(w) + product.at<5>(x);
-        s[2] += product.at<2>(w) + product.at<6>(x);
-        s[3] += product.at<3>(w) + product.at<7>(x);
+        s[0] += product<0>(column, w) + product<4>(column, x);
+        s[1] += product<1>(column, w) + product<5>(column, x);
+        s[2] += product<2>(column, w) + product<6>(column, x);
+        s[3] += product<3>(column, w) + product<7>(column, x);
       }
       if (taps >= 4) {
-        addFour<1>(s, pixels, load<4>(weights));
+        addFour(s, column, load<4>(weights));
         skip(4);
       }
       if (taps > 0) {
         const V w{(Vector<float>)load<2>(weights).v};
-        s[0] += Products<1>{pixels}.at<0>(w);
-        s[1] += Products<1>{pixels}.at<1>(w);
+        s[0] += product<0>(column, w);
+        s[1] += product<1>(column, w);
       }
       return (s[0] + s[2]) + (s[1] + s[3]);
     } else if constexpr (Channels == 1) {
       V s[4] = {}, t[4] = {};
       for (; taps >= 8; skip(8)) {
-        addFour<1>(s, pixels, load<4>(weights));
-        addFour<1>(t, pixels + 16, load<4>(weights + 4));
+        addFour(s, column, load<4>(weights));
+        addFour(t, column.from(4), load<4>(weights + 4));
       }
       sum = ((s[0] + t[0]) + (s[2] + t[2])) + ((s[1] + t[1]) + (s[3] + t[3]));
     } else if constexpr (Channels == 3) {
       V s[4] = {};
-      for (; taps >= 4; skip(4)) addFour<3>(s, pixels, load<4>(weights));
+      for (; taps >= 4; skip(4)) addFour(s, column, load<4>(weights));
       sum = (s[0] + s[2]) + (s[1] + s[3]);
     } else {
       V s[2] = {};
       for (; taps >= 4; skip(4)) {
-        const Products<Channels> product{pixels};
         const V w = load<4>(weights);
-        const V a = product.template at<0>(w), b = product.template at<1>(w);
-        const V c = product.template at<2>(w), d = product.template at<3>(w);
+        const V a = product<0>(column, w), b = product<1>(column, w);
+        const V c = product<2>(column, w), d = product<3>(column, w);
         if constexpr (zone == innerZone) {
           s[0] += a + b;
           s[1] += c + d;
@@ -134,20 +137,36 @@ struct SumOfMany {
       }
       sum = zone == innerZone ? s[0] + s[1] : s[0];
     }
-    for (; taps > 0; skip(1)) sum += loadAligned<4>(pixels) * broadcast<4>(*weights);
+    for (; taps > 0; skip(1)) sum += column.tap(0) * broadcast<4>(*weights);
     return sum;
   }
 
  private:
-  template <int Channels>
-  VEK_INLINE static void addFour(V* s, const float* pixels, const V& weights) {
-    const Products<Channels> product{pixels};
-    s[0] += product.template at<0>(weights);
-    s[1] += product.template at<1>(weights);
-    s[2] += product.template at<2>(weights);
-    s[3] += product.template at<3>(weights);
+  VEK_INLINE static void addFour(V* s, const auto& column, const V& weights) {
+    s[0] += product<0>(column, weights);
+    s[1] += product<1>(column, weights);
+    s[2] += product<2>(column, weights);
+    s[3] += product<3>(column, weights);
   }
 };
+
+// Along a row of elements T. Of one channel, it uses a single lane.
+template <class Sum, Zone zone, int Channels, class T>
+void filterOneRow(const void* row, const DstColumns& columns, void* filtered) {
+  const int taps = Sum::taps ? Sum::taps : columns.taps, weightsEach = Sum::weights ? Sum::weights : taps;
+  const float* weights = static_cast<const float*>(columns.weights);
+  float* out = static_cast<float*>(filtered);
+  const auto pixel = [&](int32_t index) __attribute__((always_inline)) {
+    const InOneRow<Channels, T> column{static_cast<const T*>(row) + (ptrdiff_t)index * Channels};
+    return Sum::template sum<zone, Channels>(column, weights, taps);
+  };
+  const int32_t *index = columns.index, *const last = index + columns.count - 1;
+  for (; index < last; out += Channels, weights += weightsEach) {
+    if constexpr (Channels == 1) storeExactly<1>(out, pixel(*index++));
+    else store(out, pixel(*index++));  // goes on into the next pixel
+  }
+  storeExactly<Channels>(out, pixel(*last));
+}
 
 template <class Sum, Zone zone, int Channels>
 void filterFourRows(const StagedRows& staged, const DstColumns& columns, float* const* filtered) {
@@ -164,7 +183,8 @@ void filterFourRows(const StagedRows& staged, const DstColumns& columns, float* 
       const float* const from = staged.elements + (ptrdiff_t)(*index++ - staged.firstIndex) * 4 * Channels;
       VEK_UNROLL
       for (int c = 0; c < Channels; ++c)
-        pixels[j * Channels + c] = Sum::template sum<zone, Channels>(from + 4 * c, weights, taps);
+        pixels[j * Channels + c] =
+            Sum::template sum<zone, Channels>(InFourRows<Channels>{from + 4 * c}, weights, taps);
       weights += weightsEach;
     }
     VEK_UNROLL
@@ -295,6 +315,34 @@ void combineAnyTaps(const float* const* rows, const float* weights, int taps, si
       sum(s, i);
       store(out + i, toElement<D>(Lanes<float, 16>{{s[0], s[1]}, {s[2], s[3]}}));
       if (i == elements - 16) break;
+    }
+  }
+}
+
+// Floats where they lie. Rows whose distance is a multiple of a high power of two share a few places of the first cache:
+// more than it has for them would drive each other out, so that fewer are summed at a time.
+inline void combineFloats(const float* const* rows, const float* weights, int taps, size_t elements, void* dst) {
+  constexpr int ways = 8, placeSize = 4096;
+  constexpr size_t atOnce = 1024;
+  const ptrdiff_t distance = taps > ways ? (intptr_t)rows[1] - (intptr_t)rows[0] : 0;
+  if (taps * (distance & -distance) <= 2 * ways * placeSize)
+    return combineAnyTaps<innerZone, float>(rows, weights, taps, elements, dst);
+  for (size_t start = 0; start < elements; start += atOnce) {
+    const size_t count = std::min(atOnce, elements - start);
+    alignas(16) float sums[2][atOnce];
+    const float* some[ways];
+    float w[ways];
+    int turn = 0;
+    for (int k = 0, n = 0; k < taps;) {
+      for (; n < ways && k < taps; ++n, ++k) {
+        some[n] = rows[k] + start;
+        w[n] = weights[k];
+      }
+      float* const sum = k < taps ? sums[turn ^= 1] : static_cast<float*>(dst) + start;
+      combineAnyTaps<innerZone, float>(some, w, n, count, sum);
+      some[0] = sum;  // the first of the next ones
+      w[0] = 1;
+      n = 1;
     }
   }
 }
