@@ -13,9 +13,11 @@ namespace {
 constexpr int fourRows = 4;
 constexpr int32_t secondCache = 131072;  // floats
 
-// Whether rows are combined where they lie, and then filtered if their width changes. This shows in the last bits.
+// Whether rows are combined where they lie, and then filtered. This shows in the last bits, but for floats that keep
+// their width or height, which have only one of the two to do.
 bool combinesFirst(const StripMethod& method) {
-  return method.columnsFirst || (method.copiesX && method.isFloat && method.y.count <= tapsInSingle);
+  const bool keepsWidth = method.copiesX && method.y.count <= tapsInSingle;
+  return method.columnsFirst || (method.isFloat && (keepsWidth || method.copiesY));
 }
 
 // How many rows are filtered at once: one where it lies, of which only the taps are read, or four side by side. This is
@@ -77,9 +79,10 @@ class Strip {
     const int32_t most = (int32_t)ring.longestRow() / method.channels, left = x.count - first;
     VEK_ASSERT(most > 0);  // what callers are told has room for a column, however many taps there are
     if (combinesFirst(method)) {
+      if (method.copiesX || method.copiesY) return x.count;
       // The next row finds most of its taps in the cache, but many would be read for two strips if these were narrow.
       const int32_t held = std::max(secondCache / (method.y.count * method.channels), 8 * method.x.count);
-      return method.copiesX ? x.count : endWithin(method, x, {first, x.count}, std::min(most, held));
+      return endWithin(method, x, {first, x.count}, std::min(most, held));
     }
     const int32_t strips = (left + most - 1) / most, each = (left + strips - 1) / strips;
     return std::min(x.count, first + (most < 4 ? each : std::min((each + 3) & ~3, most & ~3)));
@@ -93,7 +96,7 @@ class Strip {
         beforeX_(method.x.count / 2 - 1), tapsY_(method.copiesY ? 1 : method.y.count),
         beforeY_(method.copiesY ? 0 : tapsY_ / 2 - 1) {
     if (!combinesFirst(method)) ring.setLength(rowFloats());
-    else if (!method.copiesX) ring.setLength((size_t)sourceColumns().size() * method.channels);
+    else if (!method.copiesX && !method.copiesY) ring.setLength((size_t)sourceColumns().size() * method.channels);
     if (method.inner.filterOne && !method.copiesX) findWhole();
   }
 
@@ -198,9 +201,13 @@ class Strip {
       const void* combined[fourRows];
       float* dst[fourRows];
       for (int r = 0; r < count; ++r) {
-        float* const row = ring_.row(r);
-        combinePart(filter, i + r, tapsFrom(source.first, i + r), (size_t)source.size() * method_.channels, row);
-        combined[r] = Image<const void>{row, 0}.from(-source.first, 0, pixelSize_).data;
+        if (method_.copiesY) {
+          combined[r] = src_.row(y_.index[i + r]);
+        } else {
+          float* const row = ring_.row(r);
+          combinePart(filter, i + r, tapsFrom(source.first, i + r), (size_t)source.size() * method_.channels, row);
+          combined[r] = Image<const void>{row, 0}.from(-source.first, 0, pixelSize_).data;
+        }
         dst[r] = static_cast<float*>(dst_.from(columns_.first, i + r, pixelSize_).data);
       }
       filterRows(filter, combined, dst, count);
