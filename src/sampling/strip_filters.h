@@ -11,18 +11,24 @@ namespace vek {
 
 // --- Bringing rows side by side -------------------------------------------------------------------------------
 
-template <class T>
-void stageFourRows(const void* const* rows, size_t elements, size_t readable, float* staged) {
+// By inTurn(four rows from an element on, where to), for a register of elements.
+template <class T, class F>
+VEK_INLINE void stageFourRows(const void* const* rows, size_t elements, size_t readable, float* staged, F inTurn) {
   constexpr size_t N = 16 / sizeof(T);
   const T *const a = static_cast<const T*>(rows[0]), *const b = static_cast<const T*>(rows[1]);
   const T *const c = static_cast<const T*>(rows[2]), *const d = static_cast<const T*>(rows[3]);
   size_t i = 0;
-  for (; i < elements && i + N <= readable; i += N) storeInTurn(a + i, b + i, c + i, d + i, staged + 4 * i);
+  for (; i < elements && i + N <= readable; i += N) inTurn(a + i, b + i, c + i, d + i, staged + 4 * i);
   if (i >= elements) return;
   T last[4][N] = {};
   for (int r = 0; r < 4; ++r)
     std::memcpy((void*)last[r], (const void*)(static_cast<const T*>(rows[r]) + i), (readable - i) * sizeof(T));
-  storeInTurn(last[0], last[1], last[2], last[3], staged + 4 * i);
+  inTurn(last[0], last[1], last[2], last[3], staged + 4 * i);
+}
+
+template <class T>
+void stageFourRows(const void* const* rows, size_t elements, size_t readable, float* staged) {
+  stageFourRows<T>(rows, elements, readable, staged, storeInTurn<T>);
 }
 
 // --- Along rows -----------------------------------------------------------------------------------------------
@@ -238,9 +244,9 @@ void copyRow(const float* row, size_t elements, void* dst) {
 }
 
 template <int Weights, class T>
-void combineTwoTaps(const float* const* rows, const float* weights, int taps, size_t elements, void* dst) {
-  if (taps == 1) return copyRow<T>(rows[0], elements, dst);
-  const float *const a = rows[0], *const b = rows[1];
+void combineTwoTaps(const float* const* rows, size_t first, const float* weights, int taps, size_t elements, void* dst) {
+  if (taps == 1) return copyRow<T>(rows[0] + first, elements, dst);
+  const float *const a = rows[0] + first, *const b = rows[1] + first;
   const auto fraction = broadcast<4>(weights[Weights - 1]);
   storeWhole(static_cast<T*>(dst), elements, [=](size_t i) __attribute__((always_inline)) {
     return between(load<4>(a + i), load<4>(b + i), fraction);
@@ -248,12 +254,12 @@ void combineTwoTaps(const float* const* rows, const float* weights, int taps, si
 }
 
 template <int Taps, Zone zone, class T>
-void combineFewTaps(const float* const* rows, const float* weights, int taps, size_t elements, void* dst) {
-  if (taps == 1) return copyRow<T>(rows[0], elements, dst);
+void combineFewTaps(const float* const* rows, size_t first, const float* weights, int taps, size_t elements, void* dst) {
+  if (taps == 1) return copyRow<T>(rows[0] + first, elements, dst);
   const float* row[Taps];
   Lanes<float, 4> w[Taps];
   for (int k = 0; k < Taps; ++k) {
-    row[k] = rows[k];
+    row[k] = rows[k] + first;
     w[k] = broadcast<4>(weights[k]);
   }
   storeWhole(static_cast<T*>(dst), elements, [&](size_t i) __attribute__((always_inline)) {
@@ -265,22 +271,21 @@ void combineFewTaps(const float* const* rows, const float* weights, int taps, si
 
 // Any number of taps up to tapsInSingle, in the order that sums of type T have, as type D.
 template <Zone zone, class T, class D = T>
-void combineAnyTaps(const float* const* rows, const float* weights, int taps, size_t elements, void* dst) {
+void combineAnyTaps(const float* const* rows, size_t first, const float* weights, int taps, size_t elements, void* dst) {
   using V = Lanes<float, 4>;
   const int paired = std::is_same_v<T, float> || zone == bandZone ? 0 : taps & ~3;
   V w[tapsInSingle];
   for (int k = 0; k < taps; ++k) w[k] = broadcast<4>(taps == 1 ? 1 : weights[k]);
   // Many filters end with taps that have no weight.
-  int first = 0, end = taps;
+  int begin = 0, end = taps;
   while (end > 1 && weights[end - 1] == 0) --end;
-  while (first < end - 1 && weights[first] == 0) ++first;
-  const int pairs = std::max(0, (std::min(paired, end) - (first + (first & 1))) / 2);
-  const float* const* const firstRow = rows + first;
-  const V* const firstWeight = w + first;
-  // N registers from element i on.
+  while (begin < end - 1 && weights[begin] == 0) ++begin;
+  const int pairs = std::max(0, (std::min(paired, end) - (begin + (begin & 1))) / 2);
+  // N registers of the destination, from element i on.
   const auto sum = [&]<int N>(V (&s)[N], size_t i) __attribute__((always_inline)) {
-    const float* const* row = firstRow;
-    const V* weight = firstWeight;
+    const float* const* row = rows + begin;
+    const V* weight = w + begin;
+    i += first;
     const auto addOne = [&]() __attribute__((always_inline)) {
       const float* const from = *row++ + i;
       const V w = *weight++;
@@ -289,7 +294,7 @@ void combineAnyTaps(const float* const* rows, const float* weights, int taps, si
     };
     VEK_UNROLL
     for (V& x : s) x = V{};
-    if (first & 1) addOne();  // the other one of its pair has no weight
+    if (begin & 1) addOne();  // the other one of its pair has no weight
     for (int left = pairs; left > 0; --left, row += 2, weight += 2) {
       const float *const a = row[0] + i, *const b = row[1] + i;
       const V u = weight[0], v = weight[1];
@@ -321,12 +326,12 @@ void combineAnyTaps(const float* const* rows, const float* weights, int taps, si
 
 // Floats where they lie. Rows whose distance is a multiple of a high power of two share a few places of the first cache:
 // more than it has for them would drive each other out, so that fewer are summed at a time.
-inline void combineFloats(const float* const* rows, const float* weights, int taps, size_t elements, void* dst) {
+inline void combineFloats(const float* const* rows, size_t first, const float* weights, int taps, size_t elements, void* dst) {
   constexpr int ways = 8, placeSize = 4096;
   constexpr size_t atOnce = 1024;
   const ptrdiff_t distance = taps > ways ? (intptr_t)rows[1] - (intptr_t)rows[0] : 0;
   if (taps * (distance & -distance) <= 2 * ways * placeSize)
-    return combineAnyTaps<innerZone, float>(rows, weights, taps, elements, dst);
+    return combineAnyTaps<innerZone, float>(rows, first, weights, taps, elements, dst);
   for (size_t start = 0; start < elements; start += atOnce) {
     const size_t count = std::min(atOnce, elements - start);
     alignas(16) float sums[2][atOnce];
@@ -335,11 +340,11 @@ inline void combineFloats(const float* const* rows, const float* weights, int ta
     int turn = 0;
     for (int k = 0, n = 0; k < taps;) {
       for (; n < ways && k < taps; ++n, ++k) {
-        some[n] = rows[k] + start;
+        some[n] = rows[k] + first + start;
         w[n] = weights[k];
       }
       float* const sum = k < taps ? sums[turn ^= 1] : static_cast<float*>(dst) + start;
-      combineAnyTaps<innerZone, float>(some, w, n, count, sum);
+      combineAnyTaps<innerZone, float>(some, 0, w, n, count, sum);
       some[0] = sum;  // the first of the next ones
       w[0] = 1;
       n = 1;
@@ -354,11 +359,15 @@ inline constexpr StripMethod stripsOf = {
     .channels = Channels, .elementSize = sizeof(T), .isFloat = std::is_same_v<T, float>,
     .stage = stageFourRows<T>, .convert = stageRow<T, float>};
 
-// Two, four or six taps in both directions. Two share one weight.
+// A column's sum of two taps, which share one weight, of four or of six.
+template <int Taps>
+using SumOf = std::conditional_t<Taps == 2, BetweenTwo<1>, std::conditional_t<Taps == 4, SumOfFour, SumOfSix>>;
+
+// So many taps in both directions.
 template <int Taps, class T, class Layout>
 inline constexpr StripMethod strips = [] {
   constexpr int C = Layout::channels;
-  using Sum = std::conditional_t<Taps == 2, BetweenTwo<1>, std::conditional_t<Taps == 4, SumOfFour, SumOfSix>>;
+  using Sum = SumOf<Taps>;
   StripMethod method = stripsOf<T, C>;
   method.x = method.y = {Taps, weightsFor(Taps) * (int)sizeof(float)};
   if constexpr (Taps == 2) {

@@ -169,17 +169,20 @@ class Strip {
   // Rows that lie in the ring, each of them filtered once.
   void filterAndCombine(const StripFilter& filter, Span rows) {
     NeededRows needed{*this, rows};
-    Span window = windowOf(firstOf(rows));
+    Span window = needed.next;
     int32_t start = 0, held = 0;  // the slot of the window's first row, and how many rows there are from it on
-    for (; !rows.isEmpty(); dropFirst(rows)) {
-      const int32_t i = firstOf(rows), top = y_.index[i] - beforeY_;
-      const Span last = std::exchange(window, windowOf(i));
-      const int32_t left = std::min(window.first, last.end) - last.first;
-      held -= left;
-      start += left;
-      if (start >= ring_.slots()) start -= ring_.slots();
-      while (held < window.size()) held += filterNext(filter, needed, start + held);
-      combine(filter, i, [&](int k) { return ring_.row(start + nearestRow(top + k) - window.first); });
+    for (int32_t index = INT_MIN; !rows.isEmpty(); dropFirst(rows)) {
+      const int32_t i = firstOf(rows);
+      if (y_.index[i] != index) {
+        index = y_.index[i];
+        const Span last = std::exchange(window, windowOf(i));
+        const int32_t left = std::min(window.first, last.end) - last.first;
+        held -= left;
+        start += left;
+        if (start >= ring_.slots()) start -= ring_.slots();
+        while (held < window.size()) held += filterNext(filter, needed, start + held);
+      }
+      combine(filter, i, [&](int k) { return ring_.row(start + nearestRow(index - beforeY_ + k) - window.first); });
     }
   }
 
@@ -204,8 +207,11 @@ class Strip {
         if (method_.copiesY) {
           combined[r] = src_.row(y_.index[i + r]);
         } else {
+          const auto tap = tapsFrom(source.first, i + r);
+          const float* taps[tapsInSingle];
+          for (int k = 0; k < tapsY_; ++k) taps[k] = tap(k);
           float* const row = ring_.row(r);
-          combinePart(filter, i + r, tapsFrom(source.first, i + r), (size_t)source.size() * method_.channels, row);
+          combineRows(filter, i + r, taps, 0, (size_t)source.size() * method_.channels, row);
           combined[r] = Image<const void>{row, 0}.from(-source.first, 0, pixelSize_).data;
         }
         dst[r] = static_cast<float*>(dst_.from(columns_.first, i + r, pixelSize_).data);
@@ -214,52 +220,56 @@ class Strip {
     }
   }
 
-  // Destination row i, where tap(k) is the filtered row of a tap. The columns at the sides are made once more by their
-  // own filter.
+  // Destination row i, where tap(k) is the row of a tap. The columns at the sides are made once more by their own filter.
   template <class F>
-  void combine(const StripFilter& filter, int32_t i, F tap) const {
+  void combine(const StripFilter& filter, int32_t i, const F& tap) const {
+    const float* rows[tapsInSingle];
+    const bool areMany = tapsY_ > tapsInSingle;
+    for (int k = 0; k < tapsY_ && !areMany; ++k) rows[k] = tap(k);
     const auto combine = [&](const StripFilter& filter, Span part) {
-      const size_t skipped = (size_t)(part.first - columns_.first) * method_.channels;
-      combinePart(filter, i, [&](int k) { return tap(k) + skipped; }, (size_t)part.size() * method_.channels,
-                  dst_.from(part.first, i, pixelSize_).data);
+      const size_t first = (size_t)(part.first - columns_.first) * method_.channels;
+      const size_t elements = (size_t)part.size() * method_.channels;
+      void* const dst = dst_.from(part.first, i, pixelSize_).data;
+      if (areMany) combineInPieces(filter, i, tap, first, elements, dst);
+      else combineRows(filter, i, rows, first, elements, dst);
     };
     combine(filter, columns_);
     if (filter.combine != method_.bands.combine) forSides(filter, [&](Span side) { combine(method_.bands, side); });
   }
 
-  template <class F>
-  void combinePart(const StripFilter& filter, int32_t i, F tap, size_t elements, void* dst) const {
+  void combineRows(const StripFilter& filter, int32_t i, const float* const* rows, size_t first, size_t elements,
+                   void* dst) const {
     const float* const weights = weightsOf(y_, method_.y, i);
-    const float* rows[tapsInSingle];
-    if (tapsY_ > tapsInSingle) return combineInPieces(filter, weights, tap, elements, dst);
-    for (int k = 0; k < tapsY_; ++k) rows[k] = tap(k);
+    if (elements >= 4 || !combinesFirst(method_)) return filter.combine(rows, first, weights, tapsY_, elements, dst);
+    // The source may end behind them.
     float few[tapsInSingle][4];
-    if (elements < 4 && combinesFirst(method_))  // the source may end behind them
-      for (int k = 0; k < tapsY_; ++k) {
-        for (size_t j = 0; j < 4; ++j) few[k][j] = loadOne(rows[k] + std::min(j, elements - 1));
-        rows[k] = few[k];
-      }
-    filter.combine(rows, weights, tapsY_, elements, dst);
+    const float* fewRows[tapsInSingle];
+    for (int k = 0; k < tapsY_; ++k) {
+      for (size_t j = 0; j < 4; ++j) few[k][j] = loadOne(rows[k] + first + std::min(j, elements - 1));
+      fewRows[k] = few[k];
+    }
+    filter.combine(fewRows, 0, weights, tapsY_, elements, dst);
   }
 
   // More taps than single precision bears.
   template <class F>
-  void combineInPieces(const StripFilter& filter, const float* weights, F tap, size_t elements, void* dst) const {
+  void combineInPieces(const StripFilter& filter, int32_t i, const F& tap, size_t start, size_t elements, void* dst) const {
     constexpr size_t atOnce = 64;
-    for (size_t start = 0; start < elements; start += atOnce) {
-      const size_t count = std::min(atOnce, elements - start);
+    const float* const weights = weightsOf(y_, method_.y, i);
+    for (size_t done = 0; done < elements; done += atOnce) {
+      const size_t count = std::min(atOnce, elements - done);
       alignas(16) float sum[atOnce] = {};
       double total[atOnce] = {};
       for (int first = 0; first < tapsY_; first += tapsInSingle) {
         const int taps = std::min(tapsInSingle, tapsY_ - first);
         const float* rows[tapsInSingle];
-        for (int k = 0; k < taps; ++k) rows[k] = tap(first + k) + start;
-        filter.sum(rows, weights + first, taps, count, sum);
+        for (int k = 0; k < taps; ++k) rows[k] = tap(first + k);
+        filter.sum(rows, start + done, weights + first, taps, count, sum);
         for (size_t j = 0; j < count; ++j) total[j] += sum[j];
       }
       for (size_t j = 0; j < count; ++j) sum[j] = (float)total[j];
       const float* const row = sum;
-      filter.combine(&row, nullptr, 1, count, static_cast<uint8_t*>(dst) + start * method_.elementSize);
+      filter.combine(&row, 0, nullptr, 1, count, static_cast<uint8_t*>(dst) + done * method_.elementSize);
     }
   }
 
@@ -451,13 +461,15 @@ class Strip {
 
 void scaleStrips(const StripMethod& method, Image<const void> src, Image<void> dst, const AxisTables& x,
                  const AxisTables& y, WorkBuffer work) {
+  const bool hasBands = method.inner != method.bands;
+  scaleStrips(method, src, dst, x, y, hasBands ? innerRange(x, method.x.count) : Span{0, x.count},
+              hasBands ? innerRange(y, method.y.count) : Span{0, y.count}, work);
+}
+
+void scaleStrips(const StripMethod& method, Image<const void> src, Image<void> dst, const AxisTables& x,
+                 const AxisTables& y, Span innerX, Span innerY, WorkBuffer work) {
   if (x.count <= 0 || y.count <= 0) return;
-  Span innerX = {0, x.count}, innerY = {0, y.count};
-  if (method.inner != method.bands) {
-    innerX = innerRange(x, method.x.count);
-    innerY = innerRange(y, method.y.count);
-    if (innerX.isEmpty() || innerY.isEmpty()) innerX = innerY = {};
-  }
+  if (innerX.isEmpty() || innerY.isEmpty()) innerX = innerY = {};
   const int atOnce = rowsAtOnce(method, x);
   Ring ring(work, Strip::slots(method, atOnce));
   for (int32_t first = 0, end; first < x.count; first = end) {
