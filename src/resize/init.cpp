@@ -54,7 +54,9 @@ void placeSamples(ResizeSpec& spec, ResizeAxis& axis, int32_t halfWidth, F weigh
   for (int32_t i = 0; i < axis.dstLength; ++i) {
     const double at = samplePosition(i, step);
     index[i] = (int32_t)std::floor(at);
-    weigh(i, at - index[i]);
+    const double fraction = onPixel(at) - index[i];
+    weigh(i, fraction);
+    axis.reachesNext |= fraction == 1;
     axis.lowEdgeCount += at < halfWidth - 1;
     axis.highEdgeCount += at >= firstHigh;
   }

@@ -31,7 +31,8 @@ VekStatus checkBorderMode(VekBorderMode mode) {
 AxisTables tilePart(const ResizeSpec& spec, const ResizeAxis& axis, int32_t offset, int32_t count, int weightSize,
                     bool lowFromMemory, bool highFromMemory) {
   return {axis.index.in(spec) + offset, axis.weights.in(spec) + (size_t)offset * weightSize, count,
-          lowFromMemory ? INT_MIN : 0, highFromMemory ? INT_MAX : axis.srcLength - 1};
+          lowFromMemory ? INT_MIN : 0, highFromMemory ? INT_MAX : axis.srcLength - 1,
+          axis.reachesNext && spec.linearWeights == LinearWeights::floating};
 }
 
 namespace {

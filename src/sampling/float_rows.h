@@ -40,6 +40,7 @@ VEK_INLINE V sumColumn(V t0, V t1, V t2, V t3, V t4, V t5) {
   else return (((t0 + t1) + (t2 + t3)) + t4) + t5;
 }
 
+// Not b with a fraction of 1 where a is huge: AxisTables::reachesNext.
 template <class V>
 VEK_INLINE V between(const V& a, const V& b, const V& fraction) { return a + (b - a) * fraction; }
 
@@ -148,10 +149,16 @@ VEK_INLINE void storeRow(D* dst, size_t n, F at) {
   }
 }
 
+template <class D, class W>
+[[gnu::noinline]] void copyRow(const void* row, size_t elements, void* dst) {
+  storeRow<D, W>(static_cast<D*>(dst), elements, [=](size_t i) { return load<16 / sizeof(W)>((const W*)row + i); });
+}
+
 template <int Taps, Zone zone, class D, class W>
 void combineRows(const FilteredRows& rows, const void* weights, size_t elements, void* dst) {
   constexpr int N = 16 / sizeof(W);
   const W* const given = static_cast<const W*>(weights);
+  if (Taps == 2 && given[0] == 1) return copyRow<D, W>(rows[1], elements, dst);
   Lanes<W, N> w[weightsFor(Taps)];
   for (int k = 0; k < weightsFor(Taps); ++k) w[k] = broadcast<N>(given[k]);
   const void* row[Taps];

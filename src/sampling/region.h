@@ -23,6 +23,9 @@ struct AxisTables {
   const void* weights;  // Taps::weightSize bytes for each position
   int32_t count;
   int32_t firstTap = INT_MIN, lastTap = INT_MAX;  // taps beyond these source positions take their values
+  // Whether samples between two taps may have a fraction of 1. They take the second as it is, beside which the first may
+  // be huge.
+  bool reachesNext = false;
 };
 
 // The work buffer has room for regionWorkSize() bytes from its next multiple of 16 on. Where the filter makes a plan,

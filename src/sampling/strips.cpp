@@ -96,6 +96,11 @@ class Strip {
                                           (size_t)position * taps.weightSize);
   }
 
+  // Whether a position of two taps is the second, which a + (b - a) * 1 is not where a is huge.
+  static bool isOnNext(const AxisTables& axis, Taps taps, int32_t position) {
+    return axis.reachesNext && taps.count == 2 && weightsOf(axis, taps, position)[taps.weightSize / 4 - 1] == 1;
+  }
+
   // The room for each of the rows that are combined first.
   static size_t combinedFloats(const Ring& ring) { return ring.size() / rowsAtOnce & ~(size_t)3; }
 
@@ -150,14 +155,16 @@ class Strip {
     const float* const weights = weightsOf(y_, method_.y, i);
     const float* rows[tapsInSingle];
     if (tapsY_ > tapsInSingle) return combineInPieces(filter, weights, tap, elements, dst);
-    for (int k = 0; k < tapsY_; ++k) rows[k] = tap(k);
+    const bool isNext = isOnNext(y_, method_.y, i);
+    const int taps = isNext ? 1 : tapsY_;
+    for (int k = 0; k < taps; ++k) rows[k] = tap(isNext + k);
     float few[tapsInSingle][4];
     if (elements < 4 && method_.columnsFirst)  // the source may end behind them
-      for (int k = 0; k < tapsY_; ++k) {
+      for (int k = 0; k < taps; ++k) {
         for (size_t j = 0; j < 4; ++j) few[k][j] = loadOne(rows[k] + std::min(j, elements - 1));
         rows[k] = few[k];
       }
-    filter.combine(rows, weights, tapsY_, elements, dst);
+    filter.combine(rows, weights, taps, elements, dst);
   }
 
   // More taps than single precision bears.
@@ -240,6 +247,17 @@ class Strip {
       forSides(filter, [&](Span side) {
         if (const Span some = side.within(part); !some.isEmpty()) run(method_.bands, some);
       });
+      if (x_.reachesNext) takeNextPixels(part, firstIndex, filtered);
+    }
+  }
+
+  void takeNextPixels(Span columns, int32_t firstIndex, float* const* filtered) const {
+    const size_t channels = method_.channels;
+    for (int32_t i = columns.first; i < columns.end; ++i) {
+      if (!isOnNext(x_, method_.x, i)) continue;
+      const float* const next = staged_ + (size_t)(x_.index[i] + 1 - firstIndex) * rowsAtOnce * channels;
+      for (size_t j = 0; j < rowsAtOnce * channels; ++j)
+        storeOne(filtered[j % rowsAtOnce] + (size_t)(i - columns_.first) * channels + j / rowsAtOnce, next[j]);
     }
   }
 

@@ -310,6 +310,40 @@ TEST(Resize, LeavesAnAxisThatKeepsItsSizeAlone) {
         }
 }
 
+// A destination pixel whose centre is that of a source pixel takes it as it is, whatever rounding makes of the place,
+// and though all others are marks, beside which ordinary numbers vanish.
+template <class T>
+void expectPixelsAmongMarks(VekImageSize from, VekImageSize to, bool antialiasing) {
+  constexpr T mark = -3.4e38f, value = 1594;
+  // Whether the centre of pixel i, one of so many, is that of a pixel where there are `others` in the same length.
+  const auto isShared = [](int i, int count, int others) {
+    return ((2 * i + 1) * others - count) % (2 * count) == 0;
+  };
+  for (const int channels : {1, 3, 4}) {
+    Picture<T> src({from.width, from.height, 0, GuardedMemory::endsAtGuard}, channels);
+    Picture<T> dst({to.width, to.height, 0, GuardedMemory::endsAtGuard}, channels);
+    src.forEach([&](int x, int y, int, T& pixel) {
+      pixel = isShared(x, from.width, to.width) && isShared(y, from.height, to.height) ? value : mark;
+    });
+    EXPECT_EQ(Resizer<T>(linear, from, to, channels, antialiasing)(src, dst), vekStatusOk);
+    int count = 0, wrong = 0;
+    dst.forEach([&](int x, int y, int, T& pixel) {
+      if (isShared(x, to.width, from.width) && isShared(y, to.height, from.height)) ++count, wrong += pixel != value;
+    });
+    EXPECT_TRUE(count > 0 && wrong == 0) << wrong << " of " << count << ", " << from.width << " to " << to.width << ", "
+                                         << channels << " channels of " << sizeof(T) << " bytes";
+  }
+}
+
+TEST(Resize, TakesPixelsAsTheyAreAmongMarks) {
+  const kit::MaskedExceptions masked;
+  expectPixelsAmongMarks<float>({12, 12}, {44, 44}, true);
+  for (const auto& [from, to] : {std::pair<VekImageSize, VekImageSize>{{7, 7}, {25, 25}}, {{1080, 49}, {1000, 45}}}) {
+    expectPixelsAmongMarks<float>(from, to, false);
+    expectPixelsAmongMarks<double>(from, to, false);
+  }
+}
+
 // The source has so many pixels around it.
 template <class T>
 void expectTheSameAtAnOddAddress(Method method, VekImageSize from, VekImageSize to, int around = 0) {
