@@ -20,6 +20,16 @@ VekStatus resizeFloats(const ResizeTile& tile, VekBorderMode mode) {
   return resizeTile(tile, mode, method);
 }
 
+template <class Layout>
+VekStatus resizeDoubles(const ResizeTile& tile, VekBorderMode mode) {
+  TileMethod method = floatRows<2, double, Layout, double>;
+  const ResizeSpec& spec = resizeSpec(tile.spec);
+  if (spec.x.srcLength == spec.x.dstLength) method.inner.filter = copyColumns<Layout::channels, double>;
+  if (spec.y.srcLength == spec.y.dstLength) method.inner.combine = copyFirstRow<double, double>;
+  method.bands = method.inner;
+  return resizeTile(tile, mode, method);
+}
+
 template <class T, class Layout>
 VekStatus linear(const ResizeTile& tile, VekBorderMode mode) {
   constexpr uint32_t tag = sizeof(T) == 8 ? resize64fTag : resizeTag;
@@ -27,7 +37,7 @@ VekStatus linear(const ResizeTile& tile, VekBorderMode mode) {
   if (Check check = checkTile(tile, {vekInterpLinear, tag, weights}, sizeof(T))) return check;
   if (Check check = checkBorderMode(mode)) return check;
   if constexpr (sizeof(T) == 1) return resizeTile(tile, mode, byteRows<Layout>);
-  else if constexpr (sizeof(T) == 8) return resizeTile(tile, mode, floatRows<2, T, Layout, double>);
+  else if constexpr (sizeof(T) == 8) return resizeDoubles<Layout>(tile, mode);
   else return resizeFloats<2, T, Layout>(tile, mode);
 }
 

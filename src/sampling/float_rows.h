@@ -189,6 +189,17 @@ void stageRow(const void* src, void* staged, size_t elements) {
   }
 }
 
+// For axes that keep their size.
+template <int Channels, class W>
+void copyColumns(const void* row, const DstColumns& columns, void* filtered) {
+  std::memcpy(filtered, static_cast<const W*>(row) + (ptrdiff_t)columns.index[0] * Channels,
+              columns.count * Channels * sizeof(W));
+}
+template <class D, class W>
+void copyFirstRow(const FilteredRows& rows, const void*, size_t elements, void* dst) {
+  copyRow<D, W>(rows[0], elements, dst);
+}
+
 // Where the bands' order of sums is not that of inner pixels.
 template <int Taps, int Channels>
 inline constexpr Zone rowBands = Taps == 6 || (Taps == 4 && Channels > 1) ? bandZone : innerZone;

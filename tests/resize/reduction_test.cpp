@@ -275,39 +275,44 @@ TEST(Reduction, KeepsFlatImagesFlat) {
   expectFlat<uint16_t>(area, {8000, 2}, {7999, 1}, 50000);
 }
 
-// What lies in other rows, or columns, doesn't matter: marks of -3.4e38 would show, since their sums overflow.
-TEST(Resize, LeavesAnAxisThatKeepsItsSizeAlone) {
+// What lies in other rows, or columns, doesn't matter, even if it is not a number.
+template <class T>
+void expectAnAxisLeftAlone(Method method, bool antialiasing) {
   constexpr int length = 24, first = 9, end = 13;  // marked
+  for (const int resized : {17, 24, 35})
+    for (const bool turned : {false, true}) {
+      const VekImageSize from{length, length}, to = turned ? VekImageSize{length, resized}
+                                                           : VekImageSize{resized, length};
+      const Resizer<T> resize(method, from, to, 1, antialiasing);
+      if (method == cubic) {  // with weights that leave pixels as they are
+        uint8_t buffer[1024];
+        EXPECT_EQ((antialiasing ? vekiResizeAntialiasingCubicInit : vekiResizeCubicInit_32f)(
+                      from, to, 0, 0.5f, resize.spec(), buffer), vekStatusOk);
+      }
+      auto src = Picture<T>::random({length, length, 0, GuardedMemory::endsAtGuard}, 1, 1);
+      const auto made = [&] {
+        Picture<T> dst({to.width, to.height, 0, GuardedMemory::endsAtGuard}, 1);
+        EXPECT_EQ(resize(src, dst), vekStatusOk);
+        return dst;
+      };
+      const auto isMarked = [=](int x, int y) {
+        const int line = turned ? x : y;
+        return line >= first && line < end;
+      };
+      const auto expected = made();
+      const kit::MaskedExceptions masked;
+      src.forEach([&](int x, int y, int, T& value) { if (isMarked(x, y)) value = NAN; });
+      int wrong = 0;
+      made().forEach([&](int x, int y, int, T& value) { wrong += !isMarked(x, y) && value != expected(x, y); });
+      EXPECT_EQ(wrong, 0) << "method " << method << ", antialiasing " << antialiasing << ", " << sizeof(T)
+                          << " bytes, to " << to.width << " x " << to.height;
+    }
+}
+
+TEST(Resize, LeavesAnAxisThatKeepsItsSizeAlone) {
   for (const Method method : {linear, cubic, lanczos2, lanczos3})
-    for (const bool antialiasing : {false, true})
-      for (const int resized : {17, 24, 35})
-        for (const bool turned : {false, true}) {
-          const VekImageSize from{length, length}, to = turned ? VekImageSize{length, resized}
-                                                               : VekImageSize{resized, length};
-          const Resizer<float> resize(method, from, to, 1, antialiasing);
-          if (method == cubic) {  // with weights that leave pixels as they are
-            uint8_t buffer[1024];
-            EXPECT_EQ((antialiasing ? vekiResizeAntialiasingCubicInit : vekiResizeCubicInit_32f)(
-                          from, to, 0, 0.5f, resize.spec(), buffer), vekStatusOk);
-          }
-          auto src = Picture<float>::random({length, length, 0, GuardedMemory::endsAtGuard}, 1, 1);
-          const auto made = [&] {
-            Picture<float> dst({to.width, to.height, 0, GuardedMemory::endsAtGuard}, 1);
-            EXPECT_EQ(resize(src, dst), vekStatusOk);
-            return dst;
-          };
-          const auto isMarked = [=](int x, int y) {
-            const int line = turned ? x : y;
-            return line >= first && line < end;
-          };
-          const auto expected = made();
-          const kit::MaskedExceptions masked;
-          src.forEach([&](int x, int y, int, float& value) { if (isMarked(x, y)) value = -3.4e38f; });
-          int wrong = 0;
-          made().forEach([&](int x, int y, int, float& value) { wrong += !isMarked(x, y) && value != expected(x, y); });
-          EXPECT_EQ(wrong, 0) << "method " << method << ", antialiasing " << antialiasing << ", to " << to.width
-                              << " x " << to.height;
-        }
+    for (const bool antialiasing : {false, true}) expectAnAxisLeftAlone<float>(method, antialiasing);
+  expectAnAxisLeftAlone<double>(linear, false);
 }
 
 // A destination pixel whose centre is that of a source pixel takes it as it is, whatever rounding makes of the place,
