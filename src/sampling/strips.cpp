@@ -96,9 +96,9 @@ class Strip {
                                           (size_t)position * taps.weightSize);
   }
 
-  // Whether a position of two taps is the second, which a + (b - a) * 1 is not where a is huge.
+  // Whether a position lies on the second of two taps: AxisTables::onNext.
   static bool isOnNext(const AxisTables& axis, Taps taps, int32_t position) {
-    return axis.reachesNext && taps.count == 2 && weightsOf(axis, taps, position)[taps.weightSize / 4 - 1] == 1;
+    return taps.count == 2 && weightsOf(axis, taps, position)[taps.weightSize / 4 - 1] == 1;
   }
 
   // The room for each of the rows that are combined first.
@@ -247,18 +247,19 @@ class Strip {
       forSides(filter, [&](Span side) {
         if (const Span some = side.within(part); !some.isEmpty()) run(method_.bands, some);
       });
-      if (x_.reachesNext) takeNextPixels(part, firstIndex, filtered);
+      takeNextPixels(part, firstIndex, filtered);
     }
   }
 
   void takeNextPixels(Span columns, int32_t firstIndex, float* const* filtered) const {
-    const size_t channels = method_.channels;
-    for (int32_t i = columns.first; i < columns.end; ++i) {
-      if (!isOnNext(x_, method_.x, i)) continue;
-      const float* const next = staged_ + (size_t)(x_.index[i] + 1 - firstIndex) * rowsAtOnce * channels;
-      for (size_t j = 0; j < rowsAtOnce * channels; ++j)
-        storeOne(filtered[j % rowsAtOnce] + (size_t)(i - columns_.first) * channels + j / rowsAtOnce, next[j]);
-    }
+    const int channels = method_.channels;
+    x_.onNext.forEachIn(columns, [&](int32_t i) {
+      if (!isOnNext(x_, method_.x, i)) return;
+      const float* next = staged_ + (ptrdiff_t)(x_.index[i] + 1 - firstIndex) * rowsAtOnce * channels;
+      const ptrdiff_t first = (ptrdiff_t)(i - columns_.first) * channels;
+      for (int c = 0; c < channels; ++c, next += rowsAtOnce)
+        for (int r = 0; r < rowsAtOnce; ++r) storeOne(filtered[r] + first + c, next[r]);
+    });
   }
 
   // A column with more taps than single precision bears; pixels(first, count) are those of some.
