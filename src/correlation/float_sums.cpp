@@ -165,7 +165,7 @@ class JoinedWindows {
   }
 
   JoinedWindows(const Overlay<T, float>& overlay, VekImageSize count)
-      : overlay_(overlay), width_(std::min(count.width, mostWidth)),
+      : overlay_(overlay), width_(evenPart(count.width)),
         pitch_(width_ + overlay.kernelSize.width - 1),
         kernelRows_(std::min(overlay.kernelSize.height, (most / pitch_ + 1) / 2)) {}
 
@@ -187,6 +187,11 @@ class JoinedWindows {
 
  private:
   static constexpr int32_t most = 2048, mostWidth = 128;
+
+  static constexpr int32_t evenPart(int32_t length) {
+    const int32_t parts = (length + mostWidth - 1) / mostWidth;
+    return (length + parts - 1) / parts;
+  }
 
   // Columns in the order in which they are added, some of the kernel's rows at a time.
   void addColumns(int32_t x, int32_t y, VekImageSize size, int32_t first, int32_t end) {
