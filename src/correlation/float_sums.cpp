@@ -110,6 +110,7 @@ class RowOfSums {
   // Columns in the order in which they are added.
   void addColumns(int32_t row, int32_t first, int32_t end) {
     const int32_t channels = overlay_.image.channels;
+    const int32_t weights = elements_ < 12 ? channels : 12;  // a few pixels are added one by one
     for (int32_t place = first; place < end; place += Order::group) {
       const int32_t n = std::min(Order::group, end - place);
       if (totals_.take(n, sums_, elements_)) start();
@@ -121,8 +122,10 @@ class RowOfSums {
       group.step = overlay_.fromRight ? -1 : 1;
       for (int32_t k = 0; k < n; ++k) {
         const float* const pixel = overlay_.coefficients(overlay_.column(place + k), row);
-        for (int32_t i = 0; i < 12; i += channels)
-          for (int32_t c = 0; c < channels; ++c) group.weights[k][i + c] = loadOne(pixel + c);
+        for (int32_t c = 0; c < channels; ++c) {
+          const float weight = loadOne(pixel + c);
+          for (int32_t i = c; i < weights; i += channels) group.weights[k][i] = weight;
+        }
       }
       [&]<int... i>(std::integer_sequence<int, i...>) {
         ((n == i + 1 ? addGroup<Order, i + 1>(group, pixels_, sums_) : void()), ...);
