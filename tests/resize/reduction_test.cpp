@@ -330,7 +330,11 @@ void expectPixelsAmongMarks(VekImageSize from, VekImageSize to, bool antialiasin
     src.forEach([&](int x, int y, int, T& pixel) {
       pixel = isShared(x, from.width, to.width) && isShared(y, from.height, to.height) ? value : mark;
     });
-    EXPECT_EQ(Resizer<T>(linear, from, to, channels, antialiasing)(src, dst), vekStatusOk);
+    const Resizer<T> resize(linear, from, to, channels, antialiasing);
+    const int left = to.width / 3, top = to.height / 3;
+    for (const VekImageRect tile : {VekImageRect{0, 0, left, to.height}, {left, 0, to.width - left, top},
+                                    {left, top, to.width - left, to.height - top}})
+      EXPECT_EQ(resize(src.data(), src.stride(), dst.data(tile.x, tile.y), dst.stride(), tile), vekStatusOk);
     int count = 0, wrong = 0;
     dst.forEach([&](int x, int y, int, T& pixel) {
       if (isShared(x, to.width, from.width) && isShared(y, to.height, from.height)) ++count, wrong += pixel != value;
