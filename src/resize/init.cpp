@@ -51,13 +51,20 @@ template <class F>
 void placeSamples(ResizeSpec& spec, ResizeAxis& axis, int32_t halfWidth, F weigh) {
   int32_t* const index = axis.index.in(spec);
   const double step = ratio(axis), firstHigh = (double)axis.srcLength - halfWidth;
-  for (int32_t i = 0; i < axis.dstLength; ++i) {
-    const double at = samplePosition(i, step);
+  const int32_t count = axis.dstLength;
+  int32_t low = 0, high = 0;
+  bool reachesNext = false;
+  for (int32_t i = 0; i < count; ++i) {
+    const double at = samplePosition(i, step), fraction = onPixel(at) - std::floor(at);
     index[i] = (int32_t)std::floor(at);
-    weigh(i, at - index[i]);
-    axis.lowEdgeCount += at < halfWidth - 1;
-    axis.highEdgeCount += at >= firstHigh;
+    weigh(i, fraction);
+    reachesNext |= fraction == 1;
+    low += at < halfWidth - 1;
+    high += at >= firstHigh;
   }
+  axis.lowEdgeCount = low;
+  axis.highEdgeCount = high;
+  axis.reachesNext = reachesNext;
 }
 
 // Fills the tables with the weights that weigh(fraction) gives.

@@ -8,6 +8,16 @@ namespace vek {
 
 namespace {
 
+template <class Layout>
+VekStatus resizeDoubles(const ResizeTile& tile, VekBorderMode mode) {
+  TileMethod method = floatRows<2, double, Layout, double>;
+  const ResizeSpec& spec = resizeSpec(tile.spec);
+  if (spec.x.srcLength == spec.x.dstLength) method.inner.filter = copyColumns<Layout::channels, double>;
+  if (spec.y.srcLength == spec.y.dstLength) method.inner.combine = copyFirstRow<double, double>;
+  method.bands = method.inner;
+  return resizeTile(tile, mode, method);
+}
+
 template <class T, class Layout>
 VekStatus linear(const ResizeTile& tile, VekBorderMode mode) {
   constexpr uint32_t tag = sizeof(T) == 8 ? resize64fTag : resizeTag;
@@ -15,7 +25,7 @@ VekStatus linear(const ResizeTile& tile, VekBorderMode mode) {
   if (Check check = checkTile(tile, {vekInterpLinear, tag, weights}, sizeof(T))) return check;
   if (Check check = checkBorderMode(mode)) return check;
   if constexpr (sizeof(T) == 1) return resizeTile(tile, mode, byteRows<Layout>);
-  else if constexpr (sizeof(T) == 8) return resizeTile(tile, mode, floatRows<2, T, Layout, double>);
+  else if constexpr (sizeof(T) == 8) return resizeDoubles<Layout>(tile, mode);
   else return resizeTile(tile, mode, strips<2, T, Layout>);
 }
 

@@ -40,6 +40,7 @@ VEK_INLINE V sumColumn(V t0, V t1, V t2, V t3, V t4, V t5) {
   else return (((t0 + t1) + (t2 + t3)) + t4) + t5;
 }
 
+// Not b with a fraction of 1 where a is huge: AxisTables::onNext.
 template <class V>
 VEK_INLINE V between(const V& a, const V& b, const V& fraction) { return a + (b - a) * fraction; }
 
@@ -169,10 +170,16 @@ VEK_INLINE void storeRow(D* dst, size_t n, F at) {
   }
 }
 
+template <class D, class W>
+[[gnu::noinline]] void copyRow(const void* row, size_t elements, void* dst) {
+  storeRow<D, W>(static_cast<D*>(dst), elements, [=](size_t i) { return load<16 / sizeof(W)>((const W*)row + i); });
+}
+
 template <int Taps, Zone zone, class D, class W>
 void combineRows(const FilteredRows& rows, const void* weights, size_t elements, void* dst) {
   constexpr int N = 16 / sizeof(W);
   const W* const given = static_cast<const W*>(weights);
+  if (Taps == 2 && given[0] == 1) return copyRow<D, W>(rows[1], elements, dst);
   Lanes<W, N> w[weightsFor(Taps)];
   for (int k = 0; k < weightsFor(Taps); ++k) w[k] = broadcast<N>(given[k]);
   const void* row[Taps];
@@ -201,6 +208,17 @@ void stageRow(const void* src, void* staged, size_t elements) {
   } else {
     mapRow<C1, 16>(ToFloat(), static_cast<float*>(staged), elements, RowSource<E>{static_cast<const E*>(src)});
   }
+}
+
+// For axes that keep their size.
+template <int Channels, class W>
+void copyColumns(const void* row, const DstColumns& columns, void* filtered) {
+  std::memcpy(filtered, static_cast<const W*>(row) + (ptrdiff_t)columns.index[0] * Channels,
+              columns.count * Channels * sizeof(W));
+}
+template <class D, class W>
+void copyFirstRow(const FilteredRows& rows, const void*, size_t elements, void* dst) {
+  copyRow<D, W>(rows[0], elements, dst);
 }
 
 // Where the bands' order of sums is not that of inner pixels.

@@ -124,6 +124,18 @@ class Region {
     part(sides_, {0, inner_.first});
     part(filter_, inner_);
     part(sides_, {inner_.end, x_.count});
+    if (method_.x.count == 2) takeNextPixels(pixels, x, row);
+  }
+
+  void takeNextPixels(const void* pixels, Span x, void* row) const {
+    x_.onNext.forEachIn(x, [&](int32_t i) {
+      const void* const weight = at(x_.weights, (ptrdiff_t)i * method_.x.weightSize);
+      const bool isNext = method_.x.weightSize == sizeof(double) ? loadOne(static_cast<const double*>(weight)) == 1
+                                                                 : loadOne(static_cast<const float*>(weight)) == 1;
+      if (isNext)
+        std::memcpy(at(row, (ptrdiff_t)i * filteredPixel_), at(pixels, (ptrdiff_t)(x_.index[i] + 1) * stagedPixel_),
+                    filteredPixel_);
+    });
   }
 
   void filterStaged(int32_t y, Span x, void* row) {

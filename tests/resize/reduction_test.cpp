@@ -275,39 +275,82 @@ TEST(Reduction, KeepsFlatImagesFlat) {
   expectFlat<uint16_t>(area, {8000, 2}, {7999, 1}, 50000);
 }
 
-// What lies in other rows, or columns, doesn't matter: marks of -3.4e38 would show, since their sums overflow.
-TEST(Resize, LeavesAnAxisThatKeepsItsSizeAlone) {
+// What lies in other rows, or columns, doesn't matter, even if it is not a number.
+template <class T>
+void expectAnAxisLeftAlone(Method method, bool antialiasing) {
   constexpr int length = 24, first = 9, end = 13;  // marked
+  for (const int resized : {17, 24, 35})
+    for (const bool turned : {false, true}) {
+      const VekImageSize from{length, length}, to = turned ? VekImageSize{length, resized}
+                                                           : VekImageSize{resized, length};
+      const Resizer<T> resize(method, from, to, 1, antialiasing);
+      if (method == cubic) {  // with weights that leave pixels as they are
+        uint8_t buffer[1024];
+        EXPECT_EQ((antialiasing ? vekiResizeAntialiasingCubicInit : vekiResizeCubicInit_32f)(
+                      from, to, 0, 0.5f, resize.spec(), buffer), vekStatusOk);
+      }
+      auto src = Picture<T>::random({length, length, 0, GuardedMemory::endsAtGuard}, 1, 1);
+      const auto made = [&] {
+        Picture<T> dst({to.width, to.height, 0, GuardedMemory::endsAtGuard}, 1);
+        EXPECT_EQ(resize(src, dst), vekStatusOk);
+        return dst;
+      };
+      const auto isMarked = [=](int x, int y) {
+        const int line = turned ? x : y;
+        return line >= first && line < end;
+      };
+      const auto expected = made();
+      const kit::MaskedExceptions masked;
+      src.forEach([&](int x, int y, int, T& value) { if (isMarked(x, y)) value = NAN; });
+      int wrong = 0;
+      made().forEach([&](int x, int y, int, T& value) { wrong += !isMarked(x, y) && value != expected(x, y); });
+      EXPECT_EQ(wrong, 0) << "method " << method << ", antialiasing " << antialiasing << ", " << sizeof(T)
+                          << " bytes, to " << to.width << " x " << to.height;
+    }
+}
+
+TEST(Resize, LeavesAnAxisThatKeepsItsSizeAlone) {
   for (const Method method : {linear, cubic, lanczos2, lanczos3})
-    for (const bool antialiasing : {false, true})
-      for (const int resized : {17, 24, 35})
-        for (const bool turned : {false, true}) {
-          const VekImageSize from{length, length}, to = turned ? VekImageSize{length, resized}
-                                                               : VekImageSize{resized, length};
-          const Resizer<float> resize(method, from, to, 1, antialiasing);
-          if (method == cubic) {  // with weights that leave pixels as they are
-            uint8_t buffer[1024];
-            EXPECT_EQ((antialiasing ? vekiResizeAntialiasingCubicInit : vekiResizeCubicInit_32f)(
-                          from, to, 0, 0.5f, resize.spec(), buffer), vekStatusOk);
-          }
-          auto src = Picture<float>::random({length, length, 0, GuardedMemory::endsAtGuard}, 1, 1);
-          const auto made = [&] {
-            Picture<float> dst({to.width, to.height, 0, GuardedMemory::endsAtGuard}, 1);
-            EXPECT_EQ(resize(src, dst), vekStatusOk);
-            return dst;
-          };
-          const auto isMarked = [=](int x, int y) {
-            const int line = turned ? x : y;
-            return line >= first && line < end;
-          };
-          const auto expected = made();
-          const kit::MaskedExceptions masked;
-          src.forEach([&](int x, int y, int, float& value) { if (isMarked(x, y)) value = -3.4e38f; });
-          int wrong = 0;
-          made().forEach([&](int x, int y, int, float& value) { wrong += !isMarked(x, y) && value != expected(x, y); });
-          EXPECT_EQ(wrong, 0) << "method " << method << ", antialiasing " << antialiasing << ", to " << to.width
-                              << " x " << to.height;
-        }
+    for (const bool antialiasing : {false, true}) expectAnAxisLeftAlone<float>(method, antialiasing);
+  expectAnAxisLeftAlone<double>(linear, false);
+}
+
+// A destination pixel whose centre is that of a source pixel takes it as it is, whatever rounding makes of the place,
+// and though all others are marks, beside which ordinary numbers vanish.
+template <class T>
+void expectPixelsAmongMarks(VekImageSize from, VekImageSize to, bool antialiasing) {
+  constexpr T mark = -3.4e38f, value = 1594;
+  // Whether the centre of pixel i, one of so many, is that of a pixel where there are `others` in the same length.
+  const auto isShared = [](int i, int count, int others) {
+    return ((2 * i + 1) * others - count) % (2 * count) == 0;
+  };
+  for (const int channels : {1, 3, 4}) {
+    Picture<T> src({from.width, from.height, 0, GuardedMemory::endsAtGuard}, channels);
+    Picture<T> dst({to.width, to.height, 0, GuardedMemory::endsAtGuard}, channels);
+    src.forEach([&](int x, int y, int, T& pixel) {
+      pixel = isShared(x, from.width, to.width) && isShared(y, from.height, to.height) ? value : mark;
+    });
+    const Resizer<T> resize(linear, from, to, channels, antialiasing);
+    const int left = to.width / 3, top = to.height / 3;
+    for (const VekImageRect tile : {VekImageRect{0, 0, left, to.height}, {left, 0, to.width - left, top},
+                                    {left, top, to.width - left, to.height - top}})
+      EXPECT_EQ(resize(src.data(), src.stride(), dst.data(tile.x, tile.y), dst.stride(), tile), vekStatusOk);
+    int count = 0, wrong = 0;
+    dst.forEach([&](int x, int y, int, T& pixel) {
+      if (isShared(x, to.width, from.width) && isShared(y, to.height, from.height)) ++count, wrong += pixel != value;
+    });
+    EXPECT_TRUE(count > 0 && wrong == 0) << wrong << " of " << count << ", " << from.width << " to " << to.width << ", "
+                                         << channels << " channels of " << sizeof(T) << " bytes";
+  }
+}
+
+TEST(Resize, TakesPixelsAsTheyAreAmongMarks) {
+  const kit::MaskedExceptions masked;
+  expectPixelsAmongMarks<float>({12, 12}, {44, 44}, true);
+  for (const auto& [from, to] : {std::pair<VekImageSize, VekImageSize>{{7, 7}, {25, 25}}, {{1080, 49}, {1000, 45}}}) {
+    expectPixelsAmongMarks<float>(from, to, false);
+    expectPixelsAmongMarks<double>(from, to, false);
+  }
 }
 
 // The source has so many pixels around it.
