@@ -2,6 +2,7 @@
 #pragma once
 
 #include <algorithm>
+#include <bit>
 
 #include "frame/rows.h"
 #include "sampling/neighbours.h"
@@ -129,34 +130,38 @@ VEK_INLINE EdgePlace borderedPlace(const double* p, int32_t low, int32_t high) {
 
 // --- Samplers -------------------------------------------------------------------------------------------------
 
-// Where a float is huge, a + (b - a) * 1 is not b: points on the last column or row, a whole pixel behind the one
-// before, get their pixels here once more.
-template <int channels, class F, class P>
-[[gnu::noinline]] void sampleLastPixels(const SampledImage& src, const P* x, const P* y, int count, void* dst) {
-  const Cells<channels * sizeof(F), F> cells(src, x, y, count, readPoints);
-  const auto between = [](F a, F b, F fraction) {
-    return fraction == 0 ? a : fraction == 1 ? b : partWay(a, b, fraction);
-  };
-  F* to = static_cast<F*>(dst);
-  for (int i = 0; i < count; ++i, to += channels) {
-    const F fx = cells.fx[i], fy = cells.fy[i];
-    if (fx != 1 && fy != 1) continue;
-    for (int c = 0; c < channels; ++c) {
-      const auto inRow = [&](const uint8_t* row) {
-        const F* const p = reinterpret_cast<const F*>(row + cells.offset[i]) + c;
-        return between(loadOne(p), loadOne(p + channels), fx);
-      };
-      storeOne(to + c, between(inRow(cells.top), inRow(cells.bottom), fy));
+// Makes the pixels of all points by makeAll(). Where a float is huge, a + (b - a) * 1 is not b: with `toLast`, points
+// on the last column or row, a whole pixel behind the one before, get theirs by themselves.
+template <bool toLast, int channels, int pixelSize, class F>
+VEK_INLINE void makePixels(const Cells<pixelSize, F>& cells, int count, void* dst, auto makeAll) {
+  if constexpr (!toLast) return makeAll();
+  const uint64_t all = ~(uint64_t)0 >> (pointBlock - count);
+  uint64_t last = 0;
+  for (int i = 0; i < count; i += 16)
+    last |= (uint64_t)laneBits((load<16>(cells.fx + i) == 1) | (load<16>(cells.fy + i) == 1)) << i;
+  last &= all;
+  if (last != all) makeAll();
+  for (; last != 0; last &= last - 1) {
+    const int i = std::countr_zero(last);
+    const bool isColumn = cells.fx[i] == 1;
+    const F fraction = isColumn ? cells.fy[i] : cells.fx[i];
+    const F* const b = reinterpret_cast<const F*>(cells.bottom + cells.offset[i]) + channels;
+    const F* const a = isColumn ? reinterpret_cast<const F*>(cells.top + cells.offset[i]) + channels : b - channels;
+    F* const to = static_cast<F*>(dst) + i * channels;
+    if (fraction == 1) {
+      std::memcpy((void*)to, (const void*)b, channels * sizeof(F));
+    } else if constexpr (channels > 1 && sizeof(F) == 4) {
+      const auto first = loadPixel<F, channels>(a), fractions = broadcast<4>(fraction);
+      const auto pixel = select(fractions == 0, first, partWay(first, loadPixel<F, channels>(b), fractions));
+      if constexpr (channels == 4) store(to, pixel);
+      else storeThree(to, pixel);
+    } else {
+      for (int c = 0; c < channels; ++c) {
+        const F first = loadOne(a + c), between = partWay(first, loadOne(b + c), fraction);
+        storeOne(to + c, fraction == 0 ? first : between);
+      }
     }
   }
-}
-
-// Whether points on a line may lie there. (Remaps find theirs one by one.)
-inline bool reachLastPixels(const SampledImage& src, const double* x, const double* y, int count) {
-  const auto reach = [=](const double* p, int32_t last) {
-    return std::max(loadOne(p), loadOne(p + count - 1)) > last - 1e-7;  // which is 1 behind as a float
-  };
-  return reach(x, src.bounds.x1) || reach(y, src.bounds.y1);
 }
 
 // Where four points have their pixels in a row.
@@ -195,12 +200,43 @@ VEK_INLINE void linearPixels(const Cells<channels * sizeof(T), float>& cells, in
   });
 }
 
+template <class T, int channels, class Order, bool toLast = false>
+void sampleLinear(const SampledImage& src, const double* x, const double* y, int count, void* dst) {
+  if constexpr (sizeof(T) == 8) {
+    const Cells<channels * sizeof(T), double> cells(src, x, y, count, readPoints);
+    makePixels<toLast, channels>(cells, count, dst, [&]() __attribute__((always_inline)) {
+      double* to = static_cast<double*>(dst);
+      for (int i = 0; i < count; ++i, to += channels) {
+        const double fx = cells.fx[i], fy = cells.fy[i];
+        const ptrdiff_t offset = cells.offset[i];
+        const auto tap = [=](const uint8_t* row, int element) {
+          return loadOne(reinterpret_cast<const double*>(row + offset) + element);
+        };
+        double result[channels];
+        for (int c = 0; c < channels; ++c)
+          result[c] = Order::of(tap(cells.top, c), tap(cells.top, channels + c), tap(cells.bottom, c),
+                                tap(cells.bottom, channels + c), fx, fy);
+        for (int c = 0; c < channels; ++c) storeOne(to + c, result[c]);
+      }
+    });
+  } else {
+    const Cells<channels * sizeof(T), float> cells(src, x, y, count, readPointsOf<T>);
+    makePixels<toLast, channels>(cells, count, dst, [&]() __attribute__((always_inline)) {
+      linearPixels<T, channels, Order>(cells, count, dst, [](auto&, auto) {});
+    });
+  }
+}
+
+// The same for points on a line: its ends tell whether some may lie on the last column or row.
 template <class T, int channels, class Order = ColumnsFirst>
 void sampleLinearInner(const SampledImage& src, const double* x, const double* y, int count, void* dst) {
-  const Cells<channels * sizeof(T), float> cells(src, x, y, count, readPointsOf<T>);
-  linearPixels<T, channels, Order>(cells, count, dst, [](auto&, auto) {});
-  if constexpr (std::is_same_v<T, float> && !requires { Order::isWeighted; })
-    if (reachLastPixels(src, x, y, count)) sampleLastPixels<channels, T>(src, x, y, count, dst);
+  const auto reach = [=](const double* p, int32_t last) {
+    return std::max(loadOne(p), loadOne(p + count - 1)) > last - 1e-7;  // which is 1 behind as a float
+  };
+  if constexpr (std::is_floating_point_v<T> && !requires { Order::isWeighted; })
+    if (reach(x, src.bounds.x1) || reach(y, src.bounds.y1))
+      return sampleLinear<T, channels, Order, true>(src, x, y, count, dst);
+  sampleLinear<T, channels, Order>(src, x, y, count, dst);
 }
 
 // Pixels beyond the bounds are the outermost within. They are read like inner ones, and where both are the same one it
@@ -274,26 +310,6 @@ void sampleLinearEdge(const SampledImage& src, const double* x, const double* y,
   }
 }
 
-template <int channels, class Order = ColumnsFirst>
-void sampleLinear64f(const SampledImage& src, const double* x, const double* y, int count, void* dst) {
-  constexpr int pixelSize = channels * sizeof(double);
-  const Cells<pixelSize, double> cells(src, x, y, count, readPoints);
-  double* to = static_cast<double*>(dst);
-  for (int i = 0; i < count; ++i, to += channels) {
-    const double fx = cells.fx[i], fy = cells.fy[i];
-    const ptrdiff_t offset = cells.offset[i];
-    const auto tap = [=](const uint8_t* row, int element) {
-      return loadOne(reinterpret_cast<const double*>(row + offset) + element);
-    };
-    double result[channels];
-    for (int c = 0; c < channels; ++c)
-      result[c] = Order::of(tap(cells.top, c), tap(cells.top, channels + c), tap(cells.bottom, c),
-                            tap(cells.bottom, channels + c), fx, fy);
-    for (int c = 0; c < channels; ++c) storeOne(to + c, result[c]);
-  }
-  if (reachLastPixels(src, x, y, count)) sampleLastPixels<channels, double>(src, x, y, count, dst);
-}
-
 // Each row of the grid lies between two of the source, which are brought together first.
 template <class T, int channels>
 void sampleLinearGrid(const SampledImage& src, const double* x, int columns, const double* y, int rows,
@@ -359,7 +375,7 @@ constexpr SampleGrid* linearGrid() {
 template <class T, int channels>
 constexpr Sampler linearSampler() {
   if constexpr (sizeof(T) == 8) {
-    return {sampleLinear64f<channels>, sampleLinearEdge<T, channels, false>, sampleLinearEdge<T, channels, true>,
+    return {sampleLinearInner<T, channels>, sampleLinearEdge<T, channels, false>, sampleLinearEdge<T, channels, true>,
             Steps::pairs, Steps::ones, 0, linearGrid<T, channels>()};
   } else {
     constexpr Steps steps = channels == 1 ? Steps::fours : Steps::pairs;
