@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "frame/fp_control.h"
+#include "frame/lanes.h"
 #include "sampling/region.h"
 #include "sampling/weights.h"
 
@@ -55,6 +56,32 @@ struct AxisMap {
       weights = std::copy(taps.begin(), taps.end(), weights);
     } else {
       *weights++ = fraction;
+    }
+  }
+}
+
+// One direction of a scaled part. Strides are those from one of its pixels to the next.
+struct Line {
+  AxisTables tables;
+  Image<const void> src;
+  Image<void> dst;
+};
+
+// Where a float is huge, a + (b - a) * 1 is not b. So the column whose points lie on the source's last one is made once
+// more, of that one alone; or the row, with directions that have changed places.
+void makeLast(int channels, const Line& across, const Line& down) {
+  const float* const fractions = static_cast<const float*>(across.tables.weights);
+  const int32_t last = fractions[0] == 1 ? 0 : across.tables.count - 1;  // where else could it be?
+  if (fractions[last] != 1) return;
+  const Image<const void> src = {across.src.row(across.tables.index[last] + 1), down.src.stride};
+  const Image<void> dst = {across.dst.row(last), down.dst.stride};
+  for (int32_t i = 0; i < down.tables.count; ++i) {
+    const int32_t before = down.tables.index[i];
+    const float fraction = static_cast<const float*>(down.tables.weights)[i];
+    for (int c = 0; c < channels; ++c) {
+      const float a = loadOne(static_cast<const float*>(src.row(before)) + c);
+      const float b = loadOne(static_cast<const float*>(src.row(before + 1)) + c);
+      storeOne(static_cast<float*>(dst.row(i)) + c, fraction == 0 ? a : fraction == 1 ? b : a + (b - a) * fraction);
     }
   }
 }
@@ -121,8 +148,13 @@ void scalePart(const WarpSpec& spec, const TileMethod& method, VekImageRect part
     const ptrdiff_t skipped = first - axis.part.first;
     return AxisTables{axis.index.in(spec) + skipped, axis.weights.in(spec) + skipped * weightsFor(spec), count};
   };
-  scaleRegion(method, method.inner, src, dst, tables(scaling.x, part.x, part.width),
-              tables(scaling.y, part.y, part.height), work);
+  const AxisTables x = tables(scaling.x, part.x, part.width), y = tables(scaling.y, part.y, part.height);
+  scaleRegion(method, method.inner, src, dst, x, y, work);
+  if (spec.elementType != vekElement32f || isCubic(spec)) return;
+  const int pixelSize = method.elementSize * method.channels;
+  const Line across{x, {src.data, pixelSize}, {dst.data, pixelSize}}, down{y, src, dst};
+  makeLast(spec.channels, across, down);
+  makeLast(spec.channels, down, across);
 }
 
 }  // namespace vek
