@@ -303,7 +303,8 @@ void combineAnyTaps(const float* const* rows, const float* weights, int taps, si
 
 template <class T, int Channels>
 inline constexpr StripMethod stripsOf = {
-    .channels = Channels, .elementSize = sizeof(T), .stage = stageFourRows<T>, .convert = stageRow<T, float>};
+    .channels = Channels, .elementSize = sizeof(T), .isFloat = std::is_same_v<T, float>,
+    .stage = stageFourRows<T>, .convert = stageRow<T, float>};
 
 // Two, four or six taps in both directions. Two share one weight.
 template <int Taps, class T, class Layout>
@@ -313,10 +314,13 @@ inline constexpr StripMethod strips = [] {
   StripMethod method = stripsOf<T, C>;
   method.x = method.y = {Taps, weightsFor(Taps) * (int)sizeof(float)};
   if constexpr (Taps == 2) {
-    method.inner = method.bands = {filterFourRows<Sum, innerZone, C>, combineTwoTaps<1, T>};
+    method.inner = method.bands = {filterFourRows<Sum, innerZone, C>, combineTwoTaps<1, T>, nullptr,
+                                   filterRow<Taps, innerZone, C, float, T>};
   } else {
-    method.inner = {filterFourRows<Sum, innerZone, C>, combineFewTaps<Taps, innerZone, T>};
-    method.bands = {filterFourRows<Sum, rowBands<Taps, C>, C>, combineFewTaps<Taps, columnBands<Taps>, T>};
+    method.inner = {filterFourRows<Sum, innerZone, C>, combineFewTaps<Taps, innerZone, T>, nullptr,
+                    filterRow<Taps, innerZone, C, float, T>};
+    method.bands = {filterFourRows<Sum, rowBands<Taps, C>, C>, combineFewTaps<Taps, columnBands<Taps>, T>, nullptr,
+                    filterRow<Taps, rowBands<Taps, C>, C, float, T>};
   }
   return method;
 }();

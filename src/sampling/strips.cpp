@@ -2,6 +2,7 @@
 
 #include <cstring>
 #include <iterator>
+#include <utility>
 
 #include "frame/lanes.h"
 
@@ -9,13 +10,37 @@ namespace vek {
 
 namespace {
 
+// In which order rows are filtered and combined.
+enum class Way {
+  combineOnly,   // floats whose width stays, where they lie
+  combineFirst,  // floats where they lie, then four of these rows are filtered
+  rowByRow,      // a source row is filtered where it lies, of which only the taps are read
+  fourRows       // four source rows are brought side by side and filtered
+};
 constexpr int rowsAtOnce = 4;
+
+// Sums decide between the first two and the others, and time alone between those.
+Way wayFor(const StripMethod& method, const AxisTables& x) {
+  if (method.copiesX && method.isFloat && method.y.count <= tapsInSingle) return Way::combineOnly;
+  if (method.columnsFirst) return Way::combineFirst;
+  if (method.copiesX) return Way::rowByRow;
+  if (!method.inner.filterOne) return Way::fourRows;
+  // To bring an element side by side takes about as long as to filter a tap, and to begin a row as long as 100 of them.
+  const int64_t between = ((int64_t)std::abs(x.index[x.count - 1] - x.index[0]) + 1) * method.channels;
+  const int64_t taps = (int64_t)method.x.count * x.count;
+  // Long rows of floats come from memory, which likes them one after another, and two taps leave little else to do.
+  const bool isLong = method.isFloat && method.x.count == 2 && (int64_t)x.count * method.channels > 1000;
+  return between > taps + 100 || isLong ? Way::rowByRow : Way::fourRows;
+}
+
+// Filtered rows that are held: those of a destination row, and what is filtered beyond them.
+int slotsOf(const StripMethod& method, Way way) {
+  return (method.copiesY ? 1 : method.y.count) + (way == Way::rowByRow ? 0 : rowsAtOnce - 1);
+}
 
 // Memory for filtered rows. For small images it is on the stack: what callers are told may be too little there.
 class Ring {
  public:
-  static constexpr size_t smallSize = 6144;
-
   Ring(WorkBuffer work, int slots) {
     // More than the second cache holds only where strips would become too narrow.
     const size_t most = std::max<size_t>(65536, (size_t)slots * 256);
@@ -27,10 +52,11 @@ class Ring {
   Ring(const Ring&) = delete;
 
   float* floats() const { return floats_; }
-  size_t size() const { return size_; }
+  // The room for each of so many rows, in whole registers.
+  size_t rowSize(int rows) const { return size_ / rows & ~(size_t)3; }
 
  private:
-  alignas(16) float small_[smallSize];
+  alignas(16) float small_[6144];
   float* floats_ = small_;
   size_t size_ = std::size(small_);
 };
@@ -38,99 +64,146 @@ class Ring {
 // Some columns of the destination.
 class Strip {
  public:
-  // Filtered rows that are held: those of a destination row, and what is filtered beyond them.
-  static int slotsOf(const StripMethod& method) { return (method.copiesY ? 1 : method.y.count) + rowsAtOnce - 1; }
-
-  static int32_t mostColumns(const StripMethod& method, size_t ringSize) {
-    return (int32_t)((ringSize / slotsOf(method) & ~(size_t)3) - spareFloats) / method.channels;
-  }
-
   // Where a strip ends that begins with this column. All are about as wide, in whole registers where there is room.
-  static int32_t end(const StripMethod& method, const Ring& ring, const AxisTables& x, int32_t first) {
-    if (method.columnsFirst && !method.copiesX)
-      return endWithin(method, x, {first, x.count}, (int32_t)combinedFloats(ring) / method.channels);
-    const int32_t most = mostColumns(method, ring.size()), left = x.count - first;
+  static int32_t end(const StripMethod& method, Way way, const Ring& ring, const AxisTables& x, int32_t first) {
+    if (way == Way::combineOnly) return x.count;
+    if (way == Way::combineFirst)
+      return endWithin(method, x, {first, x.count}, (int32_t)ring.rowSize(rowsAtOnce) / method.channels);
+    const int32_t most = (int32_t)(ring.rowSize(slotsOf(method, way)) - spareFloats) / method.channels;
+    const int32_t left = x.count - first;
     VEK_ASSERT(most > 0);  // what callers are told has room for a column, however many taps there are
     const int32_t strips = (left + most - 1) / most, each = (left + strips - 1) / strips;
     return std::min(x.count, first + (most < 4 ? each : std::min((each + 3) & ~3, most & ~3)));
   }
 
   // `inner` are the image's columns whose taps all lie in the source.
-  Strip(const StripMethod& method, const Ring& ring, Image<const void> src, Image<void> dst, const AxisTables& x,
-        const AxisTables& y, Span columns, Span inner)
-      : method_(method), src_(src), dst_(dst), x_(x), y_(y), columns_(columns), inner_(inner.within(columns)),
-        pixelSize_(method.elementSize * method.channels), beforeX_(method.x.count / 2 - 1),
-        tapsY_(method.copiesY ? 1 : method.y.count), beforeY_(method.copiesY ? 0 : tapsY_ / 2 - 1),
-        slots_(slotsOf(method)), ring_(ring.floats()),
-        pitch_(method.columnsFirst ? combinedFloats(ring) : (rowFloats() + spareFloats + 3) & ~(size_t)3) {
-    if (method.columnsFirst) return;
-    for (int32_t i = 0; i < slots_; ++i) std::memset(ring_ + i * pitch_ + rowFloats(), 0, spareFloats * sizeof(float));
+  Strip(const StripMethod& method, Way way, const Ring& ring, Image<const void> src, Image<void> dst,
+        const AxisTables& x, const AxisTables& y, Span columns, Span inner)
+      : method_(method), way_(way), src_(src), dst_(dst), x_(x), y_(y), columns_(columns),
+        inner_(inner.within(columns)), pixelSize_(method.elementSize * method.channels),
+        beforeX_(method.x.count / 2 - 1), tapsY_(method.copiesY ? 1 : method.y.count),
+        beforeY_(method.copiesY ? 0 : tapsY_ / 2 - 1), slots_(slotsOf(method, way)), ring_(ring.floats()),
+        pitch_(combinesSource() ? ring.rowSize(rowsAtOnce) : (rowFloats() + spareFloats + 3) & ~(size_t)3) {
+    if (combinesSource()) return;
+    for (int32_t i = 0; i < slots_; ++i) std::memset(slot(i) + rowFloats(), 0, spareFloats * sizeof(float));
+    if (way == Way::rowByRow && !method.copiesX) findWhole();
   }
 
   // Destination rows with all columns of the strip. `own` is the filter of the inner ones.
   void makeRows(const StripFilter& own, Span rows) {
     if (rows.isEmpty()) return;
     const StripFilter& filter = inner_.isEmpty() ? method_.bands : own;
-    if (method_.columnsFirst) return makeRowsColumnsFirst(filter, rows);
-    const int32_t lastRow = nearestRow(y_.index[rows.end - 1] - beforeY_ + tapsY_ - 1);
-    int32_t filtered = INT_MIN;  // all rows before this one, as far as they are needed
-    for (int32_t i = rows.first; i < rows.end; ++i) {
-      const int32_t top = y_.index[i] - beforeY_, first = nearestRow(top), last = nearestRow(top + tapsY_ - 1);
-      for (filtered = std::max(filtered, first); filtered <= last; filtered += rowsAtOnce)
-        filterRows(filter, filtered, lastRow);
-      const int32_t firstSlot = FilteredRows::slot(first, slots_);
-      combine(filter, i, [&](int k) {
-        const int32_t slot = firstSlot + nearestRow(top + k) - first;
-        return ring_ + (slot < slots_ ? slot : slot - slots_) * pitch_;
-      });
-    }
+    if (way_ == Way::combineOnly) combineSource(filter, rows);
+    else if (way_ == Way::combineFirst) combineAndFilter(filter, rows);
+    else filterAndCombine(filter, rows);
   }
 
  private:
   static constexpr int shortStaged = 3072, longStaged = 12288;  // floats: for the first cache, and for many taps
   static constexpr int spareFloats = 3;   // behind a row, where fewer than four elements may be read as four
   static constexpr int sparePixels = 16;  // that staging may write
+  static constexpr int mostCopied = 24;   // pixels of a row that can't be filtered where it lies
 
-  static const float* weightsOf(const AxisTables& axis, Taps taps, int32_t position) {
-    return reinterpret_cast<const float*>(static_cast<const uint8_t*>(axis.weights) +
-                                          (size_t)position * taps.weightSize);
+  bool combinesSource() const { return way_ == Way::combineOnly || way_ == Way::combineFirst; }
+
+  // --- Which source pixels are taps --------------------------------------------------------------------------------
+
+  int32_t nearestColumn(int32_t column) const { return std::clamp(column, x_.firstTap, x_.lastTap); }
+  int32_t nearestRow(int32_t row) const { return std::clamp(row, y_.firstTap, y_.lastTap); }
+
+  // From the first tap of some destination columns to the last, also beyond the source.
+  Span tapsOf(Span columns) const {
+    const auto [low, high] = std::minmax(x_.index[columns.first], x_.index[columns.end - 1]);
+    return {low - beforeX_, high - beforeX_ + method_.x.count};
+  }
+  // Callers may have no more of the source than their tile needs.
+  int32_t lastReadable() const { return nearestColumn(tapsOf({0, x_.count}).end - 1); }
+
+  // So many of the columns that their taps lie within so many pixels.
+  static int32_t endWithin(const StripMethod& method, const AxisTables& x, Span columns, int32_t pixels) {
+    const int32_t *const begin = x.index + columns.first, *const end = x.index + columns.end;
+    const auto fits = [=, most = pixels - method.x.count](int32_t index) { return std::abs(index - *begin) <= most; };
+    return fits(end[-1]) ? columns.end : columns.first + (int32_t)(std::partition_point(begin, end, fits) - begin);
   }
 
-  // The room for each of the rows that are combined first.
-  static size_t combinedFloats(const Ring& ring) { return ring.size() / rowsAtOnce & ~(size_t)3; }
+  // The source rows of a destination row.
+  Span windowOf(int32_t i) const {
+    const int32_t top = y_.index[i] - beforeY_;
+    return {nearestRow(top), nearestRow(top + tapsY_ - 1) + 1};
+  }
 
-  size_t rowFloats() const { return (size_t)columns_.size() * method_.channels; }
+  // Destination rows are made in the order in which their source rows lie.
+  int32_t firstOf(Span rows) const { return isUpsideDown_ ? rows.end - 1 : rows.first; }
+  void dropFirst(Span& rows) const { isUpsideDown_ ? --rows.end : ++rows.first; }
 
-  // Floats straight from the source.
-  void makeRowsColumnsFirst(const StripFilter& filter, Span rows) {
-    const auto tapsFrom = [&](int32_t column, int32_t i) {
-      return [=, this](int k) {
-        const int32_t row = nearestRow(y_.index[i] - beforeY_ + k);
-        return static_cast<const float*>(src_.from(column, row, pixelSize_).data);
-      };
-    };
-    if (method_.copiesX) {
-      for (int32_t i = rows.first; i < rows.end; ++i) combine(filter, i, tapsFrom(x_.index[columns_.first], i));
-      return;
+  // The source rows that destination rows need, one after another.
+  struct NeededRows {
+    const Strip& strip;
+    Span dst;                                              // destination rows that need more
+    Span next = strip.windowOf(strip.firstOf(dst));  // what the first of them needs
+
+    bool isEmpty() const { return next.isEmpty(); }
+    int32_t take() {
+      const int32_t row = next.first++;
+      while (next.isEmpty()) {
+        strip.dropFirst(dst);
+        if (dst.isEmpty()) break;
+        const Span window = strip.windowOf(strip.firstOf(dst));
+        next = {std::max(window.first, next.first), window.end};
+      }
+      return row;
     }
-    const int32_t from = nearestColumn(x_.index[columns_.first] - beforeX_);
-    const int32_t to = nearestColumn(x_.index[columns_.end - 1] - beforeX_ + method_.x.count - 1);
+  };
+
+  // --- Down columns ------------------------------------------------------------------------------------------------
+
+  // Rows that lie in the ring, each of them filtered once.
+  void filterAndCombine(const StripFilter& filter, Span rows) {
+    NeededRows needed{*this, rows};
+    Span window = windowOf(firstOf(rows));
+    int32_t start = 0, held = 0;  // the slot of the window's first row, and how many rows there are from it on
+    for (; !rows.isEmpty(); dropFirst(rows)) {
+      const int32_t i = firstOf(rows), top = y_.index[i] - beforeY_;
+      const Span last = std::exchange(window, windowOf(i));
+      const int32_t left = std::min(window.first, last.end) - last.first;
+      held -= left;
+      start += left;
+      if (start >= slots_) start -= slots_;
+      while (held < window.size()) held += filterRows(filter, needed, start + held);
+      combine(filter, i, [&](int k) { return slot(start + nearestRow(top + k) - window.first); });
+    }
+  }
+
+  // A row's taps where they lie, from a source column on.
+  auto tapsFrom(int32_t column, int32_t i) const {
+    return [=, this](int k) {
+      return static_cast<const float*>(src_.from(column, nearestRow(y_.index[i] - beforeY_ + k), pixelSize_).data);
+    };
+  }
+
+  void combineSource(const StripFilter& filter, Span rows) const {
+    for (int32_t i = rows.first; i < rows.end; ++i) combine(filter, i, tapsFrom(x_.index[columns_.first], i));
+  }
+
+  void combineAndFilter(const StripFilter& filter, Span rows) {
+    const Span taps = tapsOf(columns_);
+    const int32_t from = nearestColumn(taps.first), to = nearestColumn(taps.end - 1);
     for (int32_t i = rows.first; i < rows.end; i += rowsAtOnce) {
       const void* src[rowsAtOnce];
       float* dst[rowsAtOnce];
       for (int r = 0; r < rowsAtOnce; ++r) {
-        const int32_t row = std::min(i + r, rows.end - 1);  // the last one stands for those that are missing
-        float* const combined = ring_ + r * pitch_;
-        combinePart(filter, row, tapsFrom(from, row), (size_t)(to - from + 1) * method_.channels, combined);
-        src[r] = Image<const void>{combined, 0}.from(-from, 0, pixelSize_).data;
-        dst[r] = static_cast<float*>(dst_.from(columns_.first, row, pixelSize_).data);
+        if (i + r >= rows.end) {  // the last row stands for those that are missing
+          src[r] = src[r - 1];
+          dst[r] = dst[r - 1];
+          continue;
+        }
+        combinePart(filter, i + r, tapsFrom(from, i + r), (size_t)(to - from + 1) * method_.channels, slot(r));
+        src[r] = Image<const void>{slot(r), 0}.from(-from, 0, pixelSize_).data;
+        dst[r] = static_cast<float*>(dst_.from(columns_.first, i + r, pixelSize_).data);
       }
-      filterAlong(filter, src, dst);
+      filterFour(filter, src, dst);
     }
   }
-
-  int32_t nearestColumn(int32_t column) const { return std::clamp(column, x_.firstTap, x_.lastTap); }
-  int32_t nearestRow(int32_t row) const { return std::clamp(row, y_.firstTap, y_.lastTap); }
 
   // Destination row i, where tap(k) is the filtered row of a tap. The columns at the sides are made once more by their
   // own filter.
@@ -152,7 +225,7 @@ class Strip {
     if (tapsY_ > tapsInSingle) return combineInPieces(filter, weights, tap, elements, dst);
     for (int k = 0; k < tapsY_; ++k) rows[k] = tap(k);
     float few[tapsInSingle][4];
-    if (elements < 4 && method_.columnsFirst)  // the source may end behind them
+    if (elements < 4 && combinesSource())  // the source may end behind them
       for (int k = 0; k < tapsY_; ++k) {
         for (size_t j = 0; j < 4; ++j) few[k][j] = loadOne(rows[k] + std::min(j, elements - 1));
         rows[k] = few[k];
@@ -189,43 +262,86 @@ class Strip {
     if (inner_.end < columns_.end) f({inner_.end, columns_.end});
   }
 
-  // Of the rows from `first` on, those up to `last` are read.
-  void filterRows(const StripFilter& filter, int32_t first, int32_t last) {
-    const void* src[rowsAtOnce];
-    float* filtered[rowsAtOnce];
-    for (int r = 0; r < rowsAtOnce; ++r) {
-      src[r] = src_.row(std::min(first + r, last));
-      filtered[r] = ring_ + FilteredRows::slot(first + r, slots_) * pitch_;
+  // --- Along rows --------------------------------------------------------------------------------------------------
+
+  // The next rows that are needed, from this slot on. Returns their number.
+  int filterRows(const StripFilter& filter, NeededRows& needed, int32_t first) {
+    if (way_ == Way::rowByRow) {
+      filterOne(filter, src_.row(needed.take()), slot(first));
+      return 1;
     }
-    if (!method_.copiesX) return filterAlong(filter, src, filtered);
-    for (int r = 0; r < rowsAtOnce && first + r <= last; ++r)
-      method_.convert(Image<const void>{src[r], 0}.from(x_.index[columns_.first], 0, pixelSize_).data, filtered[r],
-                      (size_t)columns_.size() * method_.channels);
+    const void* src[rowsAtOnce];
+    float* to[rowsAtOnce];
+    int count = 0;
+    for (int r = 0; r < rowsAtOnce; ++r) {
+      to[r] = slot(first + r);
+      if (needed.isEmpty()) src[r] = src[r - 1];  // the last row stands for those that are missing
+      else src[r] = src_.row(needed.take()), ++count;
+    }
+    filterFour(filter, src, to);
+    return count;
   }
 
-  // So many of the columns that their taps lie within so many pixels.
-  static int32_t endWithin(const StripMethod& method, const AxisTables& x, Span columns, int32_t pixels) {
-    const int32_t *const begin = x.index + columns.first, *const end = x.index + columns.end;
-    const int32_t most = pixels - method.x.count;
-    if (end[-1] - *begin <= most) return columns.end;
-    return columns.first + (int32_t)(std::upper_bound(begin, end, *begin + most) - begin);
+  void filterOne(const StripFilter& filter, const void* row, float* filtered) const {
+    const Image<const void> src{row, 0};
+    if (method_.copiesX)
+      return method_.convert(src.from(x_.index[columns_.first], 0, pixelSize_).data, filtered, rowFloats());
+    // `pixels` starts at index 0.
+    const auto filterPart = [&](Image<const void> pixels, Span part) {
+      const auto run = [&](const StripFilter& filter, Span columns) {
+        if (const Span some = columns.within(part); !some.isEmpty())
+          filter.filterOne(pixels.from(-beforeX_, 0, pixelSize_).data, dstColumns(some, 0, method_.x.count),
+                           filtered + (size_t)(some.first - columns_.first) * method_.channels);
+      };
+      run(method_.bands, {part.first, inner_.first});
+      run(filter, inner_);
+      run(method_.bands, {inner_.end, part.end});
+    };
+    const auto filterCopied = [&](Span columns) {
+      for (Span part = columns; !part.isEmpty(); part = {part.end, columns.end}) {
+        part.end = endWithin(method_, x_, part, mostCopied);
+        const Span taps = tapsOf(part);
+        alignas(16) uint8_t copied[(mostCopied + 3) * 4 * sizeof(float)];
+        placePixels(taps, pixelSize_, copied, [&](Span pixels, void* to) {
+          std::memcpy(to, src.from(pixels.first, 0, pixelSize_).data, (size_t)pixels.size() * pixelSize_);
+        });
+        std::memset(copied + taps.size() * pixelSize_, 0, 3 * method_.elementSize);
+        filterPart(Image<const void>{copied, 0}.from(-taps.first, 0, pixelSize_), part);
+      }
+    };
+    filterCopied({columns_.first, whole_.first});
+    filterPart(src, whole_);
+    filterCopied({whole_.end, columns_.end});
   }
 
-  void filterAlong(const StripFilter& filter, const void* const* src, float* const* filtered) {
+  // The columns whose taps lie in the source, with three elements behind them that a filter may read.
+  void findWhole() {
+    const int32_t end = lastReadable() - 2;
+    const auto isWhole = [&](int32_t i) {
+      const Span taps = tapsOf({i, i + 1});
+      return taps.first >= x_.firstTap && taps.end <= end;
+    };
+    whole_ = columns_;
+    while (!whole_.isEmpty() && !isWhole(whole_.first)) ++whole_.first;
+    while (!whole_.isEmpty() && !isWhole(whole_.end - 1)) --whole_.end;
+  }
+
+  void filterFour(const StripFilter& filter, const void* const* src, float* const* filtered) {
     const int32_t taps = method_.x.count;
     const bool isLong = taps > tapsInSingle;
     const int32_t room = (isLong ? longStaged : shortStaged) / (rowsAtOnce * method_.channels) - sparePixels;
     for (Span part = columns_; !part.isEmpty(); part = {part.end, columns_.end}) {
-      const int32_t firstIndex = x_.index[part.first];
       const bool fits = taps <= room;
       part.end = fits ? endWithin(method_, x_, part, room) : part.first + 1;
-      if (fits) stage(src, firstIndex - beforeX_, x_.index[part.end - 1] - beforeX_ + taps);
+      const Span pixels = tapsOf(part);
+      const int32_t firstIndex = pixels.first + beforeX_;
+      if (fits) stage(src, pixels);
       if (isLong) {
         for (int32_t i = part.first; i < part.end; ++i)
           filterInPieces(inner_.has(i) ? filter : method_.bands, i, filtered, [&](int first, int count) {
             if (fits) return staged_ + (size_t)(x_.index[i] - firstIndex + first) * rowsAtOnce * method_.channels;
             const int32_t start = x_.index[i] - beforeX_ + first;
-            stage(src, start, start + count);
+            stage(src, {start, start + count});
             return staged_;
           });
         continue;
@@ -267,24 +383,39 @@ class Strip {
             taps, x_.firstTap, x_.lastTap};
   }
 
-  // Pixels beyond the source repeat its outermost ones.
-  void stage(const void* const* rows, int32_t first, int32_t end) {
-    const int32_t from = nearestColumn(first), to = nearestColumn(end - 1);
-    const int32_t begin = std::clamp(from, first, end - 1), stop = begin + to - from + 1;
-    // Callers may have no more of the source than their tile needs.
-    const int32_t last = nearestColumn(x_.index[x_.count - 1] - beforeX_ + method_.x.count - 1);
-    const int32_t readable = std::min(last, to + sparePixels);
-    const size_t pixel = rowsAtOnce * method_.channels;
-    const void* src[rowsAtOnce];
-    for (int r = 0; r < rowsAtOnce; ++r) src[r] = Image<const void>{rows[r], 0}.from(from, 0, pixelSize_).data;
-    const auto at = [&](int32_t column) { return staged_ + (size_t)(column - first) * pixel; };
-    method_.stage(src, (size_t)(to - from + 1) * method_.channels, (size_t)(readable - from + 1) * method_.channels,
-                  at(begin));
-    for (int32_t i = first; i < begin; ++i) std::memcpy(at(i), at(begin), pixel * sizeof(float));
-    for (int32_t i = stop; i < end; ++i) std::memcpy(at(i), at(stop - 1), pixel * sizeof(float));
+  // Brings source pixels to `to`, where each takes `size` bytes: place(pixels, to) those that there are. Pixels beyond
+  // the source repeat its outermost ones.
+  template <class F>
+  void placePixels(Span pixels, size_t size, void* to, F place) const {
+    const Span there = {nearestColumn(pixels.first), nearestColumn(pixels.end - 1) + 1};
+    const int32_t begin = std::clamp(there.first, pixels.first, pixels.end - 1), end = begin + there.size();
+    const auto at = [=](int32_t column) { return static_cast<uint8_t*>(to) + (column - pixels.first) * size; };
+    place(there, at(begin));
+    for (int32_t i = pixels.first; i < begin; ++i) std::memcpy(at(i), at(begin), size);
+    for (int32_t i = end; i < pixels.end; ++i) std::memcpy(at(i), at(end - 1), size);
   }
 
+  void stage(const void* const* rows, Span pixels) {
+    const size_t channels = method_.channels;
+    placePixels(pixels, rowsAtOnce * channels * sizeof(float), staged_, [&](Span there, void* to) {
+      const void* src[rowsAtOnce];
+      for (int r = 0; r < rowsAtOnce; ++r) src[r] = Image<const void>{rows[r], 0}.from(there.first, 0, pixelSize_).data;
+      const int32_t readable = std::min(lastReadable() + 1, there.end + sparePixels) - there.first;
+      method_.stage(src, there.size() * channels, readable * channels, static_cast<float*>(to));
+    });
+  }
+
+  static const float* weightsOf(const AxisTables& axis, Taps taps, int32_t position) {
+    return reinterpret_cast<const float*>(static_cast<const uint8_t*>(axis.weights) +
+                                          (size_t)position * taps.weightSize);
+  }
+
+  size_t rowFloats() const { return (size_t)columns_.size() * method_.channels; }
+  // Behind the last one comes the first one again.
+  float* slot(int32_t i) const { return ring_ + (i < slots_ ? i : i - slots_) * pitch_; }
+
   const StripMethod& method_;
+  const Way way_;
   const Image<const void> src_;
   const Image<void> dst_;
   const AxisTables &x_, &y_;
@@ -293,17 +424,15 @@ class Strip {
   const int32_t beforeX_;
   const int tapsY_;
   const int32_t beforeY_;
+  const bool isUpsideDown_ = y_.index[y_.count - 1] < y_.index[0];
   const int32_t slots_;
   float* const ring_;
   const size_t pitch_;
+  Span whole_{};  // columns that are filtered from the source row itself
   alignas(16) float staged_[longStaged];
 };
 
 }  // namespace
-
-bool isOneStrip(const StripMethod& method, int32_t columns) {
-  return columns <= Strip::mostColumns(method, Ring::smallSize);
-}
 
 void scaleStrips(const StripMethod& method, Image<const void> src, Image<void> dst, const AxisTables& x,
                  const AxisTables& y, WorkBuffer work) {
@@ -314,10 +443,11 @@ void scaleStrips(const StripMethod& method, Image<const void> src, Image<void> d
     innerY = innerRange(y, method.y.count);
     if (innerX.isEmpty() || innerY.isEmpty()) innerX = innerY = {};
   }
-  const Ring ring(work, Strip::slotsOf(method));
+  const Way way = wayFor(method, x);
+  const Ring ring(work, slotsOf(method, way));
   for (int32_t first = 0, end; first < x.count; first = end) {
-    end = Strip::end(method, ring, x, first);
-    Strip strip(method, ring, src, dst, x, y, {first, end}, innerX);
+    end = Strip::end(method, way, ring, x, first);
+    Strip strip(method, way, ring, src, dst, x, y, {first, end}, innerX);
     strip.makeRows(method.bands, {0, innerY.first});
     strip.makeRows(method.inner, innerY);
     strip.makeRows(method.bands, {innerY.end, y.count});

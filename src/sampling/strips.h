@@ -1,6 +1,7 @@
 // Scaling by tables, as region.h does it, for filters of floats. The image is made in strips of columns, so that their
-// filtered rows stay in the first cache, and four source rows are filtered at once: they lie side by side in the lanes,
-// so that columns may begin anywhere, sums need no shuffles, and all layouts take the same way.
+// filtered rows stay in the second cache. Where columns lie close together, four source rows are filtered at once: they
+// lie side by side in the lanes, so that columns may begin anywhere, sums need no shuffles, and all layouts take the
+// same way. Where they lie far apart, rows are filtered one by one, and only the taps are read.
 #pragma once
 
 #include "frame/image.h"
@@ -22,6 +23,9 @@ struct StripFilter {
   void (*combine)(const float* const* rows, const float* weights, int taps, size_t elements, void* dst);
   // The same to floats, for methods with more than tapsInSingle.
   void (*sum)(const float* const* rows, const float* weights, int taps, size_t elements, void* sums) = nullptr;
+  // Makes a pixel for each column of a source row, which starts at the first tap of index 0. It may read three elements
+  // behind the taps. Methods without it always take four rows.
+  void (*filterOne)(const void* row, const DstColumns& columns, void* filtered) = nullptr;
 
   bool operator==(const StripFilter&) const = default;
 };
@@ -29,6 +33,7 @@ struct StripFilter {
 struct StripMethod {
   Taps x{}, y{};
   int channels, elementSize;
+  bool isFloat;
   // Brings four rows side by side, of which `readable` elements may be read.
   void (*stage)(const void* const* rows, size_t elements, size_t readable, float* staged);
   void (*convert)(const void* src, void* floats, size_t elements);
@@ -40,10 +45,8 @@ struct StripMethod {
   bool columnsFirst = false;
 };
 
-// Whether rows of so many columns make a single strip whatever the work buffer.
-bool isOneStrip(const StripMethod& method, int32_t columns);
-
-// Indices rise. The work buffer may have any size: where it is small, there are more strips.
+// Indices rise. Where `inner` and `bands` are the same, they may fall, too. The work buffer has room for a column of as
+// many floats as the method takes rows, and three more; the more there is, the fewer strips there are.
 void scaleStrips(const StripMethod& method, Image<const void> src, Image<void> dst, const AxisTables& x,
                  const AxisTables& y, WorkBuffer work);
 

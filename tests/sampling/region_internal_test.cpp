@@ -1,4 +1,4 @@
-// Scaling by tables of any owner.
+// Scaling by tables of any owner, by regions and by strips.
 #include "sampling/region.h"
 
 #include <algorithm>
@@ -7,6 +7,7 @@
 #include "kit/picture.h"
 #include "resize/byte_rows.h"
 #include "sampling/float_rows.h"
+#include "sampling/strip_filters.h"
 
 namespace {
 
@@ -44,32 +45,94 @@ struct Axis {
   vek::AxisTables tables() const { return {index.data(), weights.data(), (int32_t)index.size()}; }
 };
 
-template <class T>
-void expectMirrorImage(const vek::TileMethod& method, VekImageSize from, VekImageSize to) {
+int64_t workSizeOf(const vek::TileMethod& method, int32_t columns) {
+  return vek::regionWorkSize(method, columns) + vek::planSize(method, columns) + 15;
+}
+int64_t workSizeOf(const vek::StripMethod& method, int32_t columns) {
+  return 4 * (int64_t)method.y.count * columns * method.channels + 64;
+}
+
+void scale(const vek::TileMethod& method, vek::Image<const void> src, vek::Image<void> dst, const Axis& x,
+           const Axis& y, vek::WorkBuffer work) {
+  vek::scaleRegion(method, method.inner, src, dst, x.tables(), y.tables(), work);
+}
+void scale(const vek::StripMethod& method, vek::Image<const void> src, vek::Image<void> dst, const Axis& x,
+           const Axis& y, vek::WorkBuffer work) {
+  vek::scaleStrips(method, src, dst, x.tables(), y.tables(), work);
+}
+
+template <class T, class Method>
+Picture<T> scaled(const Method& method, const Picture<T>& src, VekImageSize to, const Axis& x, const Axis& y) {
+  const int64_t workSize = workSizeOf(method, to.width);
+  const kit::CallerMemory work(workSize);
+  auto dst = Picture<T>::random({to.width, to.height, 0, GuardedMemory::endsAtGuard}, method.channels, 2);
+  scale(method, {src.data(), src.stride()}, {dst.data(), dst.stride()}, x, y, vek::WorkBuffer(work.begin(), workSize));
+  return dst;
+}
+
+template <class T, class Method>
+void expectMirrorImage(const Method& method, VekImageSize from, VekImageSize to) {
   const auto src = Picture<T>::random({from.width, from.height, 0, GuardedMemory::endsAtGuard}, method.channels, 1);
   const bool isFixed = sizeof(T) == 1 && method.x.weightSize == 2;
   const Axis x(method.x, from.width, to.width, isFixed), y(method.y, from.height, to.height, isFixed);
-  const int64_t workSize = vek::regionWorkSize(method, to.width) + vek::planSize(method, to.width) + 15;
-  const kit::CallerMemory work(workSize);
-  const auto scaled = [&](const Axis& x, const Axis& y) {
-    auto dst = Picture<T>::random({to.width, to.height, 0, GuardedMemory::endsAtGuard}, method.channels, 2);
-    vek::scaleRegion(method, method.inner, {src.data(), src.stride()}, {dst.data(), dst.stride()}, x.tables(),
-                     y.tables(), vek::WorkBuffer(work.begin(), workSize));
-    return dst;
-  };
-  const auto plain = scaled(x, y), mirrored = scaled(x.reversed(), y.reversed());
+  const auto plain = scaled(method, src, to, x, y), mirrored = scaled(method, src, to, x.reversed(), y.reversed());
   auto expected = mirrored;
   expected.forEach([&](int i, int j, int c, T& value) { value = plain(to.width - 1 - i, to.height - 1 - j, c); });
   EXPECT_EQ(mirrored, expected) << method.channels << " channels, " << method.x.count << " taps";
 }
 
+// A method whose pixels are all made by one filter.
+template <int Taps, class T, class Layout>
+vek::StripMethod innerStrips() {
+  vek::StripMethod method = vek::strips<Taps, T, Layout>;
+  method.bands = method.inner;
+  return method;
+}
+
+constexpr VekImageSize sizes[] = {{1, 1}, {33, 9}, {1500, 40}, {3000, 5}};
+
 TEST(ResizeRegion, TakesFallingIndices) {
-  for (const VekImageSize to : {VekImageSize{1, 1}, {33, 9}, {1500, 40}, {3000, 5}}) {
+  for (const VekImageSize to : sizes) {
     expectMirrorImage<uint8_t>(vek::byteRows<vek::C3>, {1900, 20}, to);
     expectMirrorImage<uint16_t>(vek::floatRows<2, uint16_t, vek::C1>, {1900, 20}, to);
     expectMirrorImage<float>(vek::floatRows<4, float, vek::C3>, {1900, 20}, to);
     expectMirrorImage<int16_t>(vek::floatRows<6, int16_t, vek::C1>, {1900, 20}, to);
   }
+}
+
+TEST(Strips, TakeFallingIndices) {
+  for (const VekImageSize to : sizes) {
+    expectMirrorImage<uint16_t>(innerStrips<2, uint16_t, vek::C1>(), {1900, 20}, to);
+    expectMirrorImage<float>(innerStrips<4, float, vek::C3>(), {1900, 20}, to);
+    expectMirrorImage<uint8_t>(innerStrips<6, uint8_t, vek::C4>(), {1900, 20}, to);
+  }
+}
+
+// Whether a row is filtered by itself or beside three others is a matter of time alone.
+template <class T, class Layout>
+void expectSameByFourRows() {
+  const auto expectSame = [](vek::StripMethod method) {
+    for (const VekImageSize to : sizes) {
+      const auto src = Picture<T>::random({1900, 20, 0, GuardedMemory::endsAtGuard}, method.channels, 1);
+      const Axis x(method.x, 1900, to.width, false), y(method.y, 20, to.height, false);
+      vek::StripMethod byFour = method;
+      byFour.inner.filterOne = byFour.bands.filterOne = nullptr;
+      EXPECT_EQ(scaled(method, src, to, x, y), scaled(byFour, src, to, x, y))
+          << method.channels << " channels, " << method.x.count << " taps, " << to.width << " columns";
+    }
+  };
+  if constexpr (sizeof(T) > 1) expectSame(vek::strips<2, T, Layout>);
+  expectSame(vek::strips<4, T, Layout>);
+  expectSame(vek::strips<6, T, Layout>);
+}
+
+TEST(Strips, FilterRowsAloneAsBesideOthers) {
+  expectSameByFourRows<uint8_t, vek::C1>();
+  expectSameByFourRows<uint8_t, vek::C3>();
+  expectSameByFourRows<int16_t, vek::C1>();
+  expectSameByFourRows<uint16_t, vek::C4>();
+  expectSameByFourRows<float, vek::C1>();
+  expectSameByFourRows<float, vek::C3>();
 }
 
 }  // namespace
