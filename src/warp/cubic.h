@@ -15,10 +15,8 @@ namespace vek {
 template <class W>
 struct CubicWeights {
   W power[4][4];  // the factors of 1, t, t^2 and t^3, for each tap
-  W atOne[4];     // the sums of these; a point on a pixel then takes nothing of others, which may be huge
 
-  // Integers keep the traces that roundings leave: they decide halves.
-  CubicWeights(double b, double c, bool isFloating) {
+  CubicWeights(double b, double c) {
     const double sixth = 0.16666666666666666 * b, slope = 0.5 * b + c;
     const double outer = -0.16666666666666666 * b - c, inner = (-1.5 * b + 2.0) - c;
     const double factors[4][4] = {{sixth, -0.3333333333333333 * b + 1.0, sixth, 0},
@@ -27,12 +25,9 @@ struct CubicWeights {
                                   {outer, inner, -inner, -outer}};
     for (int i = 0; i < 4; ++i)
       for (int k = 0; k < 4; ++k) power[i][k] = (W)factors[i][k];
-    for (int k = 0; k < 4; ++k)
-      atOne[k] = b == 0 && isFloating ? k == 2 : ((power[0][k] + power[1][k]) + power[2][k]) + power[3][k];
   }
 
   VEK_INLINE Lanes<W, 4> at(W t) const {
-    if (t == 1) return load<4>(atOne);
     const W t2 = t * t, t3 = t * t2;
     const auto factors = [&](int i) { return load<4>(power[i]); };
     return ((factors(0) + factors(1) * t) + factors(2) * t2) + factors(3) * t3;
@@ -47,9 +42,6 @@ struct CubicWeights {
     Lanes<float, 4> taps[4] = {tap(0), tap(1), tap(2), tap(3)};
     transpose(taps);
     VEK_UNROLL for (int k = 0; k < 4; ++k) store(weights[k], taps[k]);
-    if (const uint32_t ones = laneBits(t == 1))
-      for (int k = 0; k < 4; ++k)
-        if (ones >> k & 1) std::copy_n(atOne, 4, weights[k]);
   }
 };
 

@@ -5,7 +5,6 @@
 
 #include "frame/fp_control.h"
 #include "frame/lanes.h"
-#include "sampling/region.h"
 #include "sampling/weights.h"
 
 namespace vek {
@@ -141,7 +140,7 @@ VekImageRect scaledPart(const WarpSpec& spec, VekImageRect tile) {
   return {columns.first, rows.first, columns.size(), rows.size()};
 }
 
-void scalePart(const WarpSpec& spec, const TileMethod& method, VekImageRect part, Image<const void> src,
+void scalePart(const WarpSpec& spec, const StripMethod& method, VekImageRect part, Image<const void> src,
                Image<void> dst, WorkBuffer work) {
   const WarpScaling& scaling = Table<WarpScaling>{spec.scaling}.in(spec)[0];
   const auto tables = [&](const WarpScaling::Axis& axis, int32_t first, int32_t count) {
@@ -149,7 +148,7 @@ void scalePart(const WarpSpec& spec, const TileMethod& method, VekImageRect part
     return AxisTables{axis.index.in(spec) + skipped, axis.weights.in(spec) + skipped * weightsFor(spec), count};
   };
   const AxisTables x = tables(scaling.x, part.x, part.width), y = tables(scaling.y, part.y, part.height);
-  scaleRegion(method, method.inner, src, dst, x, y, work);
+  scaleStrips(method, src, dst, x, y, work);
   if (spec.elementType != vekElement32f || isCubic(spec)) return;
   const int pixelSize = method.elementSize * method.channels;
   const Line across{x, {src.data, pixelSize}, {dst.data, pixelSize}}, down{y, src, dst};

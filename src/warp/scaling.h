@@ -21,7 +21,7 @@ int64_t scalingWorkSize(const WarpSpec& spec, VekImageSize tile);
 VekImageRect scaledPart(const WarpSpec& spec, VekImageRect tile);
 
 // `src` is the source's first pixel, `dst` the part's.
-void scalePart(const WarpSpec& spec, const TileMethod& method, VekImageRect part, Image<const void> src,
+void scalePart(const WarpSpec& spec, const StripMethod& method, VekImageRect part, Image<const void> src,
                Image<void> dst, WorkBuffer work);
 
 }  // namespace vek

@@ -257,8 +257,9 @@ void expectKept(Method method, VekBorderMode border, int scale, bool isMirrored)
   const Affine m = {{step, 0, isMirrored ? (double)right : 0}, {0, -step, isMirrored ? 0 : (double)bottom}};
   const Perspective general = {{m[0][0], 0, m[0][2]}, {0, m[1][1], m[1][2]}, {0, 0, 1}};
   const VekImageSize dstSize = {right * scale + 1, bottom * scale + 1};
-  const Request request = {method, size, dstSize, kit::elementType<T>, 3, border, nullptr, 0, vekMapDstToSrc, whole,
-                           0, 1.0 / 3};
+  Request request = {method, size, dstSize, kit::elementType<T>, 3, border};
+  request.valueB = 0;  // with others, pixels are blurred
+  request.valueC = 0.5;
   for (const bool isPerspective : {false, true}) {
     if (isPerspective && sizeof(T) == 8) continue;
     Picture<T> dst({dstSize.width, dstSize.height, 0, GuardedMemory::endsAtGuard}, 3);
@@ -276,11 +277,11 @@ void expectKept(Method method, VekBorderMode border, int scale, bool isMirrored)
 }
 
 TEST(WarpScaling, KeepsPixelsBesideMarks) {
-  constexpr VekBorderMode oneSide[] = {vekBorderUnchanged | vekBorderRightFromMemory,
-                                       vekBorderUnchanged | vekBorderBottomFromMemory};
+  constexpr VekBorderMode some[] = {vekBorderReplicate, vekBorderFromMemory,
+                                    vekBorderUnchanged | vekBorderRightFromMemory,
+                                    vekBorderUnchanged | vekBorderBottomFromMemory};
   for (const Method method : {linear, cubic})
-    for (const VekBorderMode border : {(VekBorderMode)vekBorderReplicate, (VekBorderMode)vekBorderFromMemory, oneSide[0],
-                                       oneSide[1]})
+    for (const VekBorderMode border : some)
       for (const int scale : {1, 2})
         for (const bool isMirrored : {false, true}) {
           expectKept<float>(method, border, scale, isMirrored);
