@@ -18,7 +18,7 @@ VEK_INLINE uint64_t pointsWhere(const PointBlock<P>& points, int count, F isSo) 
   uint64_t where = 0;
   for (int i = 0; i < count; i += 4)
     where |= (uint64_t)laneBits(isSo(load<4>(points.x + i), load<4>(points.y + i))) << i;
-  return where & ~(uint64_t)0 >> (pointBlock - count);
+  return where & allPoints(count);
 }
 
 // A NaN lies nowhere.
