@@ -139,8 +139,10 @@ template <class P>
   std::memcpy(points.x, x, count * sizeof(P));
   std::memcpy(points.y, y, count * sizeof(P));
   const uint64_t inside = pointsWithin(points, count, region, roundingOfPoints((P)std::max(region.x1, region.y1)));
-  const uint64_t beside = blend ? pointsWithin(points, count, region, (P)1) & ~inside : 0;
+  const bool areAllInside = inside == allPoints(count);
+  const uint64_t beside = blend && !areAllInside ? pointsWithin(points, count, region, (P)1) & ~inside : 0;
   limitPoints(points, count, region);
+  if (areAllInside && !sampler.sampleEdge) return make(sampler.sampleLast, points.x, points.y, count, dst);
   uint64_t hasTaps = inside;  // all that it needs
   if (sampler.sampleEdge) {
     const int32_t x1 = src.bounds.x1 - sampler.reach, y1 = src.bounds.y1 - sampler.reach, low = sampler.reach - 1;

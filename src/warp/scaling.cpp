@@ -6,6 +6,7 @@
 #include "frame/fp_control.h"
 #include "frame/lanes.h"
 #include "sampling/weights.h"
+#include "warp/linear.h"
 
 namespace vek {
 
@@ -19,6 +20,12 @@ double leastScale(const WarpSpec& spec) {
   const bool isFloating = spec.elementType == vekElement64f;
   if (spec.interpolation == vekInterpLinear && !isFloating && spec.elementType != vekElement8u) return 1;
   return isCubic(spec) && !isFloating ? 0.6666666666666666 : std::numeric_limits<double>::infinity();
+}
+
+// The same for several positions.
+VEK_INLINE Lanes<double, 4> onPixel(const Lanes<double, 4>& x) {
+  const auto pixel = toWhole<_MM_FROUND_TO_NEG_INF>(x + 0.5);
+  return select((pixel - hair < x) & (x < pixel + hair), pixel, x);
 }
 
 // One direction: destination = source * scale + shift.
@@ -45,16 +52,19 @@ struct AxisMap {
 [[gnu::noinline]] void fillAxis(const WarpSpec& spec, const AxisMap& map, const WarpScaling::Axis& axis, int32_t* index,
                                 float* weights) {
   const double inverse = 1 / map.scale;
-  for (int32_t d = axis.part.first; d < axis.part.end; ++d) {
-    const double at = onPixel((d - map.shift) * inverse);
-    const int32_t before = std::clamp((int32_t)at, map.low, map.high);
-    const float fraction = (float)(at - before);
-    *index++ = before;
-    if (isCubic(spec)) {
-      const auto taps = cubicWeights(fraction, (float)spec.cubicB, (float)spec.cubicC);
-      weights = std::copy(taps.begin(), taps.end(), weights);
-    } else {
-      *weights++ = fraction;
+  for (int32_t d = axis.part.first; d < axis.part.end; d += 4) {
+    const auto position = (toDouble(Lanes<int32_t, 4>{Vector<int32_t>{0, 1, 2, 3}} + d) - map.shift) * inverse;
+    int32_t before[4];
+    float fraction[4];
+    store(before, placeBefore(onPixel(position), map.low, map.high, fraction));
+    for (int i = 0; i < std::min(4, axis.part.end - d); ++i) {
+      *index++ = before[i];
+      if (isCubic(spec)) {
+        const auto taps = cubicWeights(fraction[i], (float)spec.cubicB, (float)spec.cubicC);
+        weights = std::copy(taps.begin(), taps.end(), weights);
+      } else {
+        *weights++ = fraction[i];
+      }
     }
   }
 }
