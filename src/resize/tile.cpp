@@ -73,7 +73,8 @@ VekStatus resizeTile(const ResizeTile& tile, VekBorderMode mode, StripMethod met
   const TileAxes axes(tile, mode, method.x.weightSize, method.y.weightSize);
   method.copiesX = copies(spec, spec.x, method.x.weightSize);
   method.copiesY = copies(spec, spec.y, method.y.weightSize);
-  method.columnsFirst &= !method.copiesX && spec.y.srcLength > spec.y.dstLength;
+  // First in the direction that leaves less to do in the other one.
+  method.columnsFirst &= !method.copiesX && ratio(spec.y) > 1 && 3 * ratio(spec.y) > ratio(spec.x);
   scaleStrips(method, sourceOf(tile, method.elementSize * method.channels), tile.dst, axes.x, axes.y,
               workBufferOf(tile, method.channels));
   return clippedStatus(spec.dstSize(), tile.size);

@@ -19,10 +19,12 @@ struct StagedRows {
 struct StripFilter {
   // Makes a pixel of each row for each column.
   void (*filter)(const StagedRows& pixels, const DstColumns& columns, float* const* filtered);
-  // Makes a destination row of `taps` rows. A single one has no weight. Of fewer than four elements it reads four.
-  void (*combine)(const float* const* rows, const float* weights, int taps, size_t elements, void* dst);
+  // Makes a destination row of `taps` rows, from an element of these on. A single one has no weight. Of fewer than four
+  // elements it reads four.
+  void (*combine)(const float* const* rows, size_t first, const float* weights, int taps, size_t elements, void* dst);
   // The same to floats, for methods with more than tapsInSingle.
-  void (*sum)(const float* const* rows, const float* weights, int taps, size_t elements, void* sums) = nullptr;
+  void (*sum)(const float* const* rows, size_t first, const float* weights, int taps, size_t elements,
+              void* sums) = nullptr;
   // Makes a pixel for each column of a source row, which starts at the first tap of index 0. It may read three elements
   // behind the taps. Methods without it always take four rows.
   void (*filterOne)(const void* row, const DstColumns& columns, void* filtered) = nullptr;
@@ -49,5 +51,9 @@ struct StripMethod {
 // many floats as the method takes rows, and three more; the more there is, the fewer strips there are.
 void scaleStrips(const StripMethod& method, Image<const void> src, Image<void> dst, const AxisTables& x,
                  const AxisTables& y, WorkBuffer work);
+
+// The same where `inner` are the positions in innerX and innerY, and `bands` those around them.
+void scaleStrips(const StripMethod& method, Image<const void> src, Image<void> dst, const AxisTables& x,
+                 const AxisTables& y, Span innerX, Span innerY, WorkBuffer work);
 
 }  // namespace vek

@@ -337,6 +337,22 @@ TEST(Reduction, TakesImagesAtOddAddresses) {
   expectTheSameAtAnOddAddress<float>(linear, {43, 11}, {3, 1}, 15);
 }
 
+// Rows that share their places in the cache are summed a few at a time.
+TEST(Antialiasing, TakesRowsAtAnyDistance) {
+  constexpr VekImageSize from = {300, 200}, to = {150, 10};
+  for (const int channels : {1, 3}) {
+    const auto content = Picture<float>::random({from.width, from.height, 0, GuardedMemory::endsAtGuard}, channels, 1);
+    const auto reduced = [&](int gap) {
+      Picture<float> src({from.width, from.height, gap, GuardedMemory::endsAtGuard}, channels);
+      src.forEach([&](int x, int y, int c, float& value) { value = content(x, y, c); });
+      Picture<float> dst({to.width, to.height, 0, GuardedMemory::endsAtGuard}, channels);
+      EXPECT_EQ(reducer<float>(lanczos3, from, to, channels)(src, dst), vekStatusOk);
+      return dst;
+    };
+    EXPECT_EQ(reduced(4096 - from.width * channels * (int)sizeof(float)), reduced(0)) << channels << " channels";
+  }
+}
+
 // The order of sums shows in the last bit, which callers know, and what they begin with in the sign of 0.
 TEST(Reduction, KeepsEveryBitOfFloats) {
   struct Case {
@@ -344,13 +360,14 @@ TEST(Reduction, KeepsEveryBitOfFloats) {
     uint32_t checksums[3];  // of one, three and four channels
   };
   constexpr Case cases[] = {{area, {0xc1569a90, 0x678ab350, 0xc007f32b}},
-                            {linear, {0xae1b6c58, 0xd3995357, 0x251d0edc}},
-                            {cubic, {0xbe1bbe3a, 0xe3b0b4a1, 0x3df8a72a}}};
+                            {linear, {0xe3fdaa34, 0xc43deb95, 0x7782d9ed}},
+                            {cubic, {0x3f6d7114, 0xa157f66e, 0x92b8f25f}}};
   std::vector<std::array<VekImageSize, 2>> areas, filtered;
   for (const auto& [src, dst] : ratios)
     for (const int height : {4, 6}) areas.push_back({VekImageSize{17 * src, 6}, {17 * dst, height}});
   for (const int length : {30, 24, 12, 9, 8, 5, 3}) filtered.push_back({VekImageSize{24, 24}, {length, length}});
   filtered.push_back({VekImageSize{24, 24}, {6, 12}});
+  filtered.push_back({VekImageSize{90, 24}, {9, 22}});
   filtered.push_back({VekImageSize{2200, 4}, {7, 4}});
   filtered.push_back({VekImageSize{4, 200}, {4, 3}});
   for (const auto& [method, checksums] : cases)
