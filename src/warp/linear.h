@@ -329,7 +329,7 @@ template <class T, int channels>
 void sampleLinearGrid(const SampledImage& src, const double* x, int columns, const double* y, int rows,
                       Image<uint8_t> dst) {
   using W = std::conditional_t<sizeof(T) == 8, double, float>;
-  constexpr int pixelSize = channels * sizeof(W), atOnce = 16 / sizeof(W);
+  constexpr int pixelSize = channels * sizeof(W), atOnce = sizeof(W) == 8 && channels == 1 ? 2 : 4;
   const Bounds b = src.bounds;
   int32_t column[pointBlock], row[pointBlock];
   W fx[pointBlock], fy[pointBlock];
