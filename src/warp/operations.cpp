@@ -37,7 +37,7 @@ using namespace vek;
     return warpTile({{src, srcStride}, {dst, dstStride}, dstOffset, dstSize, spec, workBuffer},                    \
                     {vekWarpKind##Kind, vekInterp##Method, vekElement##type, layout::channels,                     \
                      sampler<Element##type, layout::channels>(),                                                   \
-                     scalingMethod<vekInterp##Method, Element##type, layout>()});                                    \
+                     scalingMethod<vekInterp##Method, Element##type, layout>()});                                  \
   }
 #define WARP_LAYOUTS(Kind, type)                                                                     \
   WARP(Kind, Nearest, nearestSampler, type, C1) WARP(Kind, Nearest, nearestSampler, type, C3)        \

@@ -80,7 +80,7 @@ struct Line {
 // more, of that one alone; or the row, with directions that have changed places.
 void makeLast(int channels, const Line& across, const Line& down) {
   const float* const fractions = static_cast<const float*>(across.tables.weights);
-  const int32_t last = fractions[0] == 1 ? 0 : across.tables.count - 1;  // where else could it be?
+  const int32_t last = fractions[0] == 1 ? 0 : across.tables.count - 1;  // no other can lie there
   if (fractions[last] != 1) return;
   const Image<const void> src = {across.src.row(across.tables.index[last] + 1), down.src.stride};
   const Image<void> dst = {across.dst.row(last), down.dst.stride};

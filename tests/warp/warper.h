@@ -69,8 +69,8 @@ class Spec {
     };
     if (r.method == nearest) init(vekiWarpAffineNearestInit);
     else if (r.method == linear) init(vekiWarpAffineLinearInit);
-    else status = vekiWarpAffineCubicInit(r.src, r.dst, r.type, m, r.direction, r.channels, r.valueB, r.valueC, r.border,
-                                          r.borderValue, r.smoothEdge, get(), buffer_.begin());
+    else status = vekiWarpAffineCubicInit(r.src, r.dst, r.type, m, r.direction, r.channels, r.valueB, r.valueC,
+                                          r.border, r.borderValue, r.smoothEdge, get(), buffer_.begin());
   }
   Spec(const Request& r, const Perspective& m)
       : Spec([&](int32_t* size, int32_t* init) {
