@@ -155,11 +155,11 @@ VEK_INLINE void sampleLastPixel(const uint8_t* top, const uint8_t* bottom, F fx,
 // Whether a point may lie there, of those on a line the farthest. (Remaps look at each.)
 inline bool isOnLast(double at, int32_t last) { return at > last - 1e-7; }  // which is 1 behind as a float
 
-// Which points of a block lie a whole pixel behind the one before, as bits.
-template <class F>
-VEK_INLINE uint64_t wholeSteps(const F* fractions, int count) {
+// Which points of a block lie a whole pixel behind the one before, as bits: by any of the fractions.
+template <class... F>
+VEK_INLINE uint64_t wholeSteps(int count, const F*... fractions) {
   uint64_t whole = 0;
-  for (int i = 0; i < count; i += 16) whole |= (uint64_t)laneBits(load<16>(fractions + i) == 1) << i;
+  for (int i = 0; i < count; i += 16) whole |= (uint64_t)laneBits((... | (load<16>(fractions + i) == 1))) << i;
   return whole & allPoints(count);
 }
 VEK_INLINE void forEachPoint(uint64_t points, auto f) {
@@ -170,7 +170,7 @@ VEK_INLINE void forEachPoint(uint64_t points, auto f) {
 template <bool toLast, int channels, int pixelSize, class F>
 VEK_INLINE void makePixels(const Cells<pixelSize, F>& cells, int count, void* dst, auto makeAll) {
   if constexpr (!toLast) return makeAll();
-  const uint64_t last = wholeSteps(cells.fx, count) | wholeSteps(cells.fy, count);
+  const uint64_t last = wholeSteps(count, cells.fx, cells.fy);
   if (last != allPoints(count)) makeAll();
   forEachPoint(last, [&](int i) __attribute__((always_inline)) {
     sampleLastPixel<channels>(cells.top + cells.offset[i], cells.bottom + cells.offset[i], cells.fx[i], cells.fy[i],
@@ -341,7 +341,7 @@ void sampleLinearGrid(const SampledImage& src, const double* x, int columns, con
     store(column + i, (limited(load<4>(column + i), first, last) - first) * pixelSize);
   const int width = last - first + 2;
   const bool reachesLast = isOnLast(std::max(x[0], x[columns - 1]), b.x1);
-  const uint64_t whole = wholeSteps(fx, columns);
+  const uint64_t whole = wholeSteps(columns, fx);
   W between[(pointBlock + 4) * channels];
   const auto sourceRow = [&](int32_t r) {
     return RowSource<T>{reinterpret_cast<const T*>(src.pixels.row(r)) + (ptrdiff_t)first * channels};

@@ -47,16 +47,18 @@ struct BlockPlace {
 // Of a whole block. Most are within.
 template <class P>
 BlockPlace placeOf(const P* x, const P* y, const auto& b) {
-  auto right = load<4>(x), bottom = load<4>(y);
+  constexpr int N = 16 / sizeof(P);  // one register at a time: with two, not all stay in registers
+  auto right = load<N>(x), bottom = load<N>(y);
   auto within = right >= b.x0;
 #pragma GCC unroll 4  // of so many short rounds the processor doesn't foresee the last
-  for (int i = 0; i < pointBlock; i += 4) {
-    const auto px = load<4>(x + i), py = load<4>(y + i);
+  for (int i = 0; i < pointBlock; i += N) {
+    const auto px = load<N>(x + i), py = load<N>(y + i);
     within &= (px >= b.x0) & (py >= b.y0);
     right = max(right, px);
     bottom = max(bottom, py);
   }
-  return {laneBits(within & (right <= b.x1) & (bottom <= b.y1)) == 15, anySet((right == b.x1) | (bottom == b.y1))};
+  const auto beside = ~(within & (right <= b.x1) & (bottom <= b.y1));
+  return {!anySet(beside), anySet((right == b.x1) | (bottom == b.y1))};
 }
 
 // f(first, count) for each run of bits.
