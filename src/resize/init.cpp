@@ -2,9 +2,9 @@
 #include "frame/exports.h"
 #include "frame/fp_control.h"
 #include "resize/spec.h"
+#include "sampling/axis_tables.h"
 #include "sampling/between_bytes.h"
 #include "sampling/positions.h"
-#include "sampling/row_filter.h"
 #include "sampling/weights.h"
 
 namespace vek {

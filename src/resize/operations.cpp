@@ -1,6 +1,7 @@
 // Linear, cubic and Lanczos resize.
 #include "frame/exports.h"
 #include "resize/byte_rows.h"
+#include "resize/double_rows.h"
 #include "resize/tile.h"
 #include "sampling/strip_filters.h"
 
@@ -8,25 +9,21 @@ namespace vek {
 
 namespace {
 
-template <class Layout>
-VekStatus resizeDoubles(const ResizeTile& tile, VekBorderMode mode) {
-  TileMethod method = floatRows<2, double, Layout, double>;
-  const ResizeSpec& spec = resizeSpec(tile.spec);
-  if (spec.x.srcLength == spec.x.dstLength) method.inner.filter = copyColumns<Layout::channels, double>;
-  if (spec.y.srcLength == spec.y.dstLength) method.inner.combine = copyFirstRow<double, double>;
-  method.bands = method.inner;
-  return resizeTile(tile, mode, method);
-}
-
 template <class T, class Layout>
 VekStatus linear(const ResizeTile& tile, VekBorderMode mode) {
   constexpr uint32_t tag = sizeof(T) == 8 ? resize64fTag : resizeTag;
   constexpr auto weights = sizeof(T) == 1 ? LinearWeights::fixed : LinearWeights::floating;
   if (Check check = checkTile(tile, {vekInterpLinear, tag, weights}, sizeof(T))) return check;
   if (Check check = checkBorderMode(mode)) return check;
-  if constexpr (sizeof(T) == 1) return resizeTile(tile, mode, byteRows<Layout>);
-  else if constexpr (sizeof(T) == 8) return resizeDoubles<Layout>(tile, mode);
-  else return resizeTile(tile, mode, strips<2, T, Layout>);
+  if constexpr (sizeof(T) == 1) {
+    return resizeTile(tile, mode, byteRows<Layout>);
+  } else if constexpr (sizeof(T) == 8) {
+    const ResizeSpec& spec = resizeSpec(tile.spec);
+    return resizeTile(tile, mode, doubleRows<Layout>(spec.x.srcLength == spec.x.dstLength,
+                                                     spec.y.srcLength == spec.y.dstLength));
+  } else {
+    return resizeTile(tile, mode, strips<2, T, Layout>);
+  }
 }
 
 template <class T, class Layout>

@@ -67,9 +67,9 @@ bool copies(const ResizeSpec& spec, const ResizeAxis& axis, int weightSize) {
   return axis.srcLength == axis.dstLength;
 }
 
-VekStatus resizeTile(const ResizeTile& tile, VekBorderMode mode, const TileMethod& method) {
-  const TileAxes axes(tile, mode, method.x.weightSize, method.y.weightSize);
-  scaleTile(method, sourceOf(tile, method.elementSize * method.channels), tile.dst, axes.x, axes.y,
+VekStatus resizeTile(const ResizeTile& tile, VekBorderMode mode, const RowMethod& method) {
+  const TileAxes axes(tile, mode, method.weightSize, method.weightSize);
+  scaleRows(method, sourceOf(tile, method.elementSize * method.channels), tile.dst, axes.x, axes.y,
             workBufferOf(tile, method.channels));
   return clippedStatus(resizeSpec(tile.spec).dstSize(), tile.size);
 }

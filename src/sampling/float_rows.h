@@ -1,4 +1,5 @@
-// Rows filtered in floating point, for every number of taps, element type and layout.
+// Pixels between two taps, and sums of four or six, in floating point: their orders, and the filters of a single row for
+// every element type and layout.
 #pragma once
 
 #include <algorithm>
@@ -9,8 +10,8 @@
 #include "frame/image.h"
 #include "frame/lane_moves.h"
 #include "frame/rows.h"
+#include "sampling/axis_tables.h"
 #include "sampling/rounding.h"
-#include "sampling/row_filter.h"
 
 namespace vek {
 
@@ -170,77 +171,10 @@ VEK_INLINE void storeRow(D* dst, size_t n, F at) {
   }
 }
 
-template <class D, class W>
-[[gnu::noinline]] void copyRow(const void* row, size_t elements, void* dst) {
-  storeRow<D, W>(static_cast<D*>(dst), elements, [=](size_t i) { return load<16 / sizeof(W)>((const W*)row + i); });
-}
-
-template <int Taps, Zone zone, class D, class W>
-void combineRows(const FilteredRows& rows, const void* weights, size_t elements, void* dst) {
-  constexpr int N = 16 / sizeof(W);
-  const W* const given = static_cast<const W*>(weights);
-  if (Taps == 2 && given[0] == 1) return copyRow<D, W>(rows[1], elements, dst);
-  Lanes<W, N> w[weightsFor(Taps)];
-  for (int k = 0; k < weightsFor(Taps); ++k) w[k] = broadcast<N>(given[k]);
-  const void* row[Taps];
-  for (int k = 0; k < Taps; ++k) row[k] = rows[k];
-  const auto pixels = [&](int k, size_t i) __attribute__((always_inline)) {
-    const W* const from = static_cast<const W*>(row[k]) + i;
-    if constexpr (zone == bandZone) return load<N>(from);
-    else return loadAligned<N>(from);
-  };
-  storeRow<D, W>(static_cast<D*>(dst), elements, [&](size_t i) {
-    if constexpr (Taps == 2) {
-      return between(pixels(0, i), pixels(1, i), w[0]);
-    } else {
-      const auto sum = [&]<int... k>(std::integer_sequence<int, k...>) __attribute__((always_inline)) {
-        return sumColumn<zone>(pixels(k, i) * w[k]...);
-      };
-      return sum(std::make_integer_sequence<int, Taps>());
-    }
-  });
-}
-
-template <class E, class W>
-void stageRow(const void* src, void* staged, size_t elements) {
-  if constexpr (std::is_same_v<E, W>) {
-    std::memcpy(staged, src, elements * sizeof(E));
-  } else {
-    mapRow<C1, 16>(ToFloat(), static_cast<float*>(staged), elements, RowSource<E>{static_cast<const E*>(src)});
-  }
-}
-
-// For axes that keep their size.
-template <int Channels, class W>
-void copyColumns(const void* row, const DstColumns& columns, void* filtered) {
-  std::memcpy(filtered, static_cast<const W*>(row) + (ptrdiff_t)columns.index[0] * Channels,
-              columns.count * Channels * sizeof(W));
-}
-template <class D, class W>
-void copyFirstRow(const FilteredRows& rows, const void*, size_t elements, void* dst) {
-  copyRow<D, W>(rows[0], elements, dst);
-}
-
 // Where the bands' order of sums is not that of inner pixels.
 template <int Taps, int Channels>
 inline constexpr Zone rowBands = Taps == 6 || (Taps == 4 && Channels > 1) ? bandZone : innerZone;
 template <int Taps>
 inline constexpr Zone columnBands = Taps == 6 ? bandZone : innerZone;
-
-template <int Taps, class E, class Layout, class W = float>
-inline constexpr TileMethod floatRows = {
-    .x = {Taps, weightsFor(Taps) * sizeof(W)},
-    .y = {Taps, weightsFor(Taps) * sizeof(W)},
-    .channels = Layout::channels,
-    .elementSize = sizeof(E),
-    .stagedSize = sizeof(W),
-    .filteredSize = sizeof(W),
-    .filteredSlack = 0,
-    .readsSource = std::is_same_v<E, W>,
-    .stage = stageRow<E, W>,
-    .inner = {filterRow<Taps, innerZone, Layout::channels, W>, combineRows<Taps, innerZone, E, W>},
-    .bands = {filterRow<Taps, rowBands<Taps, Layout::channels>, Layout::channels, W>,
-              combineRows<Taps, columnBands<Taps>, E, W>},
-};
 
 }  // namespace vek

@@ -31,6 +31,11 @@ void stageFourRows(const void* const* rows, size_t elements, size_t readable, fl
   stageFourRows<T>(rows, elements, readable, staged, storeInTurn<T>);
 }
 
+template <class T>
+void convertRow(const void* src, void* floats, size_t elements) {
+  mapRow<C1, 16>(ToFloat(), static_cast<float*>(floats), elements, RowSource<T>{static_cast<const T*>(src)});
+}
+
 // --- Along rows -----------------------------------------------------------------------------------------------
 
 // The taps of a column: of one channel in four rows that lie side by side, or of all channels in a row of elements T.
@@ -244,7 +249,8 @@ void copyRow(const float* row, size_t elements, void* dst) {
 }
 
 template <int Weights, class T>
-void combineTwoTaps(const float* const* rows, size_t first, const float* weights, int taps, size_t elements, void* dst) {
+void combineTwoTaps(const float* const* rows, size_t first, const float* weights, int taps, size_t elements,
+                    void* dst) {
   if (taps == 1 || weights[Weights - 1] == 1) return copyRow<T>(rows[taps - 1] + first, elements, dst);
   const float *const a = rows[0] + first, *const b = rows[1] + first;
   const auto fraction = broadcast<4>(weights[Weights - 1]);
@@ -254,7 +260,8 @@ void combineTwoTaps(const float* const* rows, size_t first, const float* weights
 }
 
 template <int Taps, Zone zone, class T>
-void combineFewTaps(const float* const* rows, size_t first, const float* weights, int taps, size_t elements, void* dst) {
+void combineFewTaps(const float* const* rows, size_t first, const float* weights, int taps, size_t elements,
+                    void* dst) {
   if (taps == 1) return copyRow<T>(rows[0] + first, elements, dst);
   const float* row[Taps];
   Lanes<float, 4> w[Taps];
@@ -271,7 +278,8 @@ void combineFewTaps(const float* const* rows, size_t first, const float* weights
 
 // Any number of taps up to tapsInSingle, in the order that sums of type T have, as type D.
 template <Zone zone, class T, class D = T>
-void combineAnyTaps(const float* const* rows, size_t first, const float* weights, int taps, size_t elements, void* dst) {
+void combineAnyTaps(const float* const* rows, size_t first, const float* weights, int taps, size_t elements,
+                    void* dst) {
   using V = Lanes<float, 4>;
   const int paired = std::is_same_v<T, float> || zone == bandZone ? 0 : taps & ~3;
   V w[tapsInSingle];
@@ -324,9 +332,10 @@ void combineAnyTaps(const float* const* rows, size_t first, const float* weights
   }
 }
 
-// Floats where they lie. Rows whose distance is a multiple of a high power of two share a few places of the first cache:
-// more than it has for them would drive each other out, so that fewer are summed at a time.
-inline void combineFloats(const float* const* rows, size_t first, const float* weights, int taps, size_t elements, void* dst) {
+// Floats where they lie. Rows whose distance is a multiple of a high power of two share a few places of the first
+// cache. Where these have no room for all, fewer are summed at a time.
+inline void combineFloats(const float* const* rows, size_t first, const float* weights, int taps, size_t elements,
+                          void* dst) {
   constexpr int ways = 8, placeSize = 4096;
   constexpr size_t atOnce = 1024;
   const ptrdiff_t distance = taps > ways ? (intptr_t)rows[1] - (intptr_t)rows[0] : 0;
@@ -357,7 +366,7 @@ inline void combineFloats(const float* const* rows, size_t first, const float* w
 template <class T, int Channels>
 inline constexpr StripMethod stripsOf = {
     .channels = Channels, .elementSize = sizeof(T), .isFloat = std::is_same_v<T, float>,
-    .stage = stageFourRows<T>, .convert = stageRow<T, float>};
+    .stage = stageFourRows<T>, .convert = convertRow<T>};
 
 // A column's sum of two taps, which share one weight, of four or of six.
 template <int Taps>

@@ -24,15 +24,15 @@ bool combinesFirst(const StripMethod& method) {
 // a matter of time alone.
 int rowsAtOnce(const StripMethod& method, const AxisTables& x) {
   if (method.copiesX || !method.inner.filterOne) return fourRows;
-  // Four rows take their time for every element between the first tap and the last. One row takes it for every tap, less
-  // where these are floats already, and more where three channels leave a lane unused. And it takes some to begin with.
+  // Four rows take their time for every element between the first tap and the last. One row takes it for every tap,
+  // less where these are floats already, and more where three channels leave a lane unused, and some to begin with.
   const int64_t elements = ((int64_t)std::abs(x.index[x.count - 1] - x.index[0]) + 1) * method.channels;
   const int eighths = (method.isFloat ? 2 : 4) * (method.channels == 3 ? 3 : 2);
   return elements > (int64_t)method.x.count * x.count * eighths / 8 + 200 ? 1 : fourRows;
 }
 
-// Rows of floats that take turns in the work buffer. For small images they are on the stack: what callers are told may be
-// too little there.
+// Rows of floats that take turns in the work buffer. For small images they are on the stack: what callers are told may
+// be too little there.
 class Ring {
  public:
   Ring(WorkBuffer work, int slots) : slots_(slots) {
@@ -148,7 +148,7 @@ class Strip {
   // The source rows that destination rows need, one after another.
   struct NeededRows {
     const Strip& strip;
-    Span dst;                                              // destination rows that need more
+    Span dst;                                        // destination rows that need more
     Span next = strip.windowOf(strip.firstOf(dst));  // what the first of them needs
 
     bool isEmpty() const { return next.isEmpty(); }
@@ -220,7 +220,7 @@ class Strip {
     }
   }
 
-  // Destination row i, where tap(k) is the row of a tap. The columns at the sides are made once more by their own filter.
+  // Destination row i, where tap(k) is the row of a tap. The columns at the sides are made once more by their filter.
   template <class F>
   void combine(const StripFilter& filter, int32_t i, const F& tap) const {
     const float* rows[tapsInSingle];
@@ -253,7 +253,8 @@ class Strip {
 
   // More taps than single precision bears.
   template <class F>
-  void combineInPieces(const StripFilter& filter, int32_t i, const F& tap, size_t start, size_t elements, void* dst) const {
+  void combineInPieces(const StripFilter& filter, int32_t i, const F& tap, size_t start, size_t elements,
+                       void* dst) const {
     constexpr size_t atOnce = 64;
     const float* const weights = weightsOf(y_, method_.y, i);
     for (size_t done = 0; done < elements; done += atOnce) {

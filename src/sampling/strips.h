@@ -1,12 +1,12 @@
-// Scaling by tables, as region.h does it, for filters of floats. The image is made in strips of columns, so that their
-// filtered rows stay in the second cache. Where columns lie close together, four source rows are filtered at once: they
-// lie side by side in the lanes, so that columns may begin anywhere, sums need no shuffles, and all layouts take the
-// same way. Where they lie far apart, rows are filtered one by one, and only the taps are read.
+// Scaling by tables, with sums of floats. The image is made in strips of columns, so that their filtered rows stay in
+// the second cache. Where columns lie close together, four source rows are filtered at once: they lie side by side in
+// the lanes, so that columns may begin anywhere, sums need no shuffles, and all layouts take the same way. Where they
+// lie far apart, rows are filtered one by one, and only the taps are read.
 #pragma once
 
 #include "frame/image.h"
-#include "sampling/region.h"
-#include "sampling/row_filter.h"
+#include "frame/spec.h"
+#include "sampling/axis_tables.h"
 
 namespace vek {
 
@@ -47,8 +47,9 @@ struct StripMethod {
   bool columnsFirst = false;
 };
 
-// Indices rise. Where `inner` and `bands` are the same, they may fall, too. The work buffer has room for a column of as
-// many floats as the method takes rows, and three more; the more there is, the fewer strips there are.
+// Indices rise. Where `inner` and `bands` are the same, they may fall, too. With up to 700 taps down a column, the work
+// buffer may have any size; with more, it has room for eight floats for each. The larger it is, the fewer strips there
+// are.
 void scaleStrips(const StripMethod& method, Image<const void> src, Image<void> dst, const AxisTables& x,
                  const AxisTables& y, WorkBuffer work);
 
