@@ -1,5 +1,5 @@
-// Pixels between two taps, and sums of four or six, in floating point: their orders, and the filters of a single row for
-// every element type and layout.
+// Pixels between two taps, and sums of four or six, in floating point: their orders, and the filters of a single row
+// for every element type and layout.
 #pragma once
 
 #include <algorithm>
