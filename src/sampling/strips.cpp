@@ -27,8 +27,8 @@ int rowsAtOnce(const StripMethod& method, const AxisTables& x) {
   // Four rows take their time for every element between the first tap and the last. One row takes it for every tap,
   // less where these are floats already, and more where three channels leave a lane unused, and some to begin with.
   const int64_t elements = ((int64_t)std::abs(x.index[x.count - 1] - x.index[0]) + 1) * method.channels;
-  const int eighths = (method.isFloat ? 2 : 4) * (method.channels == 3 ? 3 : 2);
-  return elements > (int64_t)method.x.count * x.count * eighths / 8 + 200 ? 1 : fourRows;
+  const int quarters = (method.isFloat ? 2 : 4) + (method.channels == 3 ? 2 : 0);
+  return elements > (int64_t)method.x.count * x.count * quarters / 4 + 200 ? 1 : fourRows;
 }
 
 // Rows of floats that take turns in the work buffer. For small images they are on the stack: what callers are told may
@@ -79,10 +79,10 @@ class Strip {
     const int32_t most = (int32_t)ring.longestRow() / method.channels, left = x.count - first;
     VEK_ASSERT(most > 0);  // what callers are told has room for a column, however many taps there are
     if (combinesFirst(method)) {
-      if (method.copiesX || method.copiesY) return x.count;
+      if (method.copiesY) return x.count;
       // The next row finds most of its taps in the cache, but many would be read for two strips if these were narrow.
       const int32_t held = std::max(secondCache / (method.y.count * method.channels), 8 * method.x.count);
-      return endWithin(method, x, {first, x.count}, std::min(most, held));
+      return endWithin(method, x, {first, x.count}, method.copiesX ? held : std::min(most, held));
     }
     const int32_t strips = (left + most - 1) / most, each = (left + strips - 1) / strips;
     return std::min(x.count, first + (most < 4 ? each : std::min((each + 3) & ~3, most & ~3)));
