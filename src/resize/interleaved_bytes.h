@@ -26,8 +26,7 @@ VEK_INLINE Lanes<W, N> loadAs(const BytePair<byte>* from) {
 }
 template <Byte byte>
 VEK_INLINE __m128 loadPairsAsFloats(const BytePair<byte>* a, const BytePair<byte>* b) {
-  const __m128i pairs = _mm_unpacklo_epi32(readPixel<4>(a), readPixel<4>(b));
-  return toFloat(BytePair<byte>::chosen(Lanes<uint16_t, 4>{(Vector<uint16_t>)pairs})).v;
+  return toFloat(BytePair<byte>::chosen(loadPairs(&a->both, &b->both))).v;
 }
 
 template <Byte byte>

@@ -80,7 +80,7 @@ VekStatus resizeTile(const ResizeTile& tile, VekBorderMode mode, StripMethod met
   method.copiesX = copies(spec, spec.x, method.x.weightSize);
   method.copiesY = copies(spec, spec.y, method.y.weightSize);
   // First in the direction that leaves less to do in the other one.
-  method.columnsFirst &= !method.copiesX && ratio(spec.y) > 1 && 3 * ratio(spec.y) > ratio(spec.x);
+  method.columnsFirst &= !method.copiesX && ratio(spec.y) > 1 && 4 * ratio(spec.y) > ratio(spec.x);
   scaleStrips(method, sourceOf(tile, method.elementSize * method.channels), tile.dst, axes.x, axes.y,
               workBufferOf(tile, method.channels));
   return clippedStatus(spec.dstSize(), tile.size);

@@ -58,12 +58,8 @@ VEK_INLINE Lanes<W, N> loadAs(const E* from) {
 // The two elements at each of two places, as floats.
 template <class E>
 VEK_INLINE __m128 loadPairsAsFloats(const E* a, const E* b) {
-  if constexpr (std::is_same_v<E, float>) {
-    return loadPairs(a, b);
-  } else {
-    const __m128i x = readPixel<2 * sizeof(E)>(a), y = readPixel<2 * sizeof(E)>(b);
-    return toFloat(Lanes<E, 4>{(Vector<E>)(sizeof(E) == 1 ? _mm_unpacklo_epi16(x, y) : _mm_unpacklo_epi32(x, y))}).v;
-  }
+  if constexpr (std::is_same_v<E, float>) return loadPairs(a, b);
+  else return toFloat(loadPairs(a, b)).v;
 }
 
 // One pixel, its channels in the lanes.
