@@ -11,11 +11,10 @@ inline void copyDoubles(const void* above, const void*, const void*, size_t elem
 }
 
 inline void combineDoubles(const void* first, const void* second, const void* weight, size_t elements, void* dst) {
-  const double fraction = *static_cast<const double*>(weight);
-  if (fraction == 1) return copyDoubles(second, nullptr, nullptr, elements, dst);
   const auto *const above = static_cast<const double*>(first), *const below = static_cast<const double*>(second);
-  storeRow<double, double>(static_cast<double*>(dst), elements, [=, w = broadcast<2>(fraction)](size_t i) {
-    return between(loadAligned<2>(above + i), loadAligned<2>(below + i), w);
+  const auto fraction = broadcast<2>(*static_cast<const double*>(weight));
+  storeRow<double, double>(static_cast<double*>(dst), elements, [=](size_t i) {
+    return between(loadAligned<2>(above + i), loadAligned<2>(below + i), fraction);
   });
 }
 

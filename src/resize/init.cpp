@@ -51,20 +51,16 @@ template <class F>
 void placeSamples(ResizeSpec& spec, ResizeAxis& axis, int32_t halfWidth, F weigh) {
   int32_t* const index = axis.index.in(spec);
   const double step = ratio(axis), firstHigh = (double)axis.srcLength - halfWidth;
-  const int32_t count = axis.dstLength;
-  int32_t low = 0, high = 0;
-  bool reachesNext = false;
-  for (int32_t i = 0; i < count; ++i) {
-    const double at = samplePosition(i, step), fraction = onPixel(at) - std::floor(at);
+  const bool isLinear = spec.interpolation == vekInterpLinear;
+  for (int32_t i = 0; i < axis.dstLength; ++i) {
+    const double computed = samplePosition(i, step);
+    // Beside marks such as -3.4e38, even what rounding leaves of a neighbour's weight would spoil a pixel.
+    const double at = isLinear ? onPixel(computed) : computed;
     index[i] = (int32_t)std::floor(at);
-    weigh(i, fraction);
-    reachesNext |= fraction == 1;
-    low += at < halfWidth - 1;
-    high += at >= firstHigh;
+    weigh(i, at - index[i]);
+    axis.lowEdgeCount += computed < halfWidth - 1;  // told sizes depend on these
+    axis.highEdgeCount += computed >= firstHigh;
   }
-  axis.lowEdgeCount = low;
-  axis.highEdgeCount = high;
-  axis.reachesNext = reachesNext;
 }
 
 // Fills the tables with the weights that weigh(fraction) gives.

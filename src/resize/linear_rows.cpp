@@ -123,11 +123,6 @@ class Rows {
     part(sides_, {0, inner_.first});
     part(filter_, inner_);
     part(sides_, {inner_.end, x_.count});
-    x_.onNext.forEachIn(x, [&](int32_t i) {  // of doubles
-      if (loadOne(static_cast<const double*>(x_.weights) + i) == 1)
-        std::memcpy(at(row, (ptrdiff_t)i * filteredPixel_), at(pixels, (ptrdiff_t)(x_.index[i] + 1) * pixelSize_),
-                    filteredPixel_);
-    });
   }
 
   void filterStaged(int32_t y, Span x, void* row) const {

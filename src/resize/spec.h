@@ -18,8 +18,6 @@ struct ResizeAxis {
   int32_t lowEdgeCount, highEdgeCount;  // the first and last destination positions with taps beyond the source
   Table<int32_t> index;                 // per destination position, the source position at or before it
   Table<uint8_t> weights;               // per destination position, what the method needs
-  // Whether some lie on the pixel after that position. They keep their index, as callers are told of it.
-  bool reachesNext;
 };
 
 enum class LinearWeights : int32_t { floating, fixed };  // fixed ones are those of between_bytes.h
@@ -66,7 +64,7 @@ Check checkSizes(VekImageSize src, VekImageSize dst, const P*... memory) {
 
 inline ResizeAxis makeAxis(int32_t srcLength, int32_t dstLength) {
   const auto divisor = (uint32_t)std::gcd(srcLength, dstLength);
-  return {srcLength, dstLength, srcLength / divisor, dstLength / divisor, 0, 0, {}, {}, false};
+  return {srcLength, dstLength, srcLength / divisor, dstLength / divisor, 0, 0, {}, {}};
 }
 
 // Source pixels per destination pixel.

@@ -30,14 +30,8 @@ VekStatus checkBorderMode(VekBorderMode mode) {
 
 AxisTables tilePart(const ResizeSpec& spec, const ResizeAxis& axis, int32_t offset, int32_t count, int weightSize,
                     bool lowFromMemory, bool highFromMemory) {
-  AxisTables tables = {axis.index.in(spec) + offset, axis.weights.in(spec) + (size_t)offset * weightSize, count,
-                       lowFromMemory ? INT_MIN : 0, highFromMemory ? INT_MAX : axis.srcLength - 1};
-  if (axis.reachesNext && spec.linearWeights == LinearWeights::floating) {
-    // One centre in so many is that of a source pixel: the middle one.
-    const auto period = (int32_t)axis.dstReduced;
-    tables.onNext = {(period / 2 + period - offset % period) % period, period};
-  }
-  return tables;
+  return {axis.index.in(spec) + offset, axis.weights.in(spec) + (size_t)offset * weightSize, count,
+          lowFromMemory ? INT_MIN : 0, highFromMemory ? INT_MAX : axis.srcLength - 1};
 }
 
 namespace {

@@ -22,27 +22,11 @@ struct Taps {
 // not stay flat.
 inline constexpr int tapsInSingle = 128;
 
-// Some positions of an axis: `first`, and each that is a multiple of `step` behind it.
-struct EvenPositions {
-  int32_t first = INT_MAX, step = 1;
-
-  // f(i) for those in a span.
-  template <class F>
-  void forEachIn(Span span, F f) const {
-    if (first >= span.end) return;
-    int64_t i = first;
-    if (i < span.first) i += ((int64_t)span.first - i + step - 1) / step * step;
-    for (; i < span.end; i += step) f((int32_t)i);
-  }
-};
-
 struct AxisTables {
   const int32_t* index;
   const void* weights;  // Taps::weightSize bytes for each position
   int32_t count;
   int32_t firstTap = INT_MIN, lastTap = INT_MAX;  // taps beyond these source positions take their values
-  // Where the fraction between two taps may be 1. The second is the result there, though the first may be huge.
-  EvenPositions onNext = {};
 };
 
 // The positions whose taps all lie from firstTap to lastTap. Indices rise.

@@ -41,7 +41,6 @@ VEK_INLINE V sumColumn(V t0, V t1, V t2, V t3, V t4, V t5) {
   else return (((t0 + t1) + (t2 + t3)) + t4) + t5;
 }
 
-// Not b with a fraction of 1 where a is huge: AxisTables::onNext.
 template <class V>
 VEK_INLINE V between(const V& a, const V& b, const V& fraction) { return a + (b - a) * fraction; }
 

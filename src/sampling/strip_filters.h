@@ -251,7 +251,7 @@ void copyRow(const float* row, size_t elements, void* dst) {
 template <int Weights, class T>
 void combineTwoTaps(const float* const* rows, size_t first, const float* weights, int taps, size_t elements,
                     void* dst) {
-  if (taps == 1 || weights[Weights - 1] == 1) return copyRow<T>(rows[taps - 1] + first, elements, dst);
+  if (taps == 1) return copyRow<T>(rows[0] + first, elements, dst);
   const float *const a = rows[0] + first, *const b = rows[1] + first;
   const auto fraction = broadcast<4>(weights[Weights - 1]);
   storeWhole(static_cast<T*>(dst), elements, [=](size_t i) __attribute__((always_inline)) {

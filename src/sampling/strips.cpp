@@ -309,18 +309,6 @@ class Strip {
       }
       filterFour(filter, src, filtered);
     }
-    if (method_.isFloat && method_.x.count == 2 && !method_.copiesX) takeNextPixels(src, filtered, count);
-  }
-
-  void takeNextPixels(const void* const* src, float* const* filtered, int count) const {
-    x_.onNext.forEachIn(columns_, [&](int32_t i) {
-      if (weightsOf(x_, method_.x, i)[method_.x.weightSize / sizeof(float) - 1] != 1) return;
-      const ptrdiff_t from = (ptrdiff_t)nearestColumn(x_.index[i] + 1) * method_.channels;
-      const ptrdiff_t to = (ptrdiff_t)(i - columns_.first) * method_.channels;
-      for (int r = 0; r < count; ++r)
-        for (int c = 0; c < method_.channels; ++c)
-          storeOne(filtered[r] + to + c, loadOne(static_cast<const float*>(src[r]) + from + c));
-    });
   }
 
   void filterOne(const StripFilter& filter, const void* row, float* filtered) {
