@@ -230,10 +230,9 @@ VEK_INLINE Lanes<float, 4> towardZero(const Lanes<float, 4>& a) {
   return toWhole<_MM_FROUND_TO_ZERO>(sizeof(T) == 1 ? a + 1 / 2048.0f : a * (1 + 0x1p-19f));
 }
 
-// dst[i] = at(i) for `elements`, by registers. The last one goes back to where it is whole.
-template <class T, class F>
+// dst[i] = at(i) for `elements`, N at a time. The last register goes back to where it is whole.
+template <class T, int N = 16 / sizeof(T), class F>
 VEK_INLINE void storeWhole(T* dst, size_t elements, F at) {
-  constexpr int N = 16 / sizeof(T);
   size_t i = 0;
   for (; i + N <= elements; i += N) store(dst + i, toElement<T>(registers<N, float>(at, i)));
   for (; i + 4 <= elements; i += 4) store(dst + i, toElement<T>(at(i)));
@@ -254,7 +253,7 @@ void combineTwoTaps(const float* const* rows, size_t first, const float* weights
   if (taps == 1) return copyRow<T>(rows[0] + first, elements, dst);
   const float *const a = rows[0] + first, *const b = rows[1] + first;
   const auto fraction = broadcast<4>(weights[Weights - 1]);
-  storeWhole(static_cast<T*>(dst), elements, [=](size_t i) __attribute__((always_inline)) {
+  storeWhole<T, 16>(static_cast<T*>(dst), elements, [=](size_t i) __attribute__((always_inline)) {
     return between(load<4>(a + i), load<4>(b + i), fraction);
   });
 }
