@@ -80,9 +80,10 @@ class Strip {
     VEK_ASSERT(most > 0);  // what callers are told has room for a column, however many taps there are
     if (combinesFirst(method)) {
       if (method.copiesY) return x.count;
-      // The next row finds most of its taps in the cache, but many would be read for two strips if these were narrow.
-      const int32_t held = std::max(secondCache / (method.y.count * method.channels), 8 * method.x.count);
-      return endWithin(method, x, {first, x.count}, method.copiesX ? held : std::min(most, held));
+      // The next row finds most of its taps in the cache, unless strips were so narrow that many are read for two.
+      const int32_t held = secondCache / (method.y.count * method.channels);
+      const int32_t pixels = held < 12 * method.x.count ? INT_MAX : held;
+      return endWithin(method, x, {first, x.count}, method.copiesX ? pixels : std::min(most, pixels));
     }
     const int32_t strips = (left + most - 1) / most, each = (left + strips - 1) / strips;
     return std::min(x.count, first + (most < 4 ? each : std::min((each + 3) & ~3, most & ~3)));
