@@ -33,7 +33,8 @@ void stageFourRows(const void* const* rows, size_t elements, size_t readable, fl
 
 template <class T>
 void convertRow(const void* src, void* floats, size_t elements) {
-  mapRow<C1, 16>(ToFloat(), static_cast<float*>(floats), elements, RowSource<T>{static_cast<const T*>(src)});
+  if constexpr (std::is_same_v<T, float>) std::memcpy(floats, src, elements * sizeof(float));
+  else mapRow<C1, 16>(ToFloat(), static_cast<float*>(floats), elements, RowSource<T>{static_cast<const T*>(src)});
 }
 
 // --- Along rows -----------------------------------------------------------------------------------------------
