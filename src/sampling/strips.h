@@ -48,7 +48,7 @@ struct StripMethod {
 };
 
 // Indices rise. Where `inner` and `bands` are the same, they may fall, too. With up to 700 taps down a column, the work
-// buffer may have any size; with more, it has room for eight floats for each. The larger it is, the fewer strips there
+// buffer may have any size; with more, it has room for nine floats for each. The larger it is, the fewer strips there
 // are.
 void scaleStrips(const StripMethod& method, Image<const void> src, Image<void> dst, const AxisTables& x,
                  const AxisTables& y, WorkBuffer work);
