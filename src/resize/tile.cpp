@@ -73,8 +73,9 @@ VekStatus resizeTile(const ResizeTile& tile, VekBorderMode mode, StripMethod met
   const TileAxes axes(tile, mode, method.x.weightSize, method.y.weightSize);
   method.copiesX = copies(spec, spec.x, method.x.weightSize);
   method.copiesY = copies(spec, spec.y, method.y.weightSize);
-  // First in the direction that leaves less to do in the other one.
-  method.columnsFirst &= !method.copiesX && ratio(spec.y) > 1 && 4 * ratio(spec.y) > ratio(spec.x);
+  // First in the direction that leaves less to do in the other one. Sums down columns take less time.
+  const double x = ratio(spec.x), y = ratio(spec.y);
+  method.columnsFirst &= !method.copiesX && y > 1 && (y >= 2 || 4 * y > x);
   scaleStrips(method, sourceOf(tile, method.elementSize * method.channels), tile.dst, axes.x, axes.y,
               workBufferOf(tile, method.channels));
   return clippedStatus(spec.dstSize(), tile.size);

@@ -128,9 +128,9 @@ void resizeFiltered(const Call& call, F weigh, WorkBuffer work) {
   const int32_t right = std::max(luma.above(pairs, width, evenWidth - half), chroma.above(0, pairs, srcPairs - half));
   const Span rows{y.below(0, height, half - 1), height - y.above(0, height, call.srcSize.height - half)};
   scaleStrips(interleavedBytes<Taps, lumaByte, HalvesUp>, call.src, call.dst, luma.tables, y.tables,
-             {2 * left, width - 2 * right}, rows, work);
+              {2 * left, width - 2 * right}, rows, work);
   scaleStrips(interleavedBytes<Taps, chromaByte, HalvesUp>, call.src, call.dst, chroma.tables, y.tables,
-             {left, pairs - right}, rows, work);
+              {left, pairs - right}, rows, work);
   if constexpr (Taps == 2)
     blendLumaAtEdges<HalvesUp>(call.src, call.dst, luma.tables, y.tables, innerRange(luma.tables, 2),
                                {left, pairs - right}, rows);
