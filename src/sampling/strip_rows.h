@@ -154,7 +154,7 @@ class StripRows {
 
   // A column with more taps than single precision bears; pixels(first, count) are those of some.
   template <class F>
-  void filterInPieces(const StripFilter& filter, int32_t i, float* const* filtered, F pixels) {
+  VEK_INLINE void filterInPieces(const StripFilter& filter, int32_t i, float* const* filtered, F pixels) {
     float sum[fourRows][4];
     float* const out[fourRows] = {sum[0], sum[1], sum[2], sum[3]};
     double total[fourRows][4] = {};
