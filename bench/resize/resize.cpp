@@ -83,6 +83,17 @@ const bool reductions = [] {
   return true;
 }();
 
+const bool thumbnails = [] {
+  for (const VekImageSize size : {VekImageSize{64, 36}, {240, 135}}) {
+    RESIZE(size, 16u, uint16_t, 1)
+    RESIZE(size, 16u, uint16_t, 4)
+    RESIZE(size, 32f, float, 1)
+    RESIZE(size, 32f, float, 3)
+    RESIZE(size, 32f, float, 4)
+  }
+  return true;
+}();
+
 const bool registered = [] {
   for (const VekImageSize size : {smaller, larger}) {
     RESIZE(size, 8u, uint8_t, 1)

@@ -30,10 +30,11 @@ enum {
 };
 
 /* Convolution: the sum of src1(x - i, y - j) * src2(i, j) over all i and j, channel by channel, for vekShapeFull and
-   vekShapeValid. Sums of integers are rounded to floats, which shows where large products cancel out, multiplied by 1 /
-   divisor, rounded to the nearest and limited to the range of the type. Either image may be the larger one. By way of
-   Fourier transforms, sums are off by up to some millionths of the largest one around, and pixels that are no numbers,
-   or from 2^96 on, make a NaN of each sum that they are part of.
+   vekShapeValid. Sums of integers are multiplied by 1 / divisor, rounded to the nearest and limited to the range of the
+   type. Those of 16s are summed as floats: where products of 1e9 cancel out, what is left to be divided may be off by
+   some hundreds, and by thousands with large kernels. Either image may be the larger one. By way of Fourier transforms,
+   sums are off by up to some millionths of the largest one around, and pixels that are no numbers, or from 2^96 on,
+   make a NaN of each sum that they are part of.
 
    The work buffer has the size that vekiConvGetBufferSize tells for the same sizes, type and mode. dst must not overlap
    the sources. Refuse null pointers of images, empty images, strides below 1, a null work buffer, a divisor of 0,
@@ -72,9 +73,9 @@ VEKAPI(VekStatus) vekiConv_8u_C4R(const uint8_t* src1, int32_t src1Stride, VekIm
 /* Correlation with a template: the sum of products of its pixels and those under it. vekCorrNormalized divides it by
    the roots of both sums of squares, and gives 0 where that of a window is below 2^-23: very small numbers want to be
    scaled first. vekCorrZeroMean takes the means away first, which gives 1 where the template fits but for brightness
-   and contrast, and 0 for a window of one colour, or where the template's squares sum to less than 2^-23. Floats that
-   are no numbers, or from 2^64 on, count as missing: a window with one gives NaN, or 0 where it is divided. Results of
-   8u are multiplied by 2 to the power of -scaleShift.
+   and contrast, and 0 for a window of one colour. Where the template's squares, without its mean, sum to less than
+   2^-23, coefficients may be too small, down to 0. Floats that are no numbers, or from 2^64 on, count as missing: a
+   window with one gives NaN, or 0 where it is divided. Results of 8u are multiplied by 2 to the power of -scaleShift.
 
    One size of work buffer serves all types. dst must not overlap the others. Refuse null pointers of images, empty
    images, templates wider or taller than the image, strides below 1, a null work buffer, unknown modes, and images that

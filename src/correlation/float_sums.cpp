@@ -110,6 +110,7 @@ class RowOfSums {
   // Columns in the order in which they are added.
   void addColumns(int32_t row, int32_t first, int32_t end) {
     const int32_t channels = overlay_.image.channels;
+    const int32_t weights = elements_ < 12 ? channels : 12;  // a few pixels are added one by one
     for (int32_t place = first; place < end; place += Order::group) {
       const int32_t n = std::min(Order::group, end - place);
       if (totals_.take(n, sums_, elements_)) start();
@@ -121,8 +122,10 @@ class RowOfSums {
       group.step = overlay_.fromRight ? -1 : 1;
       for (int32_t k = 0; k < n; ++k) {
         const float* const pixel = overlay_.coefficients(overlay_.column(place + k), row);
-        for (int32_t i = 0; i < 12; i += channels)
-          for (int32_t c = 0; c < channels; ++c) group.weights[k][i + c] = loadOne(pixel + c);
+        for (int32_t c = 0; c < channels; ++c) {
+          const float weight = loadOne(pixel + c);
+          for (int32_t i = c; i < weights; i += channels) group.weights[k][i] = weight;
+        }
       }
       [&]<int... i>(std::integer_sequence<int, i...>) {
         ((n == i + 1 ? addGroup<Order, i + 1>(group, pixels_, sums_) : void()), ...);
@@ -165,7 +168,7 @@ class JoinedWindows {
   }
 
   JoinedWindows(const Overlay<T, float>& overlay, VekImageSize count)
-      : overlay_(overlay), width_(std::min(count.width, mostWidth)),
+      : overlay_(overlay), width_(evenPart(count.width)),
         pitch_(width_ + overlay.kernelSize.width - 1),
         kernelRows_(std::min(overlay.kernelSize.height, (most / pitch_ + 1) / 2)) {}
 
@@ -187,6 +190,11 @@ class JoinedWindows {
 
  private:
   static constexpr int32_t most = 2048, mostWidth = 128;
+
+  static constexpr int32_t evenPart(int32_t length) {
+    const int32_t parts = (length + mostWidth - 1) / mostWidth;
+    return (length + parts - 1) / parts;
+  }
 
   // Columns in the order in which they are added, some of the kernel's rows at a time.
   void addColumns(int32_t x, int32_t y, VekImageSize size, int32_t first, int32_t end) {

@@ -223,10 +223,12 @@ class Matching {
   bool wantsCoefficients() const { return normalizationOf(plan_.mode) == vekCorrZeroMean; }
   bool isSmall() const { return !std::is_same_v<T, uint16_t> && plan_.isSmall(); }
 
-  // Whether results are small beside the products of a template with its mean. A normalised correlation is not, but
-  // transforms round all of a block as coarsely as its largest products.
+  // Whether results, or what tells them apart, are small beside the products of a template with its mean. Of normalised
+  // correlations that is so where the template is nearly of one colour; and transforms round all of a block as coarsely
+  // as its largest products.
   bool needsDigits() const {
-    return plan_.measure == Measure::distance || wantsCoefficients() || (!plan_.isPlain() && !isDirect());
+    const bool isFaint = squares_ - sum_ * sum_ / (double)areaOf(plan_.tpl) < squares_ / 256;
+    return plan_.measure == Measure::distance || wantsCoefficients() || (!plan_.isPlain() && (isFaint || !isDirect()));
   }
 
   // How many windows of a row can be compared at a time, if their sums have this memory.

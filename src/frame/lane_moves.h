@@ -139,6 +139,14 @@ VEK_INLINE __m128i readPixel(const void* from) {
   else { static_assert(size == 16); return readRegister(from); }
 }
 
+// The two integers at each of two places. For floats: float_pairs.h.
+template <class T>
+  requires std::is_integral_v<T>
+VEK_INLINE Lanes<T, 4> loadPairs(const T* a, const T* b) {
+  const __m128i x = readPixel<2 * sizeof(T)>(a), y = readPixel<2 * sizeof(T)>(b);
+  return {(Vector<T>)(sizeof(T) == 1 ? _mm_unpacklo_epi16(x, y) : _mm_unpacklo_epi32(x, y))};
+}
+
 // Four pixels of three bytes get a fourth one, which is 0, or lose it.
 VEK_INLINE __m128i threeToFourBytes(__m128i pixels) {
   return _mm_shuffle_epi8(pixels, _mm_setr_epi8(0, 1, 2, -1, 3, 4, 5, -1, 6, 7, 8, -1, 9, 10, 11, -1));

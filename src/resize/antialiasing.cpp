@@ -10,20 +10,28 @@ namespace {
 template <class T, class Layout>
 StripMethod methodFor(int tapsX, int tapsY) {
   constexpr int C = Layout::channels;
+  constexpr bool isFloat = std::is_same_v<T, float>;
   StripMethod method = stripsOf<T, C>;
   method.x = {tapsX, tapsX * (int)sizeof(float)};
   method.y = {tapsY, tapsY * (int)sizeof(float)};
-  method.inner = {tapsX == 2   ? filterFourRows<BetweenTwo<2>, innerZone, C>
-                  : tapsX == 4 ? filterFourRows<SumOfFour, innerZone, C>
-                  : tapsX == 6 ? filterFourRows<SumOfSix, innerZone, C> : filterFourRows<SumOfMany, innerZone, C>,
-                  tapsY == 2   ? combineTwoTaps<2, T>
-                  : tapsY == 4 ? combineFewTaps<4, innerZone, T>
-                  : tapsY == 6 ? combineFewTaps<6, innerZone, T> : combineAnyTaps<innerZone, T>,
-                  combineAnyTaps<innerZone, T, float>};
-  method.columnsFirst = std::is_same_v<T, float> && std::max(tapsX, tapsY) <= tapsInSingle;
-  if (std::is_same_v<T, float>) method.bands = method.inner;
-  else method.bands = {filterFourRows<SumOfMany, bandZone, C>, combineAnyTaps<bandZone, T>,
-                       combineAnyTaps<bandZone, T, float>};
+  const auto along = [&]<class Sum>(Sum) {
+    method.inner.filter = filterFourRows<Sum, innerZone, C>;
+    method.inner.filterOne = filterOneRow<Sum, innerZone, C, T>;
+  };
+  if (tapsX == 2) along(BetweenTwo<2>());
+  else if (tapsX == 4) along(SumOfFour());
+  else if (tapsX == 6) along(SumOfSix());
+  else along(SumOfMany());
+  method.inner.combine = tapsY == 2   ? combineTwoTaps<2, T>
+                         : tapsY == 4 ? combineFewTaps<4, innerZone, T>
+                         : tapsY == 6 ? combineFewTaps<6, innerZone, T>
+                         : isFloat    ? combineFloats : combineAnyTaps<innerZone, T>;
+  method.inner.sum = combineAnyTaps<innerZone, T, float>;
+  method.bands = isFloat ? method.inner
+                         : StripFilter{filterFourRows<SumOfMany, bandZone, C>, combineAnyTaps<bandZone, T>,
+                                       combineAnyTaps<bandZone, T, float>, filterOneRow<SumOfMany, bandZone, C, T>};
+  if (tapsX > tapsInSingle) method.inner.filterOne = method.bands.filterOne = nullptr;
+  method.columnsFirst = isFloat && std::max(tapsX, tapsY) <= tapsInSingle;
   return method;
 }
 

@@ -46,6 +46,8 @@ class RowSums {
     if (!periods_ && x.isScaled()) joinPeriods();
   }
 
+  RowSums(const RowSums&) = delete;  // it points into itself
+
   // `row` holds the covered source pixels, and takes the sums.
   void operator()(float* row) const {
     const int32_t first = x_.first(begin_), end = begin_ + width_;

@@ -1,6 +1,7 @@
 // Linear resize of bytes, in 16-bit integers.
 #pragma once
 
+#include "resize/linear_rows.h"
 #include "sampling/between_bytes.h"
 #include "sampling/float_rows.h"
 
@@ -103,10 +104,9 @@ void filterBytes(const void* row, const DstColumns& columns, void* filtered) {
   }
 }
 
-inline void combineBytes(const FilteredRows& rows, const void* weights, size_t elements, void* dst) {
+inline void combineBytes(const void* first, const void* second, const void* weights, size_t elements, void* dst) {
   const int16_t weight = *static_cast<const int16_t*>(weights);
-  const auto* const above = static_cast<const int16_t*>(rows[0]);
-  const auto* const below = static_cast<const int16_t*>(rows[1]);
+  const auto *const above = static_cast<const int16_t*>(first), *const below = static_cast<const int16_t*>(second);
   storeRow<uint8_t, int16_t>(static_cast<uint8_t*>(dst), elements, [=](size_t i) {
     return betweenRows(loadAligned<8>(above + i), loadAligned<8>(below + i), weight);
   });
@@ -139,9 +139,8 @@ void filterByteBand(const void* row, const DstColumns& columns, void* filtered) 
   }
 }
 
-inline void combineByteBand(const FilteredRows& rows, const void* weights, size_t elements, void* dst) {
-  const int16_t* const above = static_cast<const int16_t*>(rows[0]);
-  const int16_t* const below = static_cast<const int16_t*>(rows[1]);
+inline void combineByteBand(const void* first, const void* second, const void* weights, size_t elements, void* dst) {
+  const auto *const above = static_cast<const int16_t*>(first), *const below = static_cast<const int16_t*>(second);
   const int16_t weight = *static_cast<const int16_t*>(weights);
   uint8_t* const out = static_cast<uint8_t*>(dst);
   for (size_t i = 0; i < elements; i += 4) {
@@ -154,16 +153,12 @@ inline void combineByteBand(const FilteredRows& rows, const void* weights, size_
 }
 
 template <class Layout>
-inline constexpr TileMethod byteRows = {
-    .x = {2, 2},
-    .y = {2, 2},
+inline constexpr RowMethod byteRows = {
     .channels = Layout::channels,
     .elementSize = 1,
-    .stagedSize = 1,
     .filteredSize = 2,
+    .weightSize = 2,
     .filteredSlack = 3,
-    .readsSource = true,
-    .stage = stageRow<uint8_t, uint8_t>,
     .inner = {.filter = filterBytes<Layout::channels>, .combine = combineBytes, .plan = planBytes<Layout::channels>},
     .bands = {.filter = filterByteBand<Layout::channels>, .combine = combineByteBand, .clamps = true},
 };

@@ -2,9 +2,9 @@
 #include "frame/exports.h"
 #include "frame/fp_control.h"
 #include "resize/spec.h"
+#include "sampling/axis_tables.h"
 #include "sampling/between_bytes.h"
 #include "sampling/positions.h"
-#include "sampling/row_filter.h"
 #include "sampling/weights.h"
 
 namespace vek {
@@ -51,12 +51,15 @@ template <class F>
 void placeSamples(ResizeSpec& spec, ResizeAxis& axis, int32_t halfWidth, F weigh) {
   int32_t* const index = axis.index.in(spec);
   const double step = ratio(axis), firstHigh = (double)axis.srcLength - halfWidth;
+  const bool isLinear = spec.interpolation == vekInterpLinear;
   for (int32_t i = 0; i < axis.dstLength; ++i) {
-    const double at = samplePosition(i, step);
+    const double computed = samplePosition(i, step);
+    // Beside marks such as -3.4e38, even what rounding leaves of a neighbour's weight would spoil a pixel.
+    const double at = isLinear ? onPixel(computed) : computed;
     index[i] = (int32_t)std::floor(at);
     weigh(i, at - index[i]);
-    axis.lowEdgeCount += at < halfWidth - 1;
-    axis.highEdgeCount += at >= firstHigh;
+    axis.lowEdgeCount += computed < halfWidth - 1;  // told sizes depend on these
+    axis.highEdgeCount += computed >= firstHigh;
   }
 }
 

@@ -2,24 +2,44 @@
 // turn. Either is scaled without touching the other.
 #pragma once
 
-#include "sampling/float_rows.h"
-#include "sampling/region.h"
 #include "sampling/rounding.h"
+#include "sampling/strip_filters.h"
 
 namespace vek {
 
 enum Byte { lumaByte, chromaByte };
 
+// Two bytes of a row, of which one is of interest.
 template <Byte byte>
-void stageBytes(const void* src, void* staged, size_t elements) {
-  const uint8_t* const from = static_cast<const uint8_t*>(src);
-  float* const to = static_cast<float*>(staged);
-  size_t i = 0;
-  for (; i + 8 <= elements; i += 8) {
-    const auto pixels = load<8>(reinterpret_cast<const uint16_t*>(from + 2 * i));
-    store(to + i, toFloat(byte == lumaByte ? pixels & 0xFF : pixels >> 8));
+struct BytePair {
+  uint16_t both;
+
+  template <int N>
+  VEK_INLINE static Lanes<uint16_t, N> chosen(const Lanes<uint16_t, N>& pairs) {
+    return byte == lumaByte ? pairs & 0xFF : pairs >> 8;
   }
-  for (; i < elements; ++i) to[i] = from[2 * i + byte];
+};
+
+template <int N, class W, Byte byte>
+VEK_INLINE Lanes<W, N> loadAs(const BytePair<byte>* from) {
+  return toFloat(BytePair<byte>::chosen(load<N>(&from->both)));
+}
+template <Byte byte>
+VEK_INLINE __m128 loadPairsAsFloats(const BytePair<byte>* a, const BytePair<byte>* b) {
+  return toFloat(BytePair<byte>::chosen(loadPairs(&a->both, &b->both))).v;
+}
+
+template <Byte byte>
+void stageBytes(const void* const* rows, size_t elements, size_t readable, float* staged) {
+  stageFourRows<uint16_t>(rows, elements, readable, staged, [](auto a, auto b, auto c, auto d, float* to) {
+    uint16_t bytes[4][8];
+    const auto choose = [&](int r, const uint16_t* row) { store(bytes[r], BytePair<byte>::chosen(load<8>(row))); };
+    choose(0, a);
+    choose(1, b);
+    choose(2, c);
+    choose(3, d);
+    storeInTurn(bytes[0], bytes[1], bytes[2], bytes[3], to);
+  });
 }
 
 struct Rounded {
@@ -31,10 +51,9 @@ struct HalvesUp {
 };
 
 template <int Taps, Byte byte, class Round>
-void combineBytePairs(const FilteredRows& rows, const void* weights, size_t elements, void* dst) {
-  const float* const w = static_cast<const float*>(weights);
+void combineBytePairs(const float* const* rows, size_t first, const float* w, int, size_t elements, void* dst) {
   const float* row[Taps];
-  for (int k = 0; k < Taps; ++k) row[k] = static_cast<const float*>(rows[k]);
+  for (int k = 0; k < Taps; ++k) row[k] = rows[k] + first;
   uint8_t* const to = static_cast<uint8_t*>(dst);
   const auto four = [=](size_t i) __attribute__((always_inline)) {
     const auto tap = [=](int k) __attribute__((always_inline)) { return load<4>(row[k] + i); };
@@ -60,15 +79,16 @@ void combineBytePairs(const FilteredRows& rows, const void* weights, size_t elem
 
 // A luma pixel has two bytes of the image, and a chroma pixel, with two channels, four.
 template <int Taps, Byte byte, class RoundBands = Rounded>
-inline constexpr TileMethod interleavedBytes = [] {
+inline constexpr StripMethod interleavedBytes = [] {
   constexpr int channels = byte == lumaByte ? 1 : 2;
   constexpr Zone order = byte == lumaByte || Taps == 2 ? innerZone : bandZone;
-  TileMethod method = floatRows<Taps, uint8_t, C1>;
-  method.channels = channels;
-  method.elementSize = 2;
+  StripMethod method = stripsOf<uint16_t, channels>;
+  method.x = method.y = {Taps, weightsFor(Taps) * (int)sizeof(float)};
   method.stage = stageBytes<byte>;
-  method.inner = {filterRow<Taps, order, channels, float>, combineBytePairs<Taps, byte, Rounded>};
-  method.bands = {filterRow<Taps, order, channels, float>, combineBytePairs<Taps, byte, RoundBands>};
+  method.inner = {filterFourRows<SumOf<Taps>, order, channels>, combineBytePairs<Taps, byte, Rounded>, nullptr,
+                  filterRow<Taps, order, channels, float, BytePair<byte>>};
+  method.bands = method.inner;
+  method.bands.combine = combineBytePairs<Taps, byte, RoundBands>;
   return method;
 }();
 

@@ -1,6 +1,7 @@
 // Linear, cubic and Lanczos resize.
 #include "frame/exports.h"
 #include "resize/byte_rows.h"
+#include "resize/double_rows.h"
 #include "resize/tile.h"
 #include "sampling/strip_filters.h"
 
@@ -8,34 +9,28 @@ namespace vek {
 
 namespace {
 
-// By sums of floats.
-template <int Taps, class T, class Layout>
-VekStatus resizeFloats(const ResizeTile& tile, VekBorderMode mode) {
-  constexpr const StripMethod& method = strips<Taps, T, Layout>;
-  // Large images of floats are limited by the memory, which likes whole rows.
-  const ResizeSpec& spec = resizeSpec(tile.spec);
-  if (std::is_same_v<T, float> && Taps < 6 && !isOneStrip(method, tile.size.width) &&
-      !copies(spec, spec.x, method.x.weightSize) && !copies(spec, spec.y, method.y.weightSize))
-    return resizeTile(tile, mode, floatRows<Taps, T, Layout>);
-  return resizeTile(tile, mode, method);
-}
-
 template <class T, class Layout>
 VekStatus linear(const ResizeTile& tile, VekBorderMode mode) {
   constexpr uint32_t tag = sizeof(T) == 8 ? resize64fTag : resizeTag;
   constexpr auto weights = sizeof(T) == 1 ? LinearWeights::fixed : LinearWeights::floating;
   if (Check check = checkTile(tile, {vekInterpLinear, tag, weights}, sizeof(T))) return check;
   if (Check check = checkBorderMode(mode)) return check;
-  if constexpr (sizeof(T) == 1) return resizeTile(tile, mode, byteRows<Layout>);
-  else if constexpr (sizeof(T) == 8) return resizeTile(tile, mode, floatRows<2, T, Layout, double>);
-  else return resizeFloats<2, T, Layout>(tile, mode);
+  if constexpr (sizeof(T) == 1) {
+    return resizeTile(tile, mode, byteRows<Layout>);
+  } else if constexpr (sizeof(T) == 8) {
+    const ResizeSpec& spec = resizeSpec(tile.spec);
+    return resizeTile(tile, mode, doubleRows<Layout>(spec.x.srcLength == spec.x.dstLength,
+                                                     spec.y.srcLength == spec.y.dstLength));
+  } else {
+    return resizeTile(tile, mode, strips<2, T, Layout>);
+  }
 }
 
 template <class T, class Layout>
 VekStatus cubic(const ResizeTile& tile, VekBorderMode mode) {
   if (Check check = checkTile(tile, {vekInterpCubic}, sizeof(T))) return check;
   if (Check check = checkBorderMode(mode)) return check;
-  return resizeFloats<4, T, Layout>(tile, mode);
+  return resizeTile(tile, mode, strips<4, T, Layout>);
 }
 
 template <class T, class Layout>
@@ -43,7 +38,7 @@ VekStatus lanczos(const ResizeTile& tile, VekBorderMode mode) {
   if (Check check = checkTile(tile, {vekInterpLanczos}, sizeof(T))) return check;
   if (Check check = checkBorderMode(mode)) return check;
   const bool threeLobes = resizeSpec(tile.spec).halfWidthX == 3;
-  return threeLobes ? resizeFloats<6, T, Layout>(tile, mode) : resizeFloats<4, T, Layout>(tile, mode);
+  return resizeTile(tile, mode, threeLobes ? strips<6, T, Layout> : strips<4, T, Layout>);
 }
 
 }  // namespace

@@ -61,9 +61,9 @@ bool copies(const ResizeSpec& spec, const ResizeAxis& axis, int weightSize) {
   return axis.srcLength == axis.dstLength;
 }
 
-VekStatus resizeTile(const ResizeTile& tile, VekBorderMode mode, const TileMethod& method) {
-  const TileAxes axes(tile, mode, method.x.weightSize, method.y.weightSize);
-  scaleTile(method, sourceOf(tile, method.elementSize * method.channels), tile.dst, axes.x, axes.y,
+VekStatus resizeTile(const ResizeTile& tile, VekBorderMode mode, const RowMethod& method) {
+  const TileAxes axes(tile, mode, method.weightSize, method.weightSize);
+  scaleRows(method, sourceOf(tile, method.elementSize * method.channels), tile.dst, axes.x, axes.y,
             workBufferOf(tile, method.channels));
   return clippedStatus(resizeSpec(tile.spec).dstSize(), tile.size);
 }
@@ -73,7 +73,9 @@ VekStatus resizeTile(const ResizeTile& tile, VekBorderMode mode, StripMethod met
   const TileAxes axes(tile, mode, method.x.weightSize, method.y.weightSize);
   method.copiesX = copies(spec, spec.x, method.x.weightSize);
   method.copiesY = copies(spec, spec.y, method.y.weightSize);
-  method.columnsFirst &= method.copiesX || spec.y.srcLength > spec.y.dstLength;
+  // First in the direction that leaves less to do in the other one. Sums down columns take less time.
+  const double x = ratio(spec.x), y = ratio(spec.y);
+  method.columnsFirst &= !method.copiesX && y > 1 && (y >= 2 || 4 * y > x);
   scaleStrips(method, sourceOf(tile, method.elementSize * method.channels), tile.dst, axes.x, axes.y,
               workBufferOf(tile, method.channels));
   return clippedStatus(spec.dstSize(), tile.size);

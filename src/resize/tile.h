@@ -3,8 +3,8 @@
 
 #include "frame/checks.h"
 #include "frame/image.h"
+#include "resize/linear_rows.h"
 #include "resize/spec.h"
-#include "sampling/region.h"
 #include "sampling/strips.h"
 #include "sampling/tile.h"
 
@@ -46,7 +46,7 @@ AxisTables tilePart(const ResizeSpec& spec, const ResizeAxis& axis, int32_t offs
 bool copies(const ResizeSpec& spec, const ResizeAxis& axis, int weightSize);
 
 // After the checks.
-VekStatus resizeTile(const ResizeTile& tile, VekBorderMode mode, const TileMethod& method);
+VekStatus resizeTile(const ResizeTile& tile, VekBorderMode mode, const RowMethod& method);
 VekStatus resizeTile(const ResizeTile& tile, VekBorderMode mode, StripMethod method);
 
 }  // namespace vek

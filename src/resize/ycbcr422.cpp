@@ -5,7 +5,6 @@
 #include "frame/spec.h"
 #include "resize/interleaved_bytes.h"
 #include "sampling/positions.h"
-#include "sampling/region.h"
 #include "sampling/weights.h"
 #include "vek/resize.h"
 
@@ -128,10 +127,10 @@ void resizeFiltered(const Call& call, F weigh, WorkBuffer work) {
   const int32_t left = std::max(luma.below(0, pairs, half - 1), chroma.below(0, pairs, half - 1));
   const int32_t right = std::max(luma.above(pairs, width, evenWidth - half), chroma.above(0, pairs, srcPairs - half));
   const Span rows{y.below(0, height, half - 1), height - y.above(0, height, call.srcSize.height - half)};
-  scaleBands(interleavedBytes<Taps, lumaByte, HalvesUp>, call.src, call.dst, luma.tables, y.tables,
-             {2 * left, width - 2 * right}, rows, work);
-  scaleBands(interleavedBytes<Taps, chromaByte, HalvesUp>, call.src, call.dst, chroma.tables, y.tables,
-             {left, pairs - right}, rows, work);
+  scaleStrips(interleavedBytes<Taps, lumaByte, HalvesUp>, call.src, call.dst, luma.tables, y.tables,
+              {2 * left, width - 2 * right}, rows, work);
+  scaleStrips(interleavedBytes<Taps, chromaByte, HalvesUp>, call.src, call.dst, chroma.tables, y.tables,
+              {left, pairs - right}, rows, work);
   if constexpr (Taps == 2)
     blendLumaAtEdges<HalvesUp>(call.src, call.dst, luma.tables, y.tables, innerRange(luma.tables, 2),
                                {left, pairs - right}, rows);

@@ -3,6 +3,7 @@
 #include "frame/exports.h"
 #include "resize/area_average.h"
 #include "resize/subsampled.h"
+#include "sampling/strip_filters.h"
 
 namespace vek {
 
@@ -107,13 +108,13 @@ VekStatus lanczos420(const Tile420& tile, VekBorderMode mode) {
   const ResizeSpec& spec = resizeSpec(tile.spec);
   const auto plane = [&]<class Layout>(Layout, Image<const uint8_t> src, Image<uint8_t> dst, VekImagePoint offset,
                                        VekImageSize size, int lumaPixels) {
-    const TileMethod& method = spec.halfWidthX == 3 ? floatRows<6, uint8_t, Layout> : floatRows<4, uint8_t, Layout>;
+    const StripMethod& method = spec.halfWidthX == 3 ? strips<6, uint8_t, Layout> : strips<4, uint8_t, Layout>;
     const auto part = [&](ResizeAxis axis, int32_t offset, int32_t count) {
       axis.srcLength /= lumaPixels;
       return tilePart(spec, axis, offset, count, method.x.weightSize, mode != vekBorderReplicate,
                       mode != vekBorderReplicate);
     };
-    scaleTile(method, src, dst, part(spec.x, offset.x, size.width), part(spec.y, offset.y, size.height), tile.work());
+    scaleStrips(method, src, dst, part(spec.x, offset.x, size.width), part(spec.y, offset.y, size.height), tile.work());
   };
   return forBothPlanes(tile, plane);
 }

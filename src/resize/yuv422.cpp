@@ -102,8 +102,8 @@ VekStatus linear422(const Tile422& t, VekBorderMode mode) {
     return tilePart(spec, axis, offset, count, sizeof(float), fromMemory, highFromMemory);
   };
   const auto rows = part(spec.y, spec.y.srcLength, t.offset.y, size.height, fromMemory);
-  const auto scale = [&](const TileMethod& method, const AxisTables& columns) {
-    scaleTile(method, src, t.dst, columns, rows, WorkBuffer(t.workBuffer, workSize(spec, t.size)));
+  const auto scale = [&](const StripMethod& method, const AxisTables& columns) {
+    scaleStrips(method, src, t.dst, columns, rows, WorkBuffer(t.workBuffer, workSize(spec, t.size)));
   };
   if (size.width == 0) return yuv422.tileStatus(spec, t.size);
   const auto luma = part(spec.x, spec.x.srcLength, t.offset.x, size.width, fromMemory);

@@ -1,4 +1,5 @@
-// Rows filtered in floating point, for every number of taps, element type and layout.
+// Pixels between two taps, and sums of four or six, in floating point: their orders, and the filters of a single row
+// for every element type and layout.
 #pragma once
 
 #include <algorithm>
@@ -9,8 +10,8 @@
 #include "frame/image.h"
 #include "frame/lane_moves.h"
 #include "frame/rows.h"
+#include "sampling/axis_tables.h"
 #include "sampling/rounding.h"
-#include "sampling/row_filter.h"
 
 namespace vek {
 
@@ -46,37 +47,53 @@ VEK_INLINE V between(const V& a, const V& b, const V& fraction) { return a + (b 
 // Two taps share one fraction.
 constexpr int weightsFor(int taps) { return taps == 2 ? 1 : taps; }
 
+// Neighbouring elements, in the type that sums have.
+template <int N, class W, class E>
+VEK_INLINE Lanes<W, N> loadAs(const E* from) {
+  if constexpr (std::is_same_v<E, W>) return load<N>(from);
+  else return toFloat(load<N>(from));
+}
+
+// The two elements at each of two places, as floats.
+template <class E>
+VEK_INLINE __m128 loadPairsAsFloats(const E* a, const E* b) {
+  if constexpr (std::is_same_v<E, float>) return loadPairs(a, b);
+  else return toFloat(loadPairs(a, b)).v;
+}
+
 // One pixel, its channels in the lanes.
-template <int Taps, Zone zone, int Channels, class W>
-VEK_INLINE Lanes<W, 4> filterPixel(const W* tap, const W* weights) {
+template <int Taps, Zone zone, int Channels, class W, class E>
+VEK_INLINE Lanes<W, 4> filterPixel(const E* tap, const W* weights) {
   if constexpr (Taps == 2) {
-    return between(load<4>(tap), load<4>(tap + Channels), broadcast<4>(weights[0]));
+    return between(loadAs<4, W>(tap), loadAs<4, W>(tap + Channels), broadcast<4>(weights[0]));
   } else {
     const auto sum = [=]<int... k>(std::integer_sequence<int, k...>) __attribute__((always_inline)) {
-      return sumRow<zone, Channels>(load<4>(tap + k * Channels) * broadcast<4>(weights[k])...);
+      return sumRow<zone, Channels>(loadAs<4, W>(tap + k * Channels) * broadcast<4>(weights[k])...);
     };
     return sum(std::make_integer_sequence<int, Taps>());
   }
 }
 
 // As many neighbouring pixels of one channel as a register holds.
-template <int Taps>
-VEK_INLINE Lanes<float, 4> filterColumns(const float* staged, const int32_t* index, const float* weights) {
-  const float *a = staged + index[0], *b = staged + index[1], *c = staged + index[2], *d = staged + index[3];
-  const auto products = [&](const float* tap, int i) __attribute__((always_inline)) {
-    return _mm_mul_ps(_mm_loadu_ps(tap), Taps == 4 ? _mm_load_ps(weights + i * 4) : _mm_loadu_ps(weights + i * Taps));
+template <int Taps, class E>
+VEK_INLINE Lanes<float, 4> filterColumns(const E* row, const int32_t* index, const float* weights) {
+  const E *a = row + index[0], *b = row + index[1], *c = row + index[2], *d = row + index[3];
+  const auto products = [&](const E* tap, int i) __attribute__((always_inline)) {
+    return _mm_mul_ps(loadAs<4, float>(tap).v,
+                      Taps == 4 ? _mm_load_ps(weights + i * 4) : _mm_loadu_ps(weights + i * Taps));
   };
   if constexpr (Taps == 2) {
-    const Lanes<float, 8> pairs = {{loadPairs(a, b)}, {loadPairs(c, d)}};
+    const Lanes<float, 8> pairs = {{loadPairsAsFloats(a, b)}, {loadPairsAsFloats(c, d)}};
     return between(evenLanes(pairs), oddLanes(pairs), load<4>(weights));
   } else if constexpr (Taps == 4) {
     const __m128 ab = sumPairs(products(a, 0), products(b, 1));
     return {sumPairs(ab, sumPairs(products(c, 2), products(d, 3)))};
   } else {
     // The sums 0 + 4 and 1 + 5 of two columns in one register, and their products 2 and 3 in another.
-    const auto two = [&](const float* a, const float* b, int i, __m128& middle) __attribute__((always_inline)) {
+    const auto two = [&](const E* a, const E* b, int i, __m128& middle) __attribute__((always_inline)) {
       const __m128 first = products(a, i), second = products(b, i + 1);
-      const __m128 last = _mm_mul_ps(loadPairs(a + 4, b + 4), loadPairs(weights + i * 6 + 4, weights + i * 6 + 10));
+      const __m128 last =
+          _mm_mul_ps(loadPairsAsFloats(a + 4, b + 4), loadPairs(weights + i * 6 + 4, weights + i * 6 + 10));
       middle = _mm_movehl_ps(second, first);
       return _mm_add_ps(_mm_movelh_ps(first, second), last);
     };
@@ -109,10 +126,11 @@ VEK_INLINE void storeExactly(W* to, const Lanes<W, 4>& pixel) {
   }
 }
 
-template <int Taps, Zone zone, int Channels, class W>
+// Of elements E. Up to three more are read behind the taps.
+template <int Taps, Zone zone, int Channels, class W, class E = W>
 void filterRow(const void* row, const DstColumns& columns, void* filtered) {
   constexpr int each = weightsFor(Taps), N = 16 / sizeof(W);
-  const W* const src = static_cast<const W*>(row);
+  const E* const src = static_cast<const E*>(row);
   const W* const w = static_cast<const W*>(columns.weights);
   const int32_t* const index = columns.index;
   const size_t n = columns.count;
@@ -148,60 +166,10 @@ VEK_INLINE void storeRow(D* dst, size_t n, F at) {
   }
 }
 
-template <int Taps, Zone zone, class D, class W>
-void combineRows(const FilteredRows& rows, const void* weights, size_t elements, void* dst) {
-  constexpr int N = 16 / sizeof(W);
-  const W* const given = static_cast<const W*>(weights);
-  Lanes<W, N> w[weightsFor(Taps)];
-  for (int k = 0; k < weightsFor(Taps); ++k) w[k] = broadcast<N>(given[k]);
-  const void* row[Taps];
-  for (int k = 0; k < Taps; ++k) row[k] = rows[k];
-  const auto pixels = [&](int k, size_t i) __attribute__((always_inline)) {
-    const W* const from = static_cast<const W*>(row[k]) + i;
-    if constexpr (zone == bandZone) return load<N>(from);
-    else return loadAligned<N>(from);
-  };
-  storeRow<D, W>(static_cast<D*>(dst), elements, [&](size_t i) {
-    if constexpr (Taps == 2) {
-      return between(pixels(0, i), pixels(1, i), w[0]);
-    } else {
-      const auto sum = [&]<int... k>(std::integer_sequence<int, k...>) __attribute__((always_inline)) {
-        return sumColumn<zone>(pixels(k, i) * w[k]...);
-      };
-      return sum(std::make_integer_sequence<int, Taps>());
-    }
-  });
-}
-
-template <class E, class W>
-void stageRow(const void* src, void* staged, size_t elements) {
-  if constexpr (std::is_same_v<E, W>) {
-    std::memcpy(staged, src, elements * sizeof(E));
-  } else {
-    mapRow<C1, 16>(ToFloat(), static_cast<float*>(staged), elements, RowSource<E>{static_cast<const E*>(src)});
-  }
-}
-
 // Where the bands' order of sums is not that of inner pixels.
 template <int Taps, int Channels>
 inline constexpr Zone rowBands = Taps == 6 || (Taps == 4 && Channels > 1) ? bandZone : innerZone;
 template <int Taps>
 inline constexpr Zone columnBands = Taps == 6 ? bandZone : innerZone;
-
-template <int Taps, class E, class Layout, class W = float>
-inline constexpr TileMethod floatRows = {
-    .x = {Taps, weightsFor(Taps) * sizeof(W)},
-    .y = {Taps, weightsFor(Taps) * sizeof(W)},
-    .channels = Layout::channels,
-    .elementSize = sizeof(E),
-    .stagedSize = sizeof(W),
-    .filteredSize = sizeof(W),
-    .filteredSlack = 0,
-    .readsSource = std::is_same_v<E, W>,
-    .stage = stageRow<E, W>,
-    .inner = {filterRow<Taps, innerZone, Layout::channels, W>, combineRows<Taps, innerZone, E, W>},
-    .bands = {filterRow<Taps, rowBands<Taps, Layout::channels>, Layout::channels, W>,
-              combineRows<Taps, columnBands<Taps>, E, W>},
-};
 
 }  // namespace vek

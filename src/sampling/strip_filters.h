@@ -11,64 +11,82 @@ namespace vek {
 
 // --- Bringing rows side by side -------------------------------------------------------------------------------
 
-template <class T>
-void stageFourRows(const void* const* rows, size_t elements, size_t readable, float* staged) {
+// By inTurn(four rows from an element on, where to), for a register of elements.
+template <class T, class F>
+VEK_INLINE void stageFourRows(const void* const* rows, size_t elements, size_t readable, float* staged, F inTurn) {
   constexpr size_t N = 16 / sizeof(T);
   const T *const a = static_cast<const T*>(rows[0]), *const b = static_cast<const T*>(rows[1]);
   const T *const c = static_cast<const T*>(rows[2]), *const d = static_cast<const T*>(rows[3]);
   size_t i = 0;
-  for (; i < elements && i + N <= readable; i += N) storeInTurn(a + i, b + i, c + i, d + i, staged + 4 * i);
+  for (; i < elements && i + N <= readable; i += N) inTurn(a + i, b + i, c + i, d + i, staged + 4 * i);
   if (i >= elements) return;
   T last[4][N] = {};
   for (int r = 0; r < 4; ++r)
     std::memcpy((void*)last[r], (const void*)(static_cast<const T*>(rows[r]) + i), (readable - i) * sizeof(T));
-  storeInTurn(last[0], last[1], last[2], last[3], staged + 4 * i);
+  inTurn(last[0], last[1], last[2], last[3], staged + 4 * i);
+}
+
+template <class T>
+void stageFourRows(const void* const* rows, size_t elements, size_t readable, float* staged) {
+  stageFourRows<T>(rows, elements, readable, staged, storeInTurn<T>);
+}
+
+template <class T>
+void convertRow(const void* src, void* floats, size_t elements) {
+  if constexpr (std::is_same_v<T, float>) std::memcpy(floats, src, elements * sizeof(float));
+  else mapRow<C1, 16>(ToFloat(), static_cast<float*>(floats), elements, RowSource<T>{static_cast<const T*>(src)});
 }
 
 // --- Along rows -----------------------------------------------------------------------------------------------
 
-// The product of a column's tap k, for four rows. Taps lie `Channels` elements apart.
+// The taps of a column: of one channel in four rows that lie side by side, or of all channels in a row of elements T.
 template <int Channels>
-struct Products {
+struct InFourRows {
   const float* pixels;
-
-  template <int k>
-  VEK_INLINE Lanes<float, 4> at(const Lanes<float, 4>& weights) const {
-    return lane<k % 4>(weights) * loadAligned<4>(pixels + 4 * Channels * k);
-  }
+  VEK_INLINE Lanes<float, 4> tap(int k) const { return loadAligned<4>(pixels + 4 * Channels * k); }
+  VEK_INLINE InFourRows from(int k) const { return {pixels + 4 * Channels * k}; }
 };
+template <int Channels, class T>
+struct InOneRow {
+  const T* pixels;
+  VEK_INLINE Lanes<float, 4> tap(int k) const { return loadAs<4, float>(pixels + Channels * k); }
+  VEK_INLINE InOneRow from(int k) const { return {pixels + Channels * k}; }
+};
+
+// The product of tap k and its weight, one of four.
+template <int k>
+VEK_INLINE Lanes<float, 4> product(const auto& column, const Lanes<float, 4>& weights) {
+  return lane<k % 4>(weights) * column.tap(k);
+}
 
 // Two taps with one weight or two, of which the last is the fraction.
 template <int Weights>
 struct BetweenTwo {
   static constexpr int taps = 2, weights = Weights;
   template <Zone, int Channels>
-  VEK_INLINE static Lanes<float, 4> sum(const float* pixels, const float* weights, int) {
-    return between(loadAligned<4>(pixels), loadAligned<4>(pixels + 4 * Channels), broadcast<4>(weights[Weights - 1]));
+  VEK_INLINE static Lanes<float, 4> sum(const auto& column, const float* weights, int) {
+    return between(column.tap(0), column.tap(1), broadcast<4>(weights[Weights - 1]));
   }
 };
 
 struct SumOfFour {
   static constexpr int taps = 4, weights = 4;
   template <Zone zone, int Channels>
-  VEK_INLINE static Lanes<float, 4> sum(const float* pixels, const float* weights, int) {
-    const Products<Channels> product{pixels};
+  VEK_INLINE static Lanes<float, 4> sum(const auto& column, const float* weights, int) {
     const auto w = load<4>(weights);
-    return sumRow<zone, Channels>(product.template at<0>(w), product.template at<1>(w), product.template at<2>(w),
-                                  product.template at<3>(w));
+    return sumRow<zone, Channels>(product<0>(column, w), product<1>(column, w), product<2>(column, w),
+                                  product<3>(column, w));
   }
 };
 
 struct SumOfSix {
   static constexpr int taps = 6, weights = 6;
   template <Zone zone, int Channels>
-  VEK_INLINE static Lanes<float, 4> sum(const float* pixels, const float* weights, int) {
-    const Products<Channels> product{pixels};
+  VEK_INLINE static Lanes<float, 4> sum(const auto& column, const float* weights, int) {
     const auto w = load<4>(weights);
     const Lanes<float, 4> last{(Vector<float>)load<2>(weights + 4).v};
-    return sumRow<zone, Channels>(product.template at<0>(w), product.template at<1>(w), product.template at<2>(w),
-                                  product.template at<3>(w), product.template at<4>(last),
-                                  product.template at<5>(last));
+    return sumRow<zone, Channels>(product<0>(column, w), product<1>(column, w), product<2>(column, w),
+                                  product<3>(column, w), product<4>(column, last), product<5>(column, last));
   }
 };
 
@@ -78,10 +96,9 @@ struct SumOfMany {
   using V = Lanes<float, 4>;
 
   template <Zone zone, int Channels>
-  VEK_INLINE static V sum(const float* pixels, const float* weights, int taps) {
-    constexpr int next = 4 * Channels;  // floats from one tap to the next
+  VEK_INLINE static V sum(auto column, const float* weights, int taps) {
     const auto skip = [&](int taken) __attribute__((always_inline)) {
-      pixels += next * taken;
+      column = column.from(taken);
       weights += taken;
       taps -= taken;
     };
@@ -90,41 +107,39 @@ struct SumOfMany {
       const V start = broadcast<4>(-0.0f);  // the first sum stands as it is
       V s[] = {start, start, start, start};
       for (; taps >= 8; skip(8)) {
-        const Products<1> product{pixels};
         const V w = load<4>(weights), x = load<4>(weights + 4);
-        s[0] += product.at<0>(w) + product.at<4>(x);
-        s[1] += product.at<1>(w) + product.at<5>(x);
-        s[2] += product.at<2>(w) + product.at<6>(x);
-        s[3] += product.at<3>(w) + product.at<7>(x);
+        s[0] += product<0>(column, w) + product<4>(column, x);
+        s[1] += product<1>(column, w) + product<5>(column, x);
+        s[2] += product<2>(column, w) + product<6>(column, x);
+        s[3] += product<3>(column, w) + product<7>(column, x);
       }
       if (taps >= 4) {
-        addFour<1>(s, pixels, load<4>(weights));
+        addFour(s, column, load<4>(weights));
         skip(4);
       }
       if (taps > 0) {
         const V w{(Vector<float>)load<2>(weights).v};
-        s[0] += Products<1>{pixels}.at<0>(w);
-        s[1] += Products<1>{pixels}.at<1>(w);
+        s[0] += product<0>(column, w);
+        s[1] += product<1>(column, w);
       }
       return (s[0] + s[2]) + (s[1] + s[3]);
     } else if constexpr (Channels == 1) {
       V s[4] = {}, t[4] = {};
       for (; taps >= 8; skip(8)) {
-        addFour<1>(s, pixels, load<4>(weights));
-        addFour<1>(t, pixels + 16, load<4>(weights + 4));
+        addFour(s, column, load<4>(weights));
+        addFour(t, column.from(4), load<4>(weights + 4));
       }
       sum = ((s[0] + t[0]) + (s[2] + t[2])) + ((s[1] + t[1]) + (s[3] + t[3]));
     } else if constexpr (Channels == 3) {
       V s[4] = {};
-      for (; taps >= 4; skip(4)) addFour<3>(s, pixels, load<4>(weights));
+      for (; taps >= 4; skip(4)) addFour(s, column, load<4>(weights));
       sum = (s[0] + s[2]) + (s[1] + s[3]);
     } else {
       V s[2] = {};
       for (; taps >= 4; skip(4)) {
-        const Products<Channels> product{pixels};
         const V w = load<4>(weights);
-        const V a = product.template at<0>(w), b = product.template at<1>(w);
-        const V c = product.template at<2>(w), d = product.template at<3>(w);
+        const V a = product<0>(column, w), b = product<1>(column, w);
+        const V c = product<2>(column, w), d = product<3>(column, w);
         if constexpr (zone == innerZone) {
           s[0] += a + b;
           s[1] += c + d;
@@ -134,20 +149,36 @@ struct SumOfMany {
       }
       sum = zone == innerZone ? s[0] + s[1] : s[0];
     }
-    for (; taps > 0; skip(1)) sum += loadAligned<4>(pixels) * broadcast<4>(*weights);
+    for (; taps > 0; skip(1)) sum += column.tap(0) * broadcast<4>(*weights);
     return sum;
   }
 
  private:
-  template <int Channels>
-  VEK_INLINE static void addFour(V* s, const float* pixels, const V& weights) {
-    const Products<Channels> product{pixels};
-    s[0] += product.template at<0>(weights);
-    s[1] += product.template at<1>(weights);
-    s[2] += product.template at<2>(weights);
-    s[3] += product.template at<3>(weights);
+  VEK_INLINE static void addFour(V* s, const auto& column, const V& weights) {
+    s[0] += product<0>(column, weights);
+    s[1] += product<1>(column, weights);
+    s[2] += product<2>(column, weights);
+    s[3] += product<3>(column, weights);
   }
 };
+
+// Along a row of elements T. Of one channel, it uses a single lane.
+template <class Sum, Zone zone, int Channels, class T>
+void filterOneRow(const void* row, const DstColumns& columns, void* filtered) {
+  const int taps = Sum::taps ? Sum::taps : columns.taps, weightsEach = Sum::weights ? Sum::weights : taps;
+  const float* weights = static_cast<const float*>(columns.weights);
+  float* out = static_cast<float*>(filtered);
+  const auto pixel = [&](int32_t index) __attribute__((always_inline)) {
+    const InOneRow<Channels, T> column{static_cast<const T*>(row) + (ptrdiff_t)index * Channels};
+    return Sum::template sum<zone, Channels>(column, weights, taps);
+  };
+  const int32_t *index = columns.index, *const last = index + columns.count - 1;
+  for (; index < last; out += Channels, weights += weightsEach) {
+    if constexpr (Channels == 1) storeExactly<1>(out, pixel(*index++));
+    else store(out, pixel(*index++));  // goes on into the next pixel
+  }
+  storeExactly<Channels>(out, pixel(*last));
+}
 
 template <class Sum, Zone zone, int Channels>
 void filterFourRows(const StagedRows& staged, const DstColumns& columns, float* const* filtered) {
@@ -164,7 +195,8 @@ void filterFourRows(const StagedRows& staged, const DstColumns& columns, float* 
       const float* const from = staged.elements + (ptrdiff_t)(*index++ - staged.firstIndex) * 4 * Channels;
       VEK_UNROLL
       for (int c = 0; c < Channels; ++c)
-        pixels[j * Channels + c] = Sum::template sum<zone, Channels>(from + 4 * c, weights, taps);
+        pixels[j * Channels + c] =
+            Sum::template sum<zone, Channels>(InFourRows<Channels>{from + 4 * c}, weights, taps);
       weights += weightsEach;
     }
     VEK_UNROLL
@@ -199,10 +231,9 @@ VEK_INLINE Lanes<float, 4> towardZero(const Lanes<float, 4>& a) {
   return toWhole<_MM_FROUND_TO_ZERO>(sizeof(T) == 1 ? a + 1 / 2048.0f : a * (1 + 0x1p-19f));
 }
 
-// dst[i] = at(i) for `elements`, by registers. The last one goes back to where it is whole.
-template <class T, class F>
+// dst[i] = at(i) for `elements`, N at a time. The last register goes back to where it is whole.
+template <class T, int N = 16 / sizeof(T), class F>
 VEK_INLINE void storeWhole(T* dst, size_t elements, F at) {
-  constexpr int N = 16 / sizeof(T);
   size_t i = 0;
   for (; i + N <= elements; i += N) store(dst + i, toElement<T>(registers<N, float>(at, i)));
   for (; i + 4 <= elements; i += 4) store(dst + i, toElement<T>(at(i)));
@@ -218,22 +249,24 @@ void copyRow(const float* row, size_t elements, void* dst) {
 }
 
 template <int Weights, class T>
-void combineTwoTaps(const float* const* rows, const float* weights, int taps, size_t elements, void* dst) {
-  if (taps == 1) return copyRow<T>(rows[0], elements, dst);
-  const float *const a = rows[0], *const b = rows[1];
+void combineTwoTaps(const float* const* rows, size_t first, const float* weights, int taps, size_t elements,
+                    void* dst) {
+  if (taps == 1) return copyRow<T>(rows[0] + first, elements, dst);
+  const float *const a = rows[0] + first, *const b = rows[1] + first;
   const auto fraction = broadcast<4>(weights[Weights - 1]);
-  storeWhole(static_cast<T*>(dst), elements, [=](size_t i) __attribute__((always_inline)) {
+  storeWhole<T, 16>(static_cast<T*>(dst), elements, [=](size_t i) __attribute__((always_inline)) {
     return between(load<4>(a + i), load<4>(b + i), fraction);
   });
 }
 
 template <int Taps, Zone zone, class T>
-void combineFewTaps(const float* const* rows, const float* weights, int taps, size_t elements, void* dst) {
-  if (taps == 1) return copyRow<T>(rows[0], elements, dst);
+void combineFewTaps(const float* const* rows, size_t first, const float* weights, int taps, size_t elements,
+                    void* dst) {
+  if (taps == 1) return copyRow<T>(rows[0] + first, elements, dst);
   const float* row[Taps];
   Lanes<float, 4> w[Taps];
   for (int k = 0; k < Taps; ++k) {
-    row[k] = rows[k];
+    row[k] = rows[k] + first;
     w[k] = broadcast<4>(weights[k]);
   }
   storeWhole(static_cast<T*>(dst), elements, [&](size_t i) __attribute__((always_inline)) {
@@ -245,22 +278,22 @@ void combineFewTaps(const float* const* rows, const float* weights, int taps, si
 
 // Any number of taps up to tapsInSingle, in the order that sums of type T have, as type D.
 template <Zone zone, class T, class D = T>
-void combineAnyTaps(const float* const* rows, const float* weights, int taps, size_t elements, void* dst) {
+void combineAnyTaps(const float* const* rows, size_t first, const float* weights, int taps, size_t elements,
+                    void* dst) {
   using V = Lanes<float, 4>;
   const int paired = std::is_same_v<T, float> || zone == bandZone ? 0 : taps & ~3;
   V w[tapsInSingle];
   for (int k = 0; k < taps; ++k) w[k] = broadcast<4>(taps == 1 ? 1 : weights[k]);
   // Many filters end with taps that have no weight.
-  int first = 0, end = taps;
+  int begin = 0, end = taps;
   while (end > 1 && weights[end - 1] == 0) --end;
-  while (first < end - 1 && weights[first] == 0) ++first;
-  const int pairs = std::max(0, (std::min(paired, end) - (first + (first & 1))) / 2);
-  const float* const* const firstRow = rows + first;
-  const V* const firstWeight = w + first;
-  // N registers from element i on.
+  while (begin < end - 1 && weights[begin] == 0) ++begin;
+  const int pairs = std::max(0, (std::min(paired, end) - (begin + (begin & 1))) / 2);
+  // N registers of the destination, from element i on.
   const auto sum = [&]<int N>(V (&s)[N], size_t i) __attribute__((always_inline)) {
-    const float* const* row = firstRow;
-    const V* weight = firstWeight;
+    const float* const* row = rows + begin;
+    const V* weight = w + begin;
+    i += first;
     const auto addOne = [&]() __attribute__((always_inline)) {
       const float* const from = *row++ + i;
       const V w = *weight++;
@@ -269,7 +302,7 @@ void combineAnyTaps(const float* const* rows, const float* weights, int taps, si
     };
     VEK_UNROLL
     for (V& x : s) x = V{};
-    if (first & 1) addOne();  // the other one of its pair has no weight
+    if (begin & 1) addOne();  // the other one of its pair has no weight
     for (int left = pairs; left > 0; --left, row += 2, weight += 2) {
       const float *const a = row[0] + i, *const b = row[1] + i;
       const V u = weight[0], v = weight[1];
@@ -299,24 +332,61 @@ void combineAnyTaps(const float* const* rows, const float* weights, int taps, si
   }
 }
 
+// Floats where they lie. Rows whose distance is a multiple of a high power of two share a few places of the first
+// cache. Where these have no room for all, fewer are summed at a time.
+inline void combineFloats(const float* const* rows, size_t first, const float* weights, int taps, size_t elements,
+                          void* dst) {
+  constexpr int ways = 8, placeSize = 4096;
+  constexpr size_t atOnce = 1024;
+  const ptrdiff_t distance = taps > ways ? (intptr_t)rows[1] - (intptr_t)rows[0] : 0;
+  if (taps * (distance & -distance) <= 2 * ways * placeSize)
+    return combineAnyTaps<innerZone, float>(rows, first, weights, taps, elements, dst);
+  for (size_t start = 0; start < elements; start += atOnce) {
+    const size_t count = std::min(atOnce, elements - start);
+    alignas(16) float sums[2][atOnce];
+    const float* some[ways];
+    float w[ways];
+    int turn = 0;
+    for (int k = 0, n = 0; k < taps;) {
+      for (; n < ways && k < taps; ++n, ++k) {
+        some[n] = rows[k] + first + start;
+        w[n] = weights[k];
+      }
+      float* const sum = k < taps ? sums[turn ^= 1] : static_cast<float*>(dst) + start;
+      combineAnyTaps<innerZone, float>(some, 0, w, n, count, sum);
+      some[0] = sum;  // the first of the next ones
+      w[0] = 1;
+      n = 1;
+    }
+  }
+}
+
 // --- Methods --------------------------------------------------------------------------------------------------
 
 template <class T, int Channels>
 inline constexpr StripMethod stripsOf = {
-    .channels = Channels, .elementSize = sizeof(T), .stage = stageFourRows<T>, .convert = stageRow<T, float>};
+    .channels = Channels, .elementSize = sizeof(T), .isFloat = std::is_same_v<T, float>,
+    .stage = stageFourRows<T>, .convert = convertRow<T>};
 
-// Two, four or six taps in both directions. Two share one weight.
+// A column's sum of two taps, which share one weight, of four or of six.
+template <int Taps>
+using SumOf = std::conditional_t<Taps == 2, BetweenTwo<1>, std::conditional_t<Taps == 4, SumOfFour, SumOfSix>>;
+
+// So many taps in both directions.
 template <int Taps, class T, class Layout>
 inline constexpr StripMethod strips = [] {
   constexpr int C = Layout::channels;
-  using Sum = std::conditional_t<Taps == 2, BetweenTwo<1>, std::conditional_t<Taps == 4, SumOfFour, SumOfSix>>;
+  using Sum = SumOf<Taps>;
   StripMethod method = stripsOf<T, C>;
   method.x = method.y = {Taps, weightsFor(Taps) * (int)sizeof(float)};
   if constexpr (Taps == 2) {
-    method.inner = method.bands = {filterFourRows<Sum, innerZone, C>, combineTwoTaps<1, T>};
+    method.inner = method.bands = {filterFourRows<Sum, innerZone, C>, combineTwoTaps<1, T>, nullptr,
+                                   filterRow<Taps, innerZone, C, float, T>};
   } else {
-    method.inner = {filterFourRows<Sum, innerZone, C>, combineFewTaps<Taps, innerZone, T>};
-    method.bands = {filterFourRows<Sum, rowBands<Taps, C>, C>, combineFewTaps<Taps, columnBands<Taps>, T>};
+    method.inner = {filterFourRows<Sum, innerZone, C>, combineFewTaps<Taps, innerZone, T>, nullptr,
+                    filterRow<Taps, innerZone, C, float, T>};
+    method.bands = {filterFourRows<Sum, rowBands<Taps, C>, C>, combineFewTaps<Taps, columnBands<Taps>, T>, nullptr,
+                    filterRow<Taps, rowBands<Taps, C>, C, float, T>};
   }
   return method;
 }();

@@ -238,8 +238,7 @@ class BlockSampler {
     if (shift_ != 0 && mapping_->elementSize == 4)
       for (float* const p : {floats.x, floats.y}) backToPixels(p, count);
     const MapSampler<float>& sampler = mapping_->sampler;
-    const bool isPlain = !sampler.sampleEdge && !sampler.sampleLast;
-    if (isInside_ && isPlain) sampler.sample(mapping_->src, floats.x, floats.y, count, dst);
+    if (isInside_ && !sampler.sampleEdge) sampler.sampleLast(mapping_->src, floats.x, floats.y, count, dst);
     else (*mapping_)(floats.x, floats.y, count, dst);
   }
 

@@ -8,6 +8,7 @@
 #include <cstdint>
 
 #include "frame/image.h"
+#include "sampling/positions.h"
 
 namespace vek {
 
@@ -17,15 +18,6 @@ struct Point {
 
 // Looks at the bits alone, so a signalling NaN raises nothing.
 inline bool isFinite64f(const double& x) { return (std::bit_cast<uint64_t>(x) >> 52 & 0x7FF) != 0x7FF; }
-
-// What rounding may put between a point and the pixel, side or corner that it is meant to lie on.
-inline constexpr double hair = 1e-9;
-
-// A coordinate, or the pixel that it lies beside by no more than a hair. Infinite ones raise no exception.
-inline double onPixel(double x) {
-  const double pixel = std::floor(x + 0.5);
-  return pixel - hair < x && x < pixel + hair ? pixel : x;
-}
 
 // The images of a rectangle's corners, clockwise from the top left one.
 using Quad = std::array<Point, 4>;

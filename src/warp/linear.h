@@ -2,6 +2,7 @@
 #pragma once
 
 #include <algorithm>
+#include <bit>
 
 #include "frame/rows.h"
 #include "sampling/neighbours.h"
@@ -129,34 +130,52 @@ VEK_INLINE EdgePlace borderedPlace(const double* p, int32_t low, int32_t high) {
 
 // --- Samplers -------------------------------------------------------------------------------------------------
 
-// Where a float is huge, a + (b - a) * 1 is not b: points on the last column or row, a whole pixel behind the one
-// before, get their pixels here once more.
-template <int channels, class F, class P>
-[[gnu::noinline]] void sampleLastPixels(const SampledImage& src, const P* x, const P* y, int count, void* dst) {
-  const Cells<channels * sizeof(F), F> cells(src, x, y, count, readPoints);
-  const auto between = [](F a, F b, F fraction) {
-    return fraction == 0 ? a : fraction == 1 ? b : partWay(a, b, fraction);
-  };
-  F* to = static_cast<F*>(dst);
-  for (int i = 0; i < count; ++i, to += channels) {
-    const F fx = cells.fx[i], fy = cells.fy[i];
-    if (fx != 1 && fy != 1) continue;
+// Where a float is huge, a + (b - a) * 1 is not b. So a point on the last column or row, a whole pixel behind the one
+// before, gets its pixel by itself. `top` and `bottom` are the pixels before it.
+template <int channels, class F>
+VEK_INLINE void sampleLastPixel(const uint8_t* top, const uint8_t* bottom, F fx, F fy, F* to) {
+  const F fraction = fx == 1 ? fy : fx;
+  const F* const b = reinterpret_cast<const F*>(bottom) + channels;
+  const F* const a = fx == 1 ? reinterpret_cast<const F*>(top) + channels : b - channels;
+  if (fraction == 1) {
+    std::memcpy((void*)to, (const void*)b, channels * sizeof(F));
+  } else if constexpr (channels > 1 && sizeof(F) == 4) {
+    const auto first = loadPixel<F, channels>(a), fractions = broadcast<4>(fraction);
+    const auto pixel = select(fractions == 0, first, partWay(first, loadPixel<F, channels>(b), fractions));
+    if constexpr (channels == 4) store(to, pixel);
+    else storeThree(to, pixel);
+  } else {
     for (int c = 0; c < channels; ++c) {
-      const auto inRow = [&](const uint8_t* row) {
-        const F* const p = reinterpret_cast<const F*>(row + cells.offset[i]) + c;
-        return between(loadOne(p), loadOne(p + channels), fx);
-      };
-      storeOne(to + c, between(inRow(cells.top), inRow(cells.bottom), fy));
+      const F first = loadOne(a + c), between = partWay(first, loadOne(b + c), fraction);
+      storeOne(to + c, fraction == 0 ? first : between);
     }
   }
 }
 
-// Whether points on a line may lie there. (Remaps find theirs one by one.)
-inline bool reachLastPixels(const SampledImage& src, const double* x, const double* y, int count) {
-  const auto reach = [=](const double* p, int32_t last) {
-    return std::max(loadOne(p), loadOne(p + count - 1)) > last - 1e-7;  // which is 1 behind as a float
-  };
-  return reach(x, src.bounds.x1) || reach(y, src.bounds.y1);
+// Whether a point may lie there, of those on a line the farthest. (Remaps look at each.)
+inline bool isOnLast(double at, int32_t last) { return at > last - 1e-7; }  // which is 1 behind as a float
+
+// Which points of a block lie a whole pixel behind the one before, as bits: by any of the fractions.
+template <class... F>
+VEK_INLINE uint64_t wholeSteps(int count, const F*... fractions) {
+  uint64_t whole = 0;
+  for (int i = 0; i < count; i += 16) whole |= (uint64_t)laneBits((... | (load<16>(fractions + i) == 1))) << i;
+  return whole & allPoints(count);
+}
+VEK_INLINE void forEachPoint(uint64_t points, auto f) {
+  for (; points != 0; points &= points - 1) f(std::countr_zero(points));
+}
+
+// Makes the pixels of all points by makeAll(), and with `toLast` those on the last column or row by themselves.
+template <bool toLast, int channels, int pixelSize, class F>
+VEK_INLINE void makePixels(const Cells<pixelSize, F>& cells, int count, void* dst, auto makeAll) {
+  if constexpr (!toLast) return makeAll();
+  const uint64_t last = wholeSteps(count, cells.fx, cells.fy);
+  if (last != allPoints(count)) makeAll();
+  forEachPoint(last, [&](int i) __attribute__((always_inline)) {
+    sampleLastPixel<channels>(cells.top + cells.offset[i], cells.bottom + cells.offset[i], cells.fx[i], cells.fy[i],
+                              static_cast<F*>(dst) + i * channels);
+  });
 }
 
 // Where four points have their pixels in a row.
@@ -195,12 +214,43 @@ VEK_INLINE void linearPixels(const Cells<channels * sizeof(T), float>& cells, in
   });
 }
 
+template <class T, int channels, class Order, bool toLast = false>
+void sampleLinear(const SampledImage& src, const double* x, const double* y, int count, void* dst) {
+  if constexpr (sizeof(T) == 8) {
+    const Cells<channels * sizeof(T), double> cells(src, x, y, count, readPoints);
+    makePixels<toLast, channels>(cells, count, dst, [&]() __attribute__((always_inline)) {
+      double* to = static_cast<double*>(dst);
+      for (int i = 0; i < count; ++i, to += channels) {
+        const double fx = cells.fx[i], fy = cells.fy[i];
+        const ptrdiff_t offset = cells.offset[i];
+        const auto tap = [=](const uint8_t* row, int element) {
+          return loadOne(reinterpret_cast<const double*>(row + offset) + element);
+        };
+        double result[channels];
+        for (int c = 0; c < channels; ++c)
+          result[c] = Order::of(tap(cells.top, c), tap(cells.top, channels + c), tap(cells.bottom, c),
+                                tap(cells.bottom, channels + c), fx, fy);
+        for (int c = 0; c < channels; ++c) storeOne(to + c, result[c]);
+      }
+    });
+  } else {
+    const Cells<channels * sizeof(T), float> cells(src, x, y, count, readPointsOf<T>);
+    makePixels<toLast, channels>(cells, count, dst, [&]() __attribute__((always_inline)) {
+      linearPixels<T, channels, Order>(cells, count, dst, [](auto&, auto) {});
+    });
+  }
+}
+
+// The same for points on a line.
 template <class T, int channels, class Order = ColumnsFirst>
 void sampleLinearInner(const SampledImage& src, const double* x, const double* y, int count, void* dst) {
-  const Cells<channels * sizeof(T), float> cells(src, x, y, count, readPointsOf<T>);
-  linearPixels<T, channels, Order>(cells, count, dst, [](auto&, auto) {});
-  if constexpr (std::is_same_v<T, float> && !requires { Order::isWeighted; })
-    if (reachLastPixels(src, x, y, count)) sampleLastPixels<channels, T>(src, x, y, count, dst);
+  const auto reach = [=](const double* p, int32_t last) {
+    return isOnLast(std::max(loadOne(p), loadOne(p + count - 1)), last);
+  };
+  if constexpr (std::is_floating_point_v<T> && !requires { Order::isWeighted; })
+    if (reach(x, src.bounds.x1) || reach(y, src.bounds.y1))
+      return sampleLinear<T, channels, Order, true>(src, x, y, count, dst);
+  sampleLinear<T, channels, Order>(src, x, y, count, dst);
 }
 
 // Pixels beyond the bounds are the outermost within. They are read like inner ones, and where both are the same one it
@@ -274,43 +324,24 @@ void sampleLinearEdge(const SampledImage& src, const double* x, const double* y,
   }
 }
 
-template <int channels, class Order = ColumnsFirst>
-void sampleLinear64f(const SampledImage& src, const double* x, const double* y, int count, void* dst) {
-  constexpr int pixelSize = channels * sizeof(double);
-  const Cells<pixelSize, double> cells(src, x, y, count, readPoints);
-  double* to = static_cast<double*>(dst);
-  for (int i = 0; i < count; ++i, to += channels) {
-    const double fx = cells.fx[i], fy = cells.fy[i];
-    const ptrdiff_t offset = cells.offset[i];
-    const auto tap = [=](const uint8_t* row, int element) {
-      return loadOne(reinterpret_cast<const double*>(row + offset) + element);
-    };
-    double result[channels];
-    for (int c = 0; c < channels; ++c)
-      result[c] = Order::of(tap(cells.top, c), tap(cells.top, channels + c), tap(cells.bottom, c),
-                            tap(cells.bottom, channels + c), fx, fy);
-    for (int c = 0; c < channels; ++c) storeOne(to + c, result[c]);
-  }
-  if (reachLastPixels(src, x, y, count)) sampleLastPixels<channels, double>(src, x, y, count, dst);
-}
-
 // Each row of the grid lies between two of the source, which are brought together first.
 template <class T, int channels>
 void sampleLinearGrid(const SampledImage& src, const double* x, int columns, const double* y, int rows,
                       Image<uint8_t> dst) {
   using W = std::conditional_t<sizeof(T) == 8, double, float>;
-  constexpr int pixelSize = channels * sizeof(W), atOnce = 16 / sizeof(W) * 2;
+  constexpr int pixelSize = channels * sizeof(W), atOnce = sizeof(W) == 8 && channels == 1 ? 2 : 4;
   const Bounds b = src.bounds;
   int32_t column[pointBlock], row[pointBlock];
   W fx[pointBlock], fy[pointBlock];
   for (int i = 0; i < columns; i += 4)
-    store(column + i, placeBefore(readPointsOf<T>(x + i), b.x0, b.x1, fx + i));
-  for (int i = 0; i < rows; i += 4) store(row + i, placeBefore(readPointsOf<T>(y + i), b.y0, b.y1, fy + i));
+    store(column + i, placeBefore(readPointsOf<T>(x + i), b.x0, b.x1 - 1, fx + i));
+  for (int i = 0; i < rows; i += 4) store(row + i, placeBefore(readPointsOf<T>(y + i), b.y0, b.y1 - 1, fy + i));
   const int32_t first = std::min(column[0], column[columns - 1]), last = std::max(column[0], column[columns - 1]);
   for (int i = 0; i < columns; i += 4)
     store(column + i, (limited(load<4>(column + i), first, last) - first) * pixelSize);
-  // The pixel after the source's last one is this again.
-  const int width = std::min(last + 1, b.x1) - first + 1;
+  const int width = last - first + 2;
+  const bool reachesLast = isOnLast(std::max(x[0], x[columns - 1]), b.x1);
+  const uint64_t whole = wholeSteps(columns, fx);
   W between[(pointBlock + 4) * channels];
   const auto sourceRow = [&](int32_t r) {
     return RowSource<T>{reinterpret_cast<const T*>(src.pixels.row(r)) + (ptrdiff_t)first * channels};
@@ -318,10 +349,9 @@ void sampleLinearGrid(const SampledImage& src, const double* x, int columns, con
   for (int r = 0; r < rows; ++r) {
     const auto fraction = broadcast<atOnce>(fy[r]);
     mapRow<C1, atOnce>([=](const auto& high, const auto& low) __attribute__((always_inline)) {
-      if constexpr (sizeof(T) == 8) return partWay(high, low, fraction);
+      if constexpr (std::is_floating_point_v<T>) return partWay(high, low, fraction);
       else return partWay(bitsAs<int32_t>(widen32(high)), bitsAs<int32_t>(widen32(low)), fraction);
-    }, between, (size_t)(width * channels), sourceRow(row[r]), sourceRow(std::min(row[r] + 1, b.y1)));
-    std::copy_n(between + (width - 1) * channels, channels, between + width * channels);
+    }, between, (size_t)(width * channels), sourceRow(row[r]), sourceRow(row[r] + 1));
     const auto* const from = reinterpret_cast<const uint8_t*>(between);
     if constexpr (sizeof(T) == 8) {
       double* to = reinterpret_cast<double*>(dst.row(r));
@@ -346,27 +376,28 @@ void sampleLinearGrid(const SampledImage& src, const double* x, int columns, con
         }
       });
     }
+    if constexpr (std::is_floating_point_v<T>)
+      if (reachesLast || isOnLast(y[r], b.y1)) {
+        const uint8_t* const top = src.pixels.from(first, row[r], pixelSize).data;
+        forEachPoint(fy[r] == 1 ? allPoints(columns) : whole, [&](int i) {
+          sampleLastPixel<channels>(top + column[i], top + src.pixels.stride + column[i], fx[i], fy[r],
+                                    reinterpret_cast<T*>(dst.row(r)) + i * channels);
+        });
+      }
   }
-}
-
-// Other types have the rows of a resize for this.
-template <class T, int channels>
-constexpr SampleGrid* linearGrid() {
-  if constexpr (sizeof(T) == 1 || sizeof(T) == 8) return sampleLinearGrid<T, channels>;
-  else return nullptr;
 }
 
 template <class T, int channels>
 constexpr Sampler linearSampler() {
   if constexpr (sizeof(T) == 8) {
-    return {sampleLinear64f<channels>, sampleLinearEdge<T, channels, false>, sampleLinearEdge<T, channels, true>,
-            Steps::pairs, Steps::ones, 0, linearGrid<T, channels>()};
+    return {sampleLinearInner<T, channels>, sampleLinearEdge<T, channels, false>, sampleLinearEdge<T, channels, true>,
+            Steps::pairs, Steps::ones, 0, sampleLinearGrid<T, channels>};
   } else {
     constexpr Steps steps = channels == 1 ? Steps::fours : Steps::pairs;
     // Where no rounding to integers shows the last bits of points, edges have the quicker steps too.
     constexpr Steps edgeSteps = std::is_same_v<T, float> ? steps : Steps::ones;
     return {sampleLinearInner<T, channels>, sampleLinearClamped<T, channels>, sampleLinearEdge<T, channels, true>,
-            steps, edgeSteps, 0, linearGrid<T, channels>()};
+            steps, edgeSteps, 0, sampleLinearGrid<T, channels>};
   }
 }
 

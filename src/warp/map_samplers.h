@@ -25,9 +25,13 @@ constexpr MapSampler<MapCoordinate<T>> mappedNearest() {
 template <class T, int channels>
 constexpr MapSampler<MapCoordinate<T>> mappedDifferences() {
   MapSampler<MapCoordinate<T>> sampler = {};
-  if constexpr (sizeof(T) == 8) sampler.sample = sampleLinear64f<channels, RowsFirst>;
-  else sampler.sample = sampleMappedLinear<T, channels, RowsFirst>;
-  if constexpr (std::is_floating_point_v<T>) sampler.sampleLast = sampleLastPixels<channels, T, T>;
+  if constexpr (sizeof(T) == 8) {
+    sampler.sample = sampleLinear<T, channels, RowsFirst>;
+    sampler.sampleLast = sampleLinear<T, channels, RowsFirst, true>;
+  } else {
+    sampler.sample = sampleMappedLinear<T, channels, RowsFirst>;
+    if constexpr (std::is_same_v<T, float>) sampler.sampleLast = sampleMappedLinear<T, channels, RowsFirst, true>;
+  }
   return sampler;
 }
 template <class T, int channels>

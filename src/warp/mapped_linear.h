@@ -28,14 +28,16 @@ struct ColumnsWeighted {
   }
 };
 
-template <class T, int channels, class Order>
+template <class T, int channels, class Order, bool toLast = false>
 void sampleMappedLinear(const SampledImage& src, const float* x, const float* y, int count, void* dst) {
   const Cells<channels * sizeof(T), float> cells(src, x, y, count, readPoints);
-  linearPixels<T, channels, Order>(cells, count, dst, [&](auto& pair, auto) __attribute__((always_inline)) {
-    // Integers are the same with any weightless neighbour.
-    if (!std::is_same_v<T, float> || src.onlyColumn < 0) return;
-    if (src.onlyColumn == src.bounds.x0) pair.right = pair.left;
-    else pair.left = pair.right;
+  makePixels<toLast, channels>(cells, count, dst, [&]() __attribute__((always_inline)) {
+    linearPixels<T, channels, Order>(cells, count, dst, [&](auto& pair, auto) __attribute__((always_inline)) {
+      // Integers are the same with any weightless neighbour.
+      if (!std::is_same_v<T, float> || src.onlyColumn < 0) return;
+      if (src.onlyColumn == src.bounds.x0) pair.right = pair.left;
+      else pair.left = pair.right;
+    });
   });
 }
 

@@ -18,7 +18,7 @@ VEK_INLINE uint64_t pointsWhere(const PointBlock<P>& points, int count, F isSo) 
   uint64_t where = 0;
   for (int i = 0; i < count; i += 4)
     where |= (uint64_t)laneBits(isSo(load<4>(points.x + i), load<4>(points.y + i))) << i;
-  return where & ~(uint64_t)0 >> (pointBlock - count);
+  return where & allPoints(count);
 }
 
 // A NaN lies nowhere.
@@ -40,16 +40,25 @@ void limitPoints(PointBlock<P>& points, int count, Bounds b) {
   limit(points.y, (P)b.y0, (P)b.y1);
 }
 
-// Whether a whole block is; most are.
+struct BlockPlace {
+  bool isWithin, reachesLast;  // whether all points are, and whether one lies on the last column or row
+};
+
+// Of a whole block. Most are within.
 template <class P>
-bool areAllWithin(const P* x, const P* y, const auto& b) {
-  auto within = load<4>(x) >= b.x0;
+BlockPlace placeOf(const P* x, const P* y, const auto& b) {
+  constexpr int N = 16 / sizeof(P);  // one register at a time: with two, not all stay in registers
+  auto right = load<N>(x), bottom = load<N>(y);
+  auto within = right >= b.x0;
 #pragma GCC unroll 4  // of so many short rounds the processor doesn't foresee the last
-  for (int i = 0; i < pointBlock; i += 4) {
-    const auto px = load<4>(x + i), py = load<4>(y + i);
-    within &= (px >= b.x0) & (px <= b.x1) & (py >= b.y0) & (py <= b.y1);
+  for (int i = 0; i < pointBlock; i += N) {
+    const auto px = load<N>(x + i), py = load<N>(y + i);
+    within &= (px >= b.x0) & (py >= b.y0);
+    right = max(right, px);
+    bottom = max(bottom, py);
   }
-  return laneBits(within) == 15;
+  const auto beside = ~(within & (right <= b.x1) & (bottom <= b.y1));
+  return {!anySet(beside), anySet((right == b.x1) | (bottom == b.y1))};
 }
 
 // f(first, count) for each run of bits.
@@ -93,14 +102,11 @@ PointMapping<P>::PointMapping(Image<const uint8_t> pixels, VekImageSize size, Bo
       inner{(P)region.x0, (P)region.y0, (P)region.x1, (P)region.y1}, sampler(sampler), channels(channels),
       colours(colours), elementSize(elementSize), blend(blend) {
   src.lift = sampler.lift;
+  if (!sampler.sampleLast) this->sampler.sampleLast = sampler.sample;
   if (sampler.sampleEdge) {
     const int before = sampler.reach - 1, after = sampler.reach;
     inner = {(P)std::max(region.x0, before), (P)std::max(region.y0, before),
              (P)std::min(region.x1, src.bounds.x1 - after), (P)std::min(region.y1, src.bounds.y1 - after)};
-  }
-  if (sampler.sampleLast) {
-    inner.x1 = std::nextafter(inner.x1, (P)-1);
-    inner.y1 = std::nextafter(inner.y1, (P)-1);
   }
   if (!sampler.staysInRegion) return;
   const int32_t lastColumn = src.bounds.x1;
@@ -114,8 +120,10 @@ PointMapping<P>::PointMapping(Image<const uint8_t> pixels, VekImageSize size, Bo
 
 template <class P>
 void PointMapping<P>::operator()(const P* x, const P* y, int count, uint8_t* dst) const {
-  if (count == pointBlock && areAllWithin(x, y, inner)) make(sampler.sample, x, y, count, dst);
-  else makeSome(x, y, count, dst);
+  if (count < pointBlock) return makeSome(x, y, count, dst);
+  const BlockPlace place = placeOf(x, y, inner);
+  if (!place.isWithin) return makeSome(x, y, count, dst);
+  make(place.reachesLast ? sampler.sampleLast : sampler.sample, x, y, count, dst);
 }
 
 template <class P>
@@ -133,8 +141,10 @@ template <class P>
   std::memcpy(points.x, x, count * sizeof(P));
   std::memcpy(points.y, y, count * sizeof(P));
   const uint64_t inside = pointsWithin(points, count, region, roundingOfPoints((P)std::max(region.x1, region.y1)));
-  const uint64_t beside = blend ? pointsWithin(points, count, region, (P)1) & ~inside : 0;
+  const bool areAllInside = inside == allPoints(count);
+  const uint64_t beside = blend && !areAllInside ? pointsWithin(points, count, region, (P)1) & ~inside : 0;
   limitPoints(points, count, region);
+  if (areAllInside && !sampler.sampleEdge) return make(sampler.sampleLast, points.x, points.y, count, dst);
   uint64_t hasTaps = inside;  // all that it needs
   if (sampler.sampleEdge) {
     const int32_t x1 = src.bounds.x1 - sampler.reach, y1 = src.bounds.y1 - sampler.reach, low = sampler.reach - 1;
@@ -149,14 +159,8 @@ template <class P>
       make(sample, points.x + first, points.y + first, n, dst + first * pixelSize);
     });
   };
-  makeRuns(hasTaps, sampler.sample);
+  makeRuns(hasTaps, sampler.sampleLast);
   makeRuns(inside & ~hasTaps, sampler.sampleEdge);
-  if (sampler.sampleLast) {
-    const Bounds b = src.bounds;
-    const P column = b.x0 < b.x1 ? (P)b.x1 : -1, row = b.y0 < b.y1 ? (P)b.y1 : -1;  // one alone is the first
-    const auto isLast = [=](const auto& x, const auto& y) { return (x == column) | (y == row); };
-    makeRuns(inside & pointsWhere(points, count, isLast), sampler.sampleLast);
-  }
   forEachRun(beside, [&](int first, int n) {
     for (int i = first; i < first + n; ++i) blendEdge(loadOne(x + i), loadOne(y + i), dst + i * pixelSize);
   });

@@ -18,7 +18,7 @@ struct MapSampler {
   int reach = 0;
   double lift = 0;             // how close before a pixel a point counts as on it
   bool staysInRegion = false;  // taps are the region's; otherwise they are any of the image's
-  SamplePoints<P>* sampleLast = nullptr;  // points on the last column or row get their pixels by this in the end
+  SamplePoints<P>* sampleLast = nullptr;  // the same, also for points on the last column or row, if `sample` isn't
 };
 
 template <class P>

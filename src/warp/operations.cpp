@@ -1,6 +1,6 @@
 // The operations of all methods.
 #include "frame/exports.h"
-#include "sampling/float_rows.h"
+#include "sampling/strip_filters.h"
 #include "warp/cubic.h"
 #include "warp/linear.h"
 #include "warp/nearest.h"
@@ -10,10 +10,18 @@ namespace vek {
 
 namespace {
 
+// All pixels of a scaled part have their taps in memory.
 template <VekInterpolationMethod method, class T, class Layout>
-constexpr const TileMethod* scalingRows() {
+constexpr StripMethod scalingStrips = [] {
+  StripMethod strips = vek::strips<method == vekInterpLinear ? 2 : 4, T, Layout>;
+  strips.bands = strips.inner;
+  return strips;
+}();
+
+template <VekInterpolationMethod method, class T, class Layout>
+constexpr const StripMethod* scalingMethod() {
   if constexpr (method == vekInterpNearest || sizeof(T) == 8) return nullptr;
-  else return &floatRows<method == vekInterpLinear ? 2 : 4, T, Layout>;
+  else return &scalingStrips<method, T, Layout>;
 }
 
 }  // namespace
@@ -29,7 +37,7 @@ using namespace vek;
     return warpTile({{src, srcStride}, {dst, dstStride}, dstOffset, dstSize, spec, workBuffer},                    \
                     {vekWarpKind##Kind, vekInterp##Method, vekElement##type, layout::channels,                     \
                      sampler<Element##type, layout::channels>(),                                                   \
-                     scalingRows<vekInterp##Method, Element##type, layout>()});                                    \
+                     scalingMethod<vekInterp##Method, Element##type, layout>()});                                  \
   }
 #define WARP_LAYOUTS(Kind, type)                                                                     \
   WARP(Kind, Nearest, nearestSampler, type, C1) WARP(Kind, Nearest, nearestSampler, type, C3)        \

@@ -22,6 +22,7 @@ struct SampledImage {
 };
 
 inline constexpr int pointBlock = 64;  // how many points there are at most
+constexpr uint64_t allPoints(int count) { return ~(uint64_t)0 >> (pointBlock - count); }  // a bit for each
 
 // Room for so many, of doubles or floats. Samplers may begin at any of them, and read up to three behind the last.
 template <class P = double>

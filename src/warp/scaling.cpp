@@ -4,8 +4,9 @@
 #include <cmath>
 
 #include "frame/fp_control.h"
-#include "sampling/region.h"
+#include "frame/lanes.h"
 #include "sampling/weights.h"
+#include "warp/linear.h"
 
 namespace vek {
 
@@ -19,6 +20,12 @@ double leastScale(const WarpSpec& spec) {
   const bool isFloating = spec.elementType == vekElement64f;
   if (spec.interpolation == vekInterpLinear && !isFloating && spec.elementType != vekElement8u) return 1;
   return isCubic(spec) && !isFloating ? 0.6666666666666666 : std::numeric_limits<double>::infinity();
+}
+
+// The same for several positions.
+VEK_INLINE Lanes<double, 4> onPixel(const Lanes<double, 4>& x) {
+  const auto pixel = toWhole<_MM_FROUND_TO_NEG_INF>(x + 0.5);
+  return select((pixel - hair < x) & (x < pixel + hair), pixel, x);
 }
 
 // One direction: destination = source * scale + shift.
@@ -45,16 +52,45 @@ struct AxisMap {
 [[gnu::noinline]] void fillAxis(const WarpSpec& spec, const AxisMap& map, const WarpScaling::Axis& axis, int32_t* index,
                                 float* weights) {
   const double inverse = 1 / map.scale;
-  for (int32_t d = axis.part.first; d < axis.part.end; ++d) {
-    const double at = onPixel((d - map.shift) * inverse);
-    const int32_t before = std::clamp((int32_t)at, map.low, map.high);
-    const float fraction = (float)(at - before);
-    *index++ = before;
-    if (isCubic(spec)) {
-      const auto taps = cubicWeights(fraction, (float)spec.cubicB, (float)spec.cubicC);
-      weights = std::copy(taps.begin(), taps.end(), weights);
-    } else {
-      *weights++ = fraction;
+  for (int32_t d = axis.part.first; d < axis.part.end; d += 4) {
+    const auto position = (toDouble(Lanes<int32_t, 4>{Vector<int32_t>{0, 1, 2, 3}} + d) - map.shift) * inverse;
+    int32_t before[4];
+    float fraction[4];
+    store(before, placeBefore(onPixel(position), map.low, map.high, fraction));
+    for (int i = 0; i < std::min(4, axis.part.end - d); ++i) {
+      *index++ = before[i];
+      if (isCubic(spec)) {
+        const auto taps = cubicWeights(fraction[i], (float)spec.cubicB, (float)spec.cubicC);
+        weights = std::copy(taps.begin(), taps.end(), weights);
+      } else {
+        *weights++ = fraction[i];
+      }
+    }
+  }
+}
+
+// One direction of a scaled part. Strides are those from one of its pixels to the next.
+struct Line {
+  AxisTables tables;
+  Image<const void> src;
+  Image<void> dst;
+};
+
+// Where a float is huge, a + (b - a) * 1 is not b. So the column whose points lie on the source's last one is made once
+// more, of that one alone; or the row, with directions that have changed places.
+void makeLast(int channels, const Line& across, const Line& down) {
+  const float* const fractions = static_cast<const float*>(across.tables.weights);
+  const int32_t last = fractions[0] == 1 ? 0 : across.tables.count - 1;  // no other can lie there
+  if (fractions[last] != 1) return;
+  const Image<const void> src = {across.src.row(across.tables.index[last] + 1), down.src.stride};
+  const Image<void> dst = {across.dst.row(last), down.dst.stride};
+  for (int32_t i = 0; i < down.tables.count; ++i) {
+    const int32_t before = down.tables.index[i];
+    const float fraction = static_cast<const float*>(down.tables.weights)[i];
+    for (int c = 0; c < channels; ++c) {
+      const float a = loadOne(static_cast<const float*>(src.row(before)) + c);
+      const float b = loadOne(static_cast<const float*>(src.row(before + 1)) + c);
+      storeOne(static_cast<float*>(dst.row(i)) + c, fraction == 0 ? a : fraction == 1 ? b : a + (b - a) * fraction);
     }
   }
 }
@@ -114,15 +150,20 @@ VekImageRect scaledPart(const WarpSpec& spec, VekImageRect tile) {
   return {columns.first, rows.first, columns.size(), rows.size()};
 }
 
-void scalePart(const WarpSpec& spec, const TileMethod& method, VekImageRect part, Image<const void> src,
+void scalePart(const WarpSpec& spec, const StripMethod& method, VekImageRect part, Image<const void> src,
                Image<void> dst, WorkBuffer work) {
   const WarpScaling& scaling = Table<WarpScaling>{spec.scaling}.in(spec)[0];
   const auto tables = [&](const WarpScaling::Axis& axis, int32_t first, int32_t count) {
     const ptrdiff_t skipped = first - axis.part.first;
     return AxisTables{axis.index.in(spec) + skipped, axis.weights.in(spec) + skipped * weightsFor(spec), count};
   };
-  scaleRegion(method, method.inner, src, dst, tables(scaling.x, part.x, part.width),
-              tables(scaling.y, part.y, part.height), work);
+  const AxisTables x = tables(scaling.x, part.x, part.width), y = tables(scaling.y, part.y, part.height);
+  scaleStrips(method, src, dst, x, y, work);
+  if (spec.elementType != vekElement32f || isCubic(spec)) return;
+  const int pixelSize = method.elementSize * method.channels;
+  const Line across{x, {src.data, pixelSize}, {dst.data, pixelSize}}, down{y, src, dst};
+  makeLast(spec.channels, across, down);
+  makeLast(spec.channels, down, across);
 }
 
 }  // namespace vek

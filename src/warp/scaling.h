@@ -1,4 +1,10 @@
-// Transforms that only scale and shift: most of the destination is a resize, whose rows do it faster.
+// Transforms that only scale and shift need no point for each pixel. There are two ways to make use of that. Callers
+// know their last bits, so neither can do the other's work:
+//
+// - Strips, as in resizes, sum along rows first. They make the large parts of larger pictures, by most types: what this
+//   file is about.
+// - Grids (Sampler::innerGrid) sum down columns first, like points do. They make other pixels that points would make,
+//   for the methods that have one.
 #pragma once
 
 #include "warp/plan.h"
@@ -21,7 +27,7 @@ int64_t scalingWorkSize(const WarpSpec& spec, VekImageSize tile);
 VekImageRect scaledPart(const WarpSpec& spec, VekImageRect tile);
 
 // `src` is the source's first pixel, `dst` the part's.
-void scalePart(const WarpSpec& spec, const TileMethod& method, VekImageRect part, Image<const void> src,
+void scalePart(const WarpSpec& spec, const StripMethod& method, VekImageRect part, Image<const void> src,
                Image<void> dst, WorkBuffer work);
 
 }  // namespace vek

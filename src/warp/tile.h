@@ -2,7 +2,7 @@
 #pragma once
 
 #include "frame/image.h"
-#include "sampling/row_filter.h"
+#include "sampling/strips.h"
 #include "sampling/tile.h"
 #include "warp/sampler.h"
 #include "warp/spec.h"
@@ -18,7 +18,7 @@ struct WarpOperation {
   VekElementType elementType;
   int channels;
   Sampler sampler;
-  const TileMethod* scaling;  // the rows of a resize by the same method, where there are some
+  const StripMethod* scaling;  // the strips of a resize by the same method, where there are some
 };
 
 VekStatus warpTile(const WarpTile& tile, const WarpOperation& operation);

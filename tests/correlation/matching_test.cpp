@@ -339,18 +339,17 @@ Picture<float> scene(VekImageSize size, float base, float contrast) {
 }
 
 template <class T>
-Picture<T> cut(const Picture<T>& from, VekImagePoint at, int side) {
-  Picture<T> piece({side, side, 0, ends}, 1);
+Picture<T> cut(const Picture<T>& from, VekImagePoint at, VekImageSize size) {
+  Picture<T> piece({size.width, size.height, 0, ends}, 1);
   piece.forEach([&](int x, int y, int, T& value) { value = from(at.x + x, at.y + y); });
   return piece;
 }
 
 // The best match for a piece is where it was cut out.
 template <class T>
-void expectFound(const Picture<T>& image, int side, const Family& family, VekAlgorithmMode normalization,
-                 double allowed = 1e-3) {
-  const VekImagePoint at = {77, 58};
-  auto dst = match(family, image, cut(image, at, side), vekShapeValid | normalization);
+void expectFound(const Picture<T>& image, VekImageSize size, const Family& family, VekAlgorithmMode normalization,
+                 double allowed = 1e-3, VekImagePoint at = {77, 58}) {
+  auto dst = match(family, image, cut(image, at, size), vekShapeValid | normalization);
   const float sign = &family == &distance ? -1 : 1;
   VekImagePoint best = {0, 0};
   dst.forEach([&](int x, int y, int, float& value) {
@@ -358,8 +357,8 @@ void expectFound(const Picture<T>& image, int side, const Family& family, VekAlg
   });
   EXPECT_TRUE(best.x == at.x && best.y == at.y)
       << (&family == &distance ? "distance" : "correlation") << " of " << sizeof(T) << "-byte pixels, mode " << std::hex
-      << normalization << std::dec << ", side " << side << ": " << dst(best.x, best.y) << " at " << best.x << ", "
-      << best.y << ", and " << dst(at.x, at.y) << " at the right place";
+      << normalization << std::dec << ", " << size.width << " x " << size.height << ": " << dst(best.x, best.y)
+      << " at " << best.x << ", " << best.y << ", and " << dst(at.x, at.y) << " at the right place";
   if (&family == &correlation) EXPECT_NEAR(dst(best.x, best.y), 1, allowed);
   else EXPECT_GE(dst(best.x, best.y), 0);
 }
@@ -377,10 +376,10 @@ TEST(Matching, FindsPiecesBesideLampsAndMissingPixels) {
     // Transforms round a block as coarsely as the lamp's products.
     const double allowed = mark == 1e6f ? 0.03 : 1e-3;
     for (const int side : {8, 16, 31}) {
-      expectFound(image, side, correlation, vekCorrNormalized, allowed);
-      expectFound(image, side, correlation, vekCorrZeroMean, allowed);
-      if (mark != 1e6f) expectFound(image, side, distance, vekCorrPlain);
-      if (mark != 1e6f) expectFound(image, side, distance, vekCorrNormalized);
+      expectFound(image, {side, side}, correlation, vekCorrNormalized, allowed);
+      expectFound(image, {side, side}, correlation, vekCorrZeroMean, allowed);
+      if (mark != 1e6f) expectFound(image, {side, side}, distance, vekCorrPlain);
+      if (mark != 1e6f) expectFound(image, {side, side}, distance, vekCorrNormalized);
     }
   }
 }
@@ -391,15 +390,36 @@ TEST(Matching, FindsPiecesOfLittleContrastOnABrightGround) {
   words.forEach([&](int x, int y, int, uint16_t& value) { value = (uint16_t)floats(x, y); });
   for (const int side : {8, 16, 31})
     for (const VekAlgorithmMode normalization : {vekCorrPlain, vekCorrNormalized}) {
-      expectFound(floats, side, distance, normalization);
-      expectFound(words, side, distance, normalization);
+      expectFound(floats, {side, side}, distance, normalization);
+      expectFound(words, {side, side}, distance, normalization);
     }
 }
 
 // Transforms round the ground with the rest.
 TEST(Matching, CorrelatesFaintPatternsOnABrightGround) {
   const auto image = scene({200, 150}, 1e6f, 5);
-  for (const int side : {11, 16, 31}) expectFound(image, side, correlation, vekCorrZeroMean);
+  for (const int side : {11, 16, 31}) expectFound(image, {side, side}, correlation, vekCorrZeroMean);
+}
+
+// Windows of a faint picture are so much alike that single precision loses what tells them apart, unless it works on
+// what is left without the template's mean.
+template <class T>
+void expectFaintPiecesFound(VekImageSize size) {
+  Picture<T> image({200, 150, 0, ends}, 1);
+  uint32_t noise = 1;
+  image.forEach([&](int, int, int, T& value) {
+    noise = noise * 1664525 + 1013904223;
+    value = (T)(40000 + (noise >> 16) % 141);
+  });
+  for (const VekImagePoint at : {VekImagePoint{0, 0}, {17, 31}, {64, 5}, {80, 42}, {101, 13}, {133, 27}, {160, 50}})
+    expectFound(image, size, correlation, vekCorrNormalized, 2e-7, at);
+}
+
+TEST(Matching, FindsPiecesOfFaintPictures) {
+  for (const VekImageSize size : {VekImageSize{2, 100}, {2, 50}, {4, 4}}) {
+    expectFaintPiecesFound<uint16_t>(size);
+    expectFaintPiecesFound<float>(size);
+  }
 }
 
 // --- Sizes and statuses -------------------------------------------------------------------------------------------

@@ -275,39 +275,82 @@ TEST(Reduction, KeepsFlatImagesFlat) {
   expectFlat<uint16_t>(area, {8000, 2}, {7999, 1}, 50000);
 }
 
-// What lies in other rows, or columns, doesn't matter: marks of -3.4e38 would show, since their sums overflow.
-TEST(Resize, LeavesAnAxisThatKeepsItsSizeAlone) {
+// What lies in other rows, or columns, doesn't matter, even if it is not a number.
+template <class T>
+void expectAnAxisLeftAlone(Method method, bool antialiasing) {
   constexpr int length = 24, first = 9, end = 13;  // marked
+  for (const int resized : {17, 24, 35})
+    for (const bool turned : {false, true}) {
+      const VekImageSize from{length, length}, to = turned ? VekImageSize{length, resized}
+                                                           : VekImageSize{resized, length};
+      const Resizer<T> resize(method, from, to, 1, antialiasing);
+      if (method == cubic) {  // with weights that leave pixels as they are
+        uint8_t buffer[1024];
+        EXPECT_EQ((antialiasing ? vekiResizeAntialiasingCubicInit : vekiResizeCubicInit_32f)(
+                      from, to, 0, 0.5f, resize.spec(), buffer), vekStatusOk);
+      }
+      auto src = Picture<T>::random({length, length, 0, GuardedMemory::endsAtGuard}, 1, 1);
+      const auto made = [&] {
+        Picture<T> dst({to.width, to.height, 0, GuardedMemory::endsAtGuard}, 1);
+        EXPECT_EQ(resize(src, dst), vekStatusOk);
+        return dst;
+      };
+      const auto isMarked = [=](int x, int y) {
+        const int line = turned ? x : y;
+        return line >= first && line < end;
+      };
+      const auto expected = made();
+      const kit::MaskedExceptions masked;
+      src.forEach([&](int x, int y, int, T& value) { if (isMarked(x, y)) value = NAN; });
+      int wrong = 0;
+      made().forEach([&](int x, int y, int, T& value) { wrong += !isMarked(x, y) && value != expected(x, y); });
+      EXPECT_EQ(wrong, 0) << "method " << method << ", antialiasing " << antialiasing << ", " << sizeof(T)
+                          << " bytes, to " << to.width << " x " << to.height;
+    }
+}
+
+TEST(Resize, LeavesAnAxisThatKeepsItsSizeAlone) {
   for (const Method method : {linear, cubic, lanczos2, lanczos3})
-    for (const bool antialiasing : {false, true})
-      for (const int resized : {17, 24, 35})
-        for (const bool turned : {false, true}) {
-          const VekImageSize from{length, length}, to = turned ? VekImageSize{length, resized}
-                                                               : VekImageSize{resized, length};
-          const Resizer<float> resize(method, from, to, 1, antialiasing);
-          if (method == cubic) {  // with weights that leave pixels as they are
-            uint8_t buffer[1024];
-            EXPECT_EQ((antialiasing ? vekiResizeAntialiasingCubicInit : vekiResizeCubicInit_32f)(
-                          from, to, 0, 0.5f, resize.spec(), buffer), vekStatusOk);
-          }
-          auto src = Picture<float>::random({length, length, 0, GuardedMemory::endsAtGuard}, 1, 1);
-          const auto made = [&] {
-            Picture<float> dst({to.width, to.height, 0, GuardedMemory::endsAtGuard}, 1);
-            EXPECT_EQ(resize(src, dst), vekStatusOk);
-            return dst;
-          };
-          const auto isMarked = [=](int x, int y) {
-            const int line = turned ? x : y;
-            return line >= first && line < end;
-          };
-          const auto expected = made();
-          const kit::MaskedExceptions masked;
-          src.forEach([&](int x, int y, int, float& value) { if (isMarked(x, y)) value = -3.4e38f; });
-          int wrong = 0;
-          made().forEach([&](int x, int y, int, float& value) { wrong += !isMarked(x, y) && value != expected(x, y); });
-          EXPECT_EQ(wrong, 0) << "method " << method << ", antialiasing " << antialiasing << ", to " << to.width
-                              << " x " << to.height;
-        }
+    for (const bool antialiasing : {false, true}) expectAnAxisLeftAlone<float>(method, antialiasing);
+  expectAnAxisLeftAlone<double>(linear, false);
+}
+
+// A destination pixel whose centre is that of a source pixel takes it as it is, whatever rounding makes of the place,
+// and though all others are marks, beside which ordinary numbers vanish.
+template <class T>
+void expectPixelsAmongMarks(VekImageSize from, VekImageSize to, bool antialiasing) {
+  constexpr T mark = -3.4e38f, value = 1594;
+  // Whether the centre of pixel i, one of so many, is that of a pixel where there are `others` in the same length.
+  const auto isShared = [](int i, int count, int others) {
+    return ((2 * i + 1) * others - count) % (2 * count) == 0;
+  };
+  for (const int channels : {1, 3, 4}) {
+    Picture<T> src({from.width, from.height, 0, GuardedMemory::endsAtGuard}, channels);
+    Picture<T> dst({to.width, to.height, 0, GuardedMemory::endsAtGuard}, channels);
+    src.forEach([&](int x, int y, int, T& pixel) {
+      pixel = isShared(x, from.width, to.width) && isShared(y, from.height, to.height) ? value : mark;
+    });
+    const Resizer<T> resize(linear, from, to, channels, antialiasing);
+    const int left = to.width / 3, top = to.height / 3;
+    for (const VekImageRect tile : {VekImageRect{0, 0, left, to.height}, {left, 0, to.width - left, top},
+                                    {left, top, to.width - left, to.height - top}})
+      EXPECT_EQ(resize(src.data(), src.stride(), dst.data(tile.x, tile.y), dst.stride(), tile), vekStatusOk);
+    int count = 0, wrong = 0;
+    dst.forEach([&](int x, int y, int, T& pixel) {
+      if (isShared(x, to.width, from.width) && isShared(y, to.height, from.height)) ++count, wrong += pixel != value;
+    });
+    EXPECT_TRUE(count > 0 && wrong == 0) << wrong << " of " << count << ", " << from.width << " to " << to.width << ", "
+                                         << channels << " channels of " << sizeof(T) << " bytes";
+  }
+}
+
+TEST(Resize, TakesPixelsAsTheyAreAmongMarks) {
+  const kit::MaskedExceptions masked;
+  expectPixelsAmongMarks<float>({12, 12}, {44, 44}, true);
+  for (const auto& [from, to] : {std::pair<VekImageSize, VekImageSize>{{7, 7}, {25, 25}}, {{1080, 49}, {1000, 45}}}) {
+    expectPixelsAmongMarks<float>(from, to, false);
+    expectPixelsAmongMarks<double>(from, to, false);
+  }
 }
 
 // The source has so many pixels around it.
@@ -337,6 +380,22 @@ TEST(Reduction, TakesImagesAtOddAddresses) {
   expectTheSameAtAnOddAddress<float>(linear, {43, 11}, {3, 1}, 15);
 }
 
+// Rows that share their places in the cache are summed a few at a time.
+TEST(Antialiasing, TakesRowsAtAnyDistance) {
+  constexpr VekImageSize from = {300, 200}, to = {150, 10};
+  for (const int channels : {1, 3}) {
+    const auto content = Picture<float>::random({from.width, from.height, 0, GuardedMemory::endsAtGuard}, channels, 1);
+    const auto reduced = [&](int gap) {
+      Picture<float> src({from.width, from.height, gap, GuardedMemory::endsAtGuard}, channels);
+      src.forEach([&](int x, int y, int c, float& value) { value = content(x, y, c); });
+      Picture<float> dst({to.width, to.height, 0, GuardedMemory::endsAtGuard}, channels);
+      EXPECT_EQ(reducer<float>(lanczos3, from, to, channels)(src, dst), vekStatusOk);
+      return dst;
+    };
+    EXPECT_EQ(reduced(4096 - from.width * channels * (int)sizeof(float)), reduced(0)) << channels << " channels";
+  }
+}
+
 // The order of sums shows in the last bit, which callers know, and what they begin with in the sign of 0.
 TEST(Reduction, KeepsEveryBitOfFloats) {
   struct Case {
@@ -344,13 +403,14 @@ TEST(Reduction, KeepsEveryBitOfFloats) {
     uint32_t checksums[3];  // of one, three and four channels
   };
   constexpr Case cases[] = {{area, {0xc1569a90, 0x678ab350, 0xc007f32b}},
-                            {linear, {0xae1b6c58, 0xd3995357, 0x251d0edc}},
-                            {cubic, {0xbe1bbe3a, 0xe3b0b4a1, 0x3df8a72a}}};
+                            {linear, {0xe3fdaa34, 0xc43deb95, 0x7782d9ed}},
+                            {cubic, {0x3f6d7114, 0xa157f66e, 0x92b8f25f}}};
   std::vector<std::array<VekImageSize, 2>> areas, filtered;
   for (const auto& [src, dst] : ratios)
     for (const int height : {4, 6}) areas.push_back({VekImageSize{17 * src, 6}, {17 * dst, height}});
   for (const int length : {30, 24, 12, 9, 8, 5, 3}) filtered.push_back({VekImageSize{24, 24}, {length, length}});
   filtered.push_back({VekImageSize{24, 24}, {6, 12}});
+  filtered.push_back({VekImageSize{90, 24}, {9, 22}});
   filtered.push_back({VekImageSize{2200, 4}, {7, 4}});
   filtered.push_back({VekImageSize{4, 200}, {4, 3}});
   for (const auto& [method, checksums] : cases)

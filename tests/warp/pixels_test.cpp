@@ -246,6 +246,49 @@ TEST(WarpScaling, ReadsNothingBehindTheSource) {
   EXPECT_EQ(dst(120, 104), src(60, 52));
 }
 
+// Where a point lies on a pixel, it shows this one, whatever stands beside it.
+template <class T>
+void expectKept(Method method, VekBorderMode border, int scale, bool isMirrored) {
+  constexpr VekImageSize size = {66, 67};
+  Picture<T> src({size.width + 2, size.height + 2, 0, GuardedMemory::endsAtGuard}, 3);
+  src.forEach([](int x, int y, int c, T& value) { value = (x * 5 + y * 3 + c) % 7 < 2 ? (T)-3.4e38 : (T)1594; });
+  const int right = size.width - 1, bottom = size.height - 1;
+  const double step = (isMirrored ? -1.0 : 1.0) / scale;
+  const Affine m = {{step, 0, isMirrored ? (double)right : 0}, {0, -step, isMirrored ? 0 : (double)bottom}};
+  const Perspective general = {{m[0][0], 0, m[0][2]}, {0, m[1][1], m[1][2]}, {0, 0, 1}};
+  const VekImageSize dstSize = {right * scale + 1, bottom * scale + 1};
+  Request request = {method, size, dstSize, kit::elementType<T>, 3, border};
+  request.valueB = 0;  // with others, pixels are blurred
+  request.valueC = 0.5;
+  for (const bool isPerspective : {false, true}) {
+    if (isPerspective && sizeof(T) == 8) continue;
+    Picture<T> dst({dstSize.width, dstSize.height, 0, GuardedMemory::endsAtGuard}, 3);
+    ASSERT_EQ(run<T>(isPerspective, method, 3, isPerspective ? Spec(request, general) : Spec(request, m),
+                     src.data(1, 1), src.stride(), dst.data(), dst.stride(), {0, 0, dstSize.width, dstSize.height}),
+              vekStatusOk);
+    for (int y = 0; y <= bottom; ++y)
+      for (int x = 0; x <= right; ++x)
+        for (int c = 0; c < 3; ++c)
+          ASSERT_EQ(dst(x * scale, y * scale, c),
+                    src((isMirrored ? right - x : x) + 1, (isMirrored ? y : bottom - y) + 1, c))
+              << x << ", " << y << ", method " << method << ", border " << border << ", scale " << scale
+              << (isPerspective ? ", perspective" : "") << (isMirrored ? ", mirrored" : "");
+  }
+}
+
+TEST(WarpScaling, KeepsPixelsBesideMarks) {
+  constexpr VekBorderMode some[] = {vekBorderReplicate, vekBorderFromMemory,
+                                    vekBorderUnchanged | vekBorderRightFromMemory,
+                                    vekBorderUnchanged | vekBorderBottomFromMemory};
+  for (const Method method : {linear, cubic})
+    for (const VekBorderMode border : some)
+      for (const int scale : {1, 2})
+        for (const bool isMirrored : {false, true}) {
+          expectKept<float>(method, border, scale, isMirrored);
+          expectKept<double>(method, border, scale, isMirrored);
+        }
+}
+
 // The picture is cut on its left; what is left of it still ends at the destination's first and last row.
 TEST(QuadWarp, ShowsRowsOnItsSides) {
   const Corners oblique = {{-2, 1}, {12.75, 3}, {12.5, 15}, {-2.25, 13}};

@@ -49,6 +49,7 @@ struct Request {
   int smoothEdge = 0;
   VekTransformDirection direction = vekMapDstToSrc;
   VekImageRect roi = whole;
+  double valueB = cubicB, valueC = cubicC;
 };
 
 using Affine = double[2][3];
@@ -68,8 +69,8 @@ class Spec {
     };
     if (r.method == nearest) init(vekiWarpAffineNearestInit);
     else if (r.method == linear) init(vekiWarpAffineLinearInit);
-    else status = vekiWarpAffineCubicInit(r.src, r.dst, r.type, m, r.direction, r.channels, cubicB, cubicC, r.border,
-                                          r.borderValue, r.smoothEdge, get(), buffer_.begin());
+    else status = vekiWarpAffineCubicInit(r.src, r.dst, r.type, m, r.direction, r.channels, r.valueB, r.valueC,
+                                          r.border, r.borderValue, r.smoothEdge, get(), buffer_.begin());
   }
   Spec(const Request& r, const Perspective& m)
       : Spec([&](int32_t* size, int32_t* init) {
@@ -77,7 +78,7 @@ class Spec {
                                             size, init);
         }) {
     if (r.method == cubic)
-      status = vekiWarpPerspectiveCubicInit(r.src, r.roi, r.dst, r.type, m, r.direction, r.channels, cubicB, cubicC,
+      status = vekiWarpPerspectiveCubicInit(r.src, r.roi, r.dst, r.type, m, r.direction, r.channels, r.valueB, r.valueC,
                                             r.border, r.borderValue, r.smoothEdge, get(), buffer_.begin());
     else
       status = (r.method == nearest ? vekiWarpPerspectiveNearestInit : vekiWarpPerspectiveLinearInit)(
@@ -88,7 +89,7 @@ class Spec {
           return vekiWarpQuadGetSize(r.src, from, r.dst, to, kind, r.type, codes[r.method], r.border, size, init);
         }) {
     if (r.method == cubic)
-      status = vekiWarpQuadCubicInit(r.src, from, r.dst, to, kind, r.type, r.channels, cubicB, cubicC, r.border,
+      status = vekiWarpQuadCubicInit(r.src, from, r.dst, to, kind, r.type, r.channels, r.valueB, r.valueC, r.border,
                                      r.borderValue, r.smoothEdge, get(), buffer_.begin());
     else
       status = (r.method == nearest ? vekiWarpQuadNearestInit : vekiWarpQuadLinearInit)(
