@@ -124,10 +124,10 @@ class Region {
     part(sides_, {0, inner_.first});
     part(filter_, inner_);
     part(sides_, {inner_.end, x_.count});
-    if (method_.x.count == 2) takeNextPixels(pixels, x, row);
+    if (x_.onNext.first < x.end && method_.x.count == 2) takeNextPixels(pixels, x, row);
   }
 
-  void takeNextPixels(const void* pixels, Span x, void* row) const {
+  [[gnu::noinline]] void takeNextPixels(const void* pixels, Span x, void* row) const {
     x_.onNext.forEachIn(x, [&](int32_t i) {
       const void* const weight = at(x_.weights, (ptrdiff_t)i * method_.x.weightSize);
       const bool isNext = method_.x.weightSize == sizeof(double) ? loadOne(static_cast<const double*>(weight)) == 1
