@@ -217,7 +217,8 @@ class JoinedWindows {
 
   void copy(int32_t x, int32_t y, int32_t rows) {
     const Span inside = overlay_.image.columnsFrom(x, pitch_), existing = overlay_.image.rowsFrom(y, rows);
-    if (inside.size() < pitch_ || existing.size() < rows) {
+    hasEdge_ = inside.size() < pitch_ || existing.size() < rows;
+    if (hasEdge_) {
       std::fill_n(samples_[0], rows * pitch_, -0.0f);
       std::fill_n(samples_[1], rows * pitch_, 0.0f);
     }
@@ -226,7 +227,7 @@ class JoinedWindows {
       const size_t at = i * pitch_ + inside.first, n = inside.size();
       if (n >= 16) mapRow<C1, 16>(ToFloat(), samples_[0] + at, n, RowSource<T>{from});
       else for (size_t j = 0; j < n; ++j) samples_[0][at + j] = (float)loadOne(from + j);
-      std::memcpy(samples_[1] + at, samples_[0] + at, n * sizeof(float));
+      if (hasEdge_) std::memcpy(samples_[1] + at, samples_[0] + at, n * sizeof(float));
     }
   }
 
@@ -239,7 +240,7 @@ class JoinedWindows {
       const int32_t column = overlay_.column(place + k);
       const float weight = loadOne(overlay_.coefficients(column, kernelRow));
       add.weights[k] = broadcast<4>(weight);
-      samples[k] = {samples_[std::signbit(weight)] + (windows.first + r) * pitch_ + column};
+      samples[k] = {samples_[hasEdge_ && std::signbit(weight)] + (windows.first + r) * pitch_ + column};
     }
     float* const sums = sums_ + windows.first * pitch_;
     [&]<size_t... k>(std::index_sequence<k...>) {
@@ -250,7 +251,8 @@ class JoinedWindows {
   const Overlay<T, float>& overlay_;
   int32_t width_, pitch_, kernelRows_;
   int32_t copied_ = -1;        // the first of the kernel's rows for which there is a copy
-  float samples_[2][most];     // for positive and for negative weights
+  bool hasEdge_ = false;       // in the copy
+  float samples_[2][most];     // for positive and, beside an edge, for negative weights
   float sums_[most];
 };
 

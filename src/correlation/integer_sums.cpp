@@ -62,7 +62,8 @@ void addPairs(const int32_t* pairs, ptrdiff_t step, const PairFactors* factors, 
   constexpr int most = std::is_same_v<Sum, int32_t> ? 6 : std::is_same_v<Sum, float> ? 4 : 2;
   int32_t i = 0;
   for (; i + 12 * most <= n; i += 12 * most) add(i, std::integral_constant<int, most>());
-  for (; i < n; i += 12) add(i, std::integral_constant<int, 1>());
+  for (; i + 12 * 2 <= n; i += 12 * 2) add(i, std::integral_constant<int, 2>());
+  if (i < n) add(i, std::integral_constant<int, 1>());
 }
 
 }  // namespace

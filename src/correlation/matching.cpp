@@ -223,13 +223,17 @@ class Matching {
   bool wantsCoefficients() const { return normalizationOf(plan_.mode) == vekCorrZeroMean; }
   bool isSmall() const { return !std::is_same_v<T, uint16_t> && plan_.isSmall(); }
 
-  // Whether results, or what tells them apart, are small beside the products of a template with its mean. Of normalised
-  // correlations that is so where the template is nearly of one colour; and transforms round all of a block as coarsely
-  // as its largest products.
+  // Whether results are small beside the products of a template with its mean. Normalised correlations are not, but
+  // what tells them apart may be, and transforms round all of a block as coarsely as its largest products.
   bool needsDigits() const {
-    const bool isFaint = squares_ - sum_ * sum_ / (double)areaOf(plan_.tpl) < squares_ / 256;
-    return plan_.measure == Measure::distance || wantsCoefficients() || (!plan_.isPlain() && (isFaint || !isDirect()));
+    if (plan_.measure == Measure::distance || wantsCoefficients()) return true;
+    return !plan_.isPlain() && (isFaint() || !isDirect());
   }
+  // Whether the template is so nearly of one colour that direct sums round away where it fits best. Without its mean,
+  // their error shrinks with the root of the share of squares that is left: above a sixteenth nothing is gained. The
+  // general filter finds nearly all from 1 / 256 on, and with sums of the pixels it would take a quarter longer.
+  bool isFaint() const { return squaresWithoutMean() < squares_ / (isForFilter() ? 256 : 16); }
+  double squaresWithoutMean() const { return squares_ - sum_ * sum_ * (1.0 / (double)areaOf(plan_.tpl)); }
 
   // How many windows of a row can be compared at a time, if their sums have this memory.
   int32_t columnsFor(const WorkBuffer& memory, int32_t most) const {
@@ -456,7 +460,7 @@ class Matching {
 
   Coefficient coefficient(float factor) const {
     const double perPixel = 1.0 / (double)areaOf(plan_.tpl);
-    const auto deviations = (float)std::max(squares_ - sum_ * sum_ * perPixel, 0.0);
+    const auto deviations = (float)std::max(squaresWithoutMean(), 0.0);
     Coefficient result = {missingMean_, perPixel, 0, isInteger ? 0x1p-50 : 0x1p-42, 0};
     if (isSmall()) {
       const float deviation = std::sqrt(std::max(deviations, 0x1p-23f));

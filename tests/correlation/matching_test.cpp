@@ -404,22 +404,24 @@ TEST(Matching, CorrelatesFaintPatternsOnABrightGround) {
 // Windows of a faint picture are so much alike that single precision loses what tells them apart, unless it works on
 // what is left without the template's mean.
 template <class T>
-void expectFaintPiecesFound(VekImageSize size) {
+void expectFaintPiecesFound(VekImageSize size, uint32_t contrast) {
   Picture<T> image({200, 150, 0, ends}, 1);
   uint32_t noise = 1;
   image.forEach([&](int, int, int, T& value) {
     noise = noise * 1664525 + 1013904223;
-    value = (T)(40000 + (noise >> 16) % 141);
+    value = (T)(40000 + (noise >> 16) % contrast);
   });
   for (const VekImagePoint at : {VekImagePoint{0, 0}, {17, 31}, {64, 5}, {80, 42}, {101, 13}, {133, 27}, {160, 50}})
     expectFound(image, size, correlation, vekCorrNormalized, 2e-7, at);
 }
 
 TEST(Matching, FindsPiecesOfFaintPictures) {
-  for (const VekImageSize size : {VekImageSize{2, 100}, {2, 50}, {4, 4}}) {
-    expectFaintPiecesFound<uint16_t>(size);
-    expectFaintPiecesFound<float>(size);
+  for (const VekImageSize size : {VekImageSize{2, 100}, {2, 60}, {4, 4}}) {
+    expectFaintPiecesFound<uint16_t>(size, 141);
+    expectFaintPiecesFound<uint16_t>(size, 20000);
+    expectFaintPiecesFound<float>(size, 141);
   }
+  expectFaintPiecesFound<float>({2, 100}, 20000);
 }
 
 // --- Sizes and statuses -------------------------------------------------------------------------------------------
