@@ -333,9 +333,13 @@ void sampleLinearGrid(const SampledImage& src, const double* x, int columns, con
   const Bounds b = src.bounds;
   int32_t column[pointBlock], row[pointBlock];
   W fx[pointBlock], fy[pointBlock];
-  for (int i = 0; i < columns; i += 4)
-    store(column + i, placeBefore(readPointsOf<T>(x + i), b.x0, b.x1 - 1, fx + i));
-  for (int i = 0; i < rows; i += 4) store(row + i, placeBefore(readPointsOf<T>(y + i), b.y0, b.y1 - 1, fy + i));
+  const auto place = [](const double* p, int count, int32_t low, int32_t high, int32_t* index, W* fraction) {
+    // Rounding may put the last point a little beside the last pixel.
+    for (int i = 0; i < count; i += 4)
+      store(index + i, placeBefore(min(readPointsOf<T>(p + i), high), low, high - 1, fraction + i));
+  };
+  place(x, columns, b.x0, b.x1, column, fx);
+  place(y, rows, b.y0, b.y1, row, fy);
   const int32_t first = std::min(column[0], column[columns - 1]), last = std::max(column[0], column[columns - 1]);
   for (int i = 0; i < columns; i += 4)
     store(column + i, (limited(load<4>(column + i), first, last) - first) * pixelSize);
@@ -346,7 +350,7 @@ void sampleLinearGrid(const SampledImage& src, const double* x, int columns, con
   const auto sourceRow = [&](int32_t r) {
     return RowSource<T>{reinterpret_cast<const T*>(src.pixels.row(r)) + (ptrdiff_t)first * channels};
   };
-  for (int r = 0; r < rows; ++r) {
+  const auto makeRow = [&](int r) __attribute__((always_inline)) {
     const auto fraction = broadcast<atOnce>(fy[r]);
     mapRow<C1, atOnce>([=](const auto& high, const auto& low) __attribute__((always_inline)) {
       if constexpr (std::is_floating_point_v<T>) return partWay(high, low, fraction);
@@ -376,14 +380,20 @@ void sampleLinearGrid(const SampledImage& src, const double* x, int columns, con
         }
       });
     }
+  };
+  for (int r = 0; r < rows; ++r) {
     if constexpr (std::is_floating_point_v<T>)
       if (reachesLast || isOnLast(y[r], b.y1)) {
+        const uint64_t all = allPoints(columns), last = fy[r] == 1 ? all : whole;
+        if (last != all) makeRow(r);
         const uint8_t* const top = src.pixels.from(first, row[r], pixelSize).data;
-        forEachPoint(fy[r] == 1 ? allPoints(columns) : whole, [&](int i) {
+        forEachPoint(last, [&](int i) {
           sampleLastPixel<channels>(top + column[i], top + src.pixels.stride + column[i], fx[i], fy[r],
                                     reinterpret_cast<T*>(dst.row(r)) + i * channels);
         });
+        continue;
       }
+    makeRow(r);
   }
 }
 
