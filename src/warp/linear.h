@@ -155,12 +155,12 @@ VEK_INLINE void sampleLastPixel(const uint8_t* top, const uint8_t* bottom, F fx,
 // Whether a point may lie there, of those on a line the farthest. (Remaps look at each.)
 inline bool isOnLast(double at, int32_t last) { return at > last - 1e-7; }  // which is 1 behind as a float
 
-// Which points of a block lie a whole pixel behind the one before, as bits: by any of the fractions.
+// Which points of a block lie so far behind the pixel before, as bits: by any of the fractions.
 template <class... F>
-VEK_INLINE uint64_t wholeSteps(int count, const F*... fractions) {
-  uint64_t whole = 0;
-  for (int i = 0; i < count; i += 16) whole |= (uint64_t)laneBits((... | (load<16>(fractions + i) == 1))) << i;
-  return whole & allPoints(count);
+VEK_INLINE uint64_t pointsAt(int count, int fraction, const F*... fractions) {
+  uint64_t points = 0;
+  for (int i = 0; i < count; i += 16) points |= (uint64_t)laneBits((... | (load<16>(fractions + i) == fraction))) << i;
+  return points & allPoints(count);
 }
 VEK_INLINE void forEachPoint(uint64_t points, auto f) {
   for (; points != 0; points &= points - 1) f(std::countr_zero(points));
@@ -170,7 +170,7 @@ VEK_INLINE void forEachPoint(uint64_t points, auto f) {
 template <bool toLast, int channels, int pixelSize, class F>
 VEK_INLINE void makePixels(const Cells<pixelSize, F>& cells, int count, void* dst, auto makeAll) {
   if constexpr (!toLast) return makeAll();
-  const uint64_t last = wholeSteps(count, cells.fx, cells.fy);
+  const uint64_t last = pointsAt(count, 1, cells.fx, cells.fy);
   if (last != allPoints(count)) makeAll();
   forEachPoint(last, [&](int i) __attribute__((always_inline)) {
     sampleLastPixel<channels>(cells.top + cells.offset[i], cells.bottom + cells.offset[i], cells.fx[i], cells.fy[i],
@@ -345,14 +345,16 @@ void sampleLinearGrid(const SampledImage& src, const double* x, int columns, con
     store(column + i, (limited(load<4>(column + i), first, last) - first) * pixelSize);
   const int width = last - first + 2;
   const bool reachesLast = isOnLast(std::max(x[0], x[columns - 1]), b.x1);
-  const uint64_t whole = wholeSteps(columns, fx);
+  const uint64_t whole = pointsAt(columns, 1, fx), onPixels = whole | pointsAt(columns, 0, fx);
   W between[(pointBlock + 4) * channels];
   const auto sourceRow = [&](int32_t r) {
     return RowSource<T>{reinterpret_cast<const T*>(src.pixels.row(r)) + (ptrdiff_t)first * channels};
   };
-  const auto makeRow = [&](int r) __attribute__((always_inline)) {
+  // The source's last row is taken by itself, as sampleLastPixel() says.
+  const auto makeRow = [&](int r, bool isLast) __attribute__((always_inline)) {
     const auto fraction = broadcast<atOnce>(fy[r]);
-    mapRow<C1, atOnce>([=](const auto& high, const auto& low) __attribute__((always_inline)) {
+    if (isLast) std::memcpy((void*)between, (const void*)sourceRow(row[r] + 1).data, width * pixelSize);
+    else mapRow<C1, atOnce>([=](const auto& high, const auto& low) __attribute__((always_inline)) {
       if constexpr (std::is_floating_point_v<T>) return partWay(high, low, fraction);
       else return partWay(bitsAs<int32_t>(widen32(high)), bitsAs<int32_t>(widen32(low)), fraction);
     }, between, (size_t)(width * channels), sourceRow(row[r]), sourceRow(row[r] + 1));
@@ -384,8 +386,9 @@ void sampleLinearGrid(const SampledImage& src, const double* x, int columns, con
   for (int r = 0; r < rows; ++r) {
     if constexpr (std::is_floating_point_v<T>)
       if (reachesLast || isOnLast(y[r], b.y1)) {
-        const uint64_t all = allPoints(columns), last = fy[r] == 1 ? all : whole;
-        if (last != all) makeRow(r);
+        const bool isLast = fy[r] == 1;
+        const uint64_t last = isLast ? onPixels : whole;
+        if (last != allPoints(columns)) makeRow(r, isLast);
         const uint8_t* const top = src.pixels.from(first, row[r], pixelSize).data;
         forEachPoint(last, [&](int i) {
           sampleLastPixel<channels>(top + column[i], top + src.pixels.stride + column[i], fx[i], fy[r],
@@ -393,7 +396,7 @@ void sampleLinearGrid(const SampledImage& src, const double* x, int columns, con
         });
         continue;
       }
-    makeRow(r);
+    makeRow(r, false);
   }
 }
 
