@@ -6,6 +6,7 @@
 
 #include "frame/rows.h"
 #include "sampling/neighbours.h"
+#include "warp/geometry.h"
 #include "warp/sampler.h"
 
 namespace vek {
@@ -62,6 +63,12 @@ struct Neighbours<T, 1> {
 };
 
 // --- Places of points -----------------------------------------------------------------------------------------
+
+// onPixel() of geometry.h, for four coordinates.
+VEK_INLINE Lanes<double, 4> onPixel(const Lanes<double, 4>& x) {
+  const auto pixel = toWhole<_MM_FROUND_TO_NEG_INF>(x + 0.5);
+  return select((pixel - hair < x) & (x < pixel + hair), pixel, x);
+}
 
 // The pixels before four points, within limits, and how far the points lie behind them.
 template <class P, class F>
@@ -334,9 +341,14 @@ void sampleLinearGrid(const SampledImage& src, const double* x, int columns, con
   int32_t column[pointBlock], row[pointBlock];
   W fx[pointBlock], fy[pointBlock];
   const auto place = [](const double* p, int count, int32_t low, int32_t high, int32_t* index, W* fraction) {
-    // Rounding may put the last point a little beside the last pixel.
-    for (int i = 0; i < count; i += 4)
-      store(index + i, placeBefore(min(readPointsOf<T>(p + i), high), low, high - 1, fraction + i));
+    for (int i = 0; i < count; i += 4) {
+      auto at = readPointsOf<T>(p + i);
+      // Sums of steps miss the pixels that they are to meet by a last bit, which shows beside marks like -3.4e38.
+      // Callers know doubles as they are.
+      if constexpr (std::is_same_v<T, float>) at = onPixel(at);
+      // Rounding may put the last point a little beside the last pixel.
+      store(index + i, placeBefore(min(at, high), low, high - 1, fraction + i));
+    }
   };
   place(x, columns, b.x0, b.x1, column, fx);
   place(y, rows, b.y0, b.y1, row, fy);

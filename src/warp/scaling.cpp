@@ -22,12 +22,6 @@ double leastScale(const WarpSpec& spec) {
   return isCubic(spec) && !isFloating ? 0.6666666666666666 : std::numeric_limits<double>::infinity();
 }
 
-// The same for several positions.
-VEK_INLINE Lanes<double, 4> onPixel(const Lanes<double, 4>& x) {
-  const auto pixel = toWhole<_MM_FROUND_TO_NEG_INF>(x + 0.5);
-  return select((pixel - hair < x) & (x < pixel + hair), pixel, x);
-}
-
 // One direction: destination = source * scale + shift.
 struct AxisMap {
   double scale, shift;
