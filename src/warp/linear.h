@@ -350,12 +350,14 @@ void sampleLinearGrid(const SampledImage& src, const double* x, int columns, con
       store(index + i, placeBefore(min(at, high), low, high - 1, fraction + i));
     }
   };
-  place(x, columns, b.x0, b.x1, column, fx);
+  // Callers know the last column of bytes as made of the source's last one alone.
+  constexpr bool hasLast = sizeof(T) == 1;
+  place(x, columns, b.x0, b.x1 + hasLast, column, fx);
   place(y, rows, b.y0, b.y1, row, fy);
   const int32_t first = std::min(column[0], column[columns - 1]), last = std::max(column[0], column[columns - 1]);
   for (int i = 0; i < columns; i += 4)
     store(column + i, (limited(load<4>(column + i), first, last) - first) * pixelSize);
-  const int width = last - first + 2;
+  const int width = std::min(last + 1, b.x1) - first + 1;
   const bool reachesLast = isOnLast(std::max(x[0], x[columns - 1]), b.x1);
   const uint64_t whole = pointsAt(columns, 1, fx), onPixels = whole | pointsAt(columns, 0, fx);
   W between[(pointBlock + 4) * channels];
@@ -370,6 +372,8 @@ void sampleLinearGrid(const SampledImage& src, const double* x, int columns, con
       if constexpr (std::is_floating_point_v<T>) return partWay(high, low, fraction);
       else return partWay(bitsAs<int32_t>(widen32(high)), bitsAs<int32_t>(widen32(low)), fraction);
     }, between, (size_t)(width * channels), sourceRow(row[r]), sourceRow(row[r] + 1));
+    // The pixel after the last one is this again.
+    if constexpr (hasLast) std::copy_n(between + (width - 1) * channels, channels, between + width * channels);
     const auto* const from = reinterpret_cast<const uint8_t*>(between);
     if constexpr (sizeof(T) == 8) {
       double* to = reinterpret_cast<double*>(dst.row(r));

@@ -246,6 +246,24 @@ TEST(WarpScaling, ReadsNothingBehindTheSource) {
   EXPECT_EQ(dst(120, 104), src(60, 52));
 }
 
+// Rows are enlarged so that half of the sums lie between two bytes, and the last bit decides.
+TEST(WarpScaling, MakesTheLastColumnOfBytesOfOneColumn) {
+  for (const int32_t width : {2, 9}) {
+    const VekImageSize size = {width, 331}, dstSize = {2 * width - 1, 501};
+    auto src = Picture<uint8_t>::random({size.width, size.height, 0, GuardedMemory::endsAtGuard}, 1, 1);
+    src.forEach([=](int x, int y, int, uint8_t& value) { if (x == width - 1) value = (uint8_t)(y % 2 * 25); });
+    auto flat = src;
+    flat.forEach([&](int, int y, int, uint8_t& value) { value = src(width - 1, y); });
+    const Spec spec({linear, size, dstSize, vekElement8u, 1, vekBorderReplicate}, Affine{{0.5, 0, 0}, {0, 0.66, 0}});
+    Picture<uint8_t> dst({dstSize.width, dstSize.height, 0, GuardedMemory::endsAtGuard}, 1), expected = dst;
+    for (auto [from, to] : {std::pair(&src, &dst), {&flat, &expected}})
+      ASSERT_EQ(run<uint8_t>(false, linear, 1, spec, from->data(), from->stride(), to->data(), to->stride(),
+                             {0, 0, dstSize.width, dstSize.height}), vekStatusOk);
+    for (int y = 0; y < dstSize.height; ++y)
+      ASSERT_EQ(dst(dstSize.width - 1, y), expected(dstSize.width - 1, y)) << "row " << y << ", width " << width;
+  }
+}
+
 // Where a point lies on a pixel, it shows this one, whatever stands beside it. Enlargements by odd halves meet every
 // other one.
 template <class T>
