@@ -17,9 +17,9 @@ int weightsFor(const WarpSpec& spec) { return isCubic(spec) ? 4 : 1; }
 
 // The scale from which on a resize has the method's quality.
 double leastScale(const WarpSpec& spec) {
-  const bool isFloating = spec.elementType == vekElement64f;
-  if (spec.interpolation == vekInterpLinear && !isFloating && spec.elementType != vekElement8u) return 1;
-  return isCubic(spec) && !isFloating ? 0.6666666666666666 : std::numeric_limits<double>::infinity();
+  const bool is64f = spec.elementType == vekElement64f;
+  if (spec.interpolation == vekInterpLinear && !is64f && spec.elementType != vekElement8u) return 1;
+  return isCubic(spec) && !is64f ? 0.6666666666666666 : std::numeric_limits<double>::infinity();
 }
 
 // One direction: destination = source * scale + shift.
