@@ -178,6 +178,7 @@ template <bool toLast, int channels, int pixelSize, class F>
 VEK_INLINE void makePixels(const Cells<pixelSize, F>& cells, int count, void* dst, auto makeAll) {
   if constexpr (!toLast) return makeAll();
   const uint64_t last = pointsAt(count, 1, cells.fx, cells.fy);
+  if (last == 0) return makeAll();  // by itself, four channels take up to a quarter less time
   if (last != allPoints(count)) makeAll();
   forEachPoint(last, [&](int i) __attribute__((always_inline)) {
     sampleLastPixel<channels>(cells.top + cells.offset[i], cells.bottom + cells.offset[i], cells.fx[i], cells.fy[i],
