@@ -64,7 +64,7 @@ struct Neighbours<T, 1> {
 
 // --- Places of points -----------------------------------------------------------------------------------------
 
-// onPixel() of geometry.h, for four coordinates.
+// onPixel() for four coordinates.
 VEK_INLINE Lanes<double, 4> onPixel(const Lanes<double, 4>& x) {
   const auto pixel = toWhole<_MM_FROUND_TO_NEG_INF>(x + 0.5);
   return select((pixel - hair < x) & (x < pixel + hair), pixel, x);
