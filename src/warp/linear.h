@@ -6,6 +6,7 @@
 
 #include "frame/rows.h"
 #include "sampling/neighbours.h"
+#include "warp/geometry.h"
 #include "warp/sampler.h"
 
 namespace vek {
@@ -62,6 +63,12 @@ struct Neighbours<T, 1> {
 };
 
 // --- Places of points -----------------------------------------------------------------------------------------
+
+// onPixel() for four coordinates.
+VEK_INLINE Lanes<double, 4> onPixel(const Lanes<double, 4>& x) {
+  const auto pixel = toWhole<_MM_FROUND_TO_NEG_INF>(x + 0.5);
+  return select((pixel - hair < x) & (x < pixel + hair), pixel, x);
+}
 
 // The pixels before four points, within limits, and how far the points lie behind them.
 template <class P, class F>
@@ -155,12 +162,12 @@ VEK_INLINE void sampleLastPixel(const uint8_t* top, const uint8_t* bottom, F fx,
 // Whether a point may lie there, of those on a line the farthest. (Remaps look at each.)
 inline bool isOnLast(double at, int32_t last) { return at > last - 1e-7; }  // which is 1 behind as a float
 
-// Which points of a block lie a whole pixel behind the one before, as bits: by any of the fractions.
+// Which points of a block lie so far behind the pixel before, as bits: by any of the fractions.
 template <class... F>
-VEK_INLINE uint64_t wholeSteps(int count, const F*... fractions) {
-  uint64_t whole = 0;
-  for (int i = 0; i < count; i += 16) whole |= (uint64_t)laneBits((... | (load<16>(fractions + i) == 1))) << i;
-  return whole & allPoints(count);
+VEK_INLINE uint64_t pointsAt(int count, int fraction, const F*... fractions) {
+  uint64_t points = 0;
+  for (int i = 0; i < count; i += 16) points |= (uint64_t)laneBits((... | (load<16>(fractions + i) == fraction))) << i;
+  return points & allPoints(count);
 }
 VEK_INLINE void forEachPoint(uint64_t points, auto f) {
   for (; points != 0; points &= points - 1) f(std::countr_zero(points));
@@ -170,7 +177,8 @@ VEK_INLINE void forEachPoint(uint64_t points, auto f) {
 template <bool toLast, int channels, int pixelSize, class F>
 VEK_INLINE void makePixels(const Cells<pixelSize, F>& cells, int count, void* dst, auto makeAll) {
   if constexpr (!toLast) return makeAll();
-  const uint64_t last = wholeSteps(count, cells.fx, cells.fy);
+  const uint64_t last = pointsAt(count, 1, cells.fx, cells.fy);
+  if (last == 0) return makeAll();  // by itself, four channels take up to a quarter less time
   if (last != allPoints(count)) makeAll();
   forEachPoint(last, [&](int i) __attribute__((always_inline)) {
     sampleLastPixel<channels>(cells.top + cells.offset[i], cells.bottom + cells.offset[i], cells.fx[i], cells.fy[i],
@@ -333,25 +341,40 @@ void sampleLinearGrid(const SampledImage& src, const double* x, int columns, con
   const Bounds b = src.bounds;
   int32_t column[pointBlock], row[pointBlock];
   W fx[pointBlock], fy[pointBlock];
-  for (int i = 0; i < columns; i += 4)
-    store(column + i, placeBefore(readPointsOf<T>(x + i), b.x0, b.x1 - 1, fx + i));
-  for (int i = 0; i < rows; i += 4) store(row + i, placeBefore(readPointsOf<T>(y + i), b.y0, b.y1 - 1, fy + i));
+  const auto place = [](const double* p, int count, int32_t low, int32_t high, int32_t* index, W* fraction) {
+    for (int i = 0; i < count; i += 4) {
+      auto at = readPointsOf<T>(p + i);
+      // Sums of steps miss the pixels that they are to meet by a last bit, which shows beside marks like -3.4e38.
+      // Callers know doubles as they are.
+      if constexpr (std::is_same_v<T, float>) at = onPixel(at);
+      // Rounding may put the last point a little beside the last pixel.
+      store(index + i, placeBefore(min(at, high), low, high - 1, fraction + i));
+    }
+  };
+  // Callers know the last column of bytes as made of the source's last one alone.
+  constexpr bool hasLast = sizeof(T) == 1;
+  place(x, columns, b.x0, b.x1 + hasLast, column, fx);
+  place(y, rows, b.y0, b.y1, row, fy);
   const int32_t first = std::min(column[0], column[columns - 1]), last = std::max(column[0], column[columns - 1]);
   for (int i = 0; i < columns; i += 4)
     store(column + i, (limited(load<4>(column + i), first, last) - first) * pixelSize);
-  const int width = last - first + 2;
+  const int width = std::min(last + 1, b.x1) - first + 1;
   const bool reachesLast = isOnLast(std::max(x[0], x[columns - 1]), b.x1);
-  const uint64_t whole = wholeSteps(columns, fx);
+  const uint64_t whole = pointsAt(columns, 1, fx), onPixels = whole | pointsAt(columns, 0, fx);
   W between[(pointBlock + 4) * channels];
   const auto sourceRow = [&](int32_t r) {
     return RowSource<T>{reinterpret_cast<const T*>(src.pixels.row(r)) + (ptrdiff_t)first * channels};
   };
-  for (int r = 0; r < rows; ++r) {
+  // The source's last row is taken by itself, as sampleLastPixel() says.
+  const auto makeRow = [&](int r, bool isLast) __attribute__((always_inline)) {
     const auto fraction = broadcast<atOnce>(fy[r]);
-    mapRow<C1, atOnce>([=](const auto& high, const auto& low) __attribute__((always_inline)) {
+    if (isLast) std::memcpy((void*)between, (const void*)sourceRow(row[r] + 1).data, width * pixelSize);
+    else mapRow<C1, atOnce>([=](const auto& high, const auto& low) __attribute__((always_inline)) {
       if constexpr (std::is_floating_point_v<T>) return partWay(high, low, fraction);
       else return partWay(bitsAs<int32_t>(widen32(high)), bitsAs<int32_t>(widen32(low)), fraction);
     }, between, (size_t)(width * channels), sourceRow(row[r]), sourceRow(row[r] + 1));
+    // The pixel after the last one is this again.
+    if constexpr (hasLast) std::copy_n(between + (width - 1) * channels, channels, between + width * channels);
     const auto* const from = reinterpret_cast<const uint8_t*>(between);
     if constexpr (sizeof(T) == 8) {
       double* to = reinterpret_cast<double*>(dst.row(r));
@@ -376,14 +399,21 @@ void sampleLinearGrid(const SampledImage& src, const double* x, int columns, con
         }
       });
     }
+  };
+  for (int r = 0; r < rows; ++r) {
     if constexpr (std::is_floating_point_v<T>)
       if (reachesLast || isOnLast(y[r], b.y1)) {
+        const bool isLast = fy[r] == 1;
+        const uint64_t last = isLast ? onPixels : whole;
+        if (last != allPoints(columns)) makeRow(r, isLast);
         const uint8_t* const top = src.pixels.from(first, row[r], pixelSize).data;
-        forEachPoint(fy[r] == 1 ? allPoints(columns) : whole, [&](int i) {
+        forEachPoint(last, [&](int i) {
           sampleLastPixel<channels>(top + column[i], top + src.pixels.stride + column[i], fx[i], fy[r],
                                     reinterpret_cast<T*>(dst.row(r)) + i * channels);
         });
+        continue;
       }
+    makeRow(r, false);
   }
 }
 

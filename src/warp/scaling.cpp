@@ -17,15 +17,9 @@ int weightsFor(const WarpSpec& spec) { return isCubic(spec) ? 4 : 1; }
 
 // The scale from which on a resize has the method's quality.
 double leastScale(const WarpSpec& spec) {
-  const bool isFloating = spec.elementType == vekElement64f;
-  if (spec.interpolation == vekInterpLinear && !isFloating && spec.elementType != vekElement8u) return 1;
-  return isCubic(spec) && !isFloating ? 0.6666666666666666 : std::numeric_limits<double>::infinity();
-}
-
-// The same for several positions.
-VEK_INLINE Lanes<double, 4> onPixel(const Lanes<double, 4>& x) {
-  const auto pixel = toWhole<_MM_FROUND_TO_NEG_INF>(x + 0.5);
-  return select((pixel - hair < x) & (x < pixel + hair), pixel, x);
+  const bool is64f = spec.elementType == vekElement64f;
+  if (spec.interpolation == vekInterpLinear && !is64f && spec.elementType != vekElement8u) return 1;
+  return isCubic(spec) && !is64f ? 0.6666666666666666 : std::numeric_limits<double>::infinity();
 }
 
 // One direction: destination = source * scale + shift.

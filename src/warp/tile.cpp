@@ -190,8 +190,8 @@ Span TileWalk::makeInnerGrid(Span rows) const {
   const Span columns = covered.within({place_.x, right()});
   for (int32_t y = inner.first; y < inner.end; ++y)
     if (spec_.inner.at(spec_, y) != covered) return {};
-  // Rows that don't fill a register are quicker made point by point.
-  if (columns.size() * op_.channels * std::max(elementSize(op_.elementType), 4) < 16) return {};
+  // Rows of 16 bits that don't fill a register are quicker made point by point. Others would get other last bits.
+  if (columns.isEmpty() || (elementSize(op_.elementType) == 2 && columns.size() * op_.channels < 4)) return {};
   RowPoint point(t, rows.first);
   for (int32_t y = rows.first; y < inner.first; ++y) point.advance(t);
   for (int32_t top = inner.first; top < inner.end; top += pointBlock) {

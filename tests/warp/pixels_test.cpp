@@ -246,32 +246,51 @@ TEST(WarpScaling, ReadsNothingBehindTheSource) {
   EXPECT_EQ(dst(120, 104), src(60, 52));
 }
 
-// Where a point lies on a pixel, it shows this one, whatever stands beside it.
+// Rows are enlarged so that half of the sums lie between two bytes, and the last bit decides.
+TEST(WarpScaling, MakesTheLastColumnOfBytesOfOneColumn) {
+  for (const int32_t width : {2, 9}) {
+    const VekImageSize size = {width, 331}, dstSize = {2 * width - 1, 501};
+    auto src = Picture<uint8_t>::random({size.width, size.height, 0, GuardedMemory::endsAtGuard}, 1, 1);
+    src.forEach([=](int x, int y, int, uint8_t& value) { if (x == width - 1) value = (uint8_t)(y % 2 * 25); });
+    auto flat = src;
+    flat.forEach([&](int, int y, int, uint8_t& value) { value = src(width - 1, y); });
+    const Spec spec({linear, size, dstSize, vekElement8u, 1, vekBorderReplicate}, Affine{{0.5, 0, 0}, {0, 0.66, 0}});
+    Picture<uint8_t> dst({dstSize.width, dstSize.height, 0, GuardedMemory::endsAtGuard}, 1), expected = dst;
+    for (auto [from, to] : {std::pair(&src, &dst), {&flat, &expected}})
+      ASSERT_EQ(run<uint8_t>(false, linear, 1, spec, from->data(), from->stride(), to->data(), to->stride(),
+                             {0, 0, dstSize.width, dstSize.height}), vekStatusOk);
+    for (int y = 0; y < dstSize.height; ++y)
+      ASSERT_EQ(dst(dstSize.width - 1, y), expected(dstSize.width - 1, y)) << "row " << y << ", width " << width;
+  }
+}
+
+// Where a point lies on a pixel, it shows this one, whatever stands beside it. Enlargements by odd halves meet every
+// other one.
 template <class T>
-void expectKept(Method method, VekBorderMode border, int scale, bool isMirrored) {
-  constexpr VekImageSize size = {66, 67};
+void expectKept(Method method, VekBorderMode border, VekImageSize size, int halves, bool isMirrored) {
   Picture<T> src({size.width + 2, size.height + 2, 0, GuardedMemory::endsAtGuard}, 3);
   src.forEach([](int x, int y, int c, T& value) { value = (x * 5 + y * 3 + c) % 7 < 2 ? (T)-3.4e38 : (T)1594; });
   const int right = size.width - 1, bottom = size.height - 1;
-  const double step = (isMirrored ? -1.0 : 1.0) / scale;
+  const double step = (isMirrored ? -2.0 : 2.0) / halves;
   const Affine m = {{step, 0, isMirrored ? (double)right : 0}, {0, -step, isMirrored ? 0 : (double)bottom}};
   const Perspective general = {{m[0][0], 0, m[0][2]}, {0, m[1][1], m[1][2]}, {0, 0, 1}};
-  const VekImageSize dstSize = {right * scale + 1, bottom * scale + 1};
+  const VekImageSize dstSize = {right * halves / 2 + 1, bottom * halves / 2 + 1};
   Request request = {method, size, dstSize, kit::elementType<T>, 3, border};
   request.valueB = 0;  // with others, pixels are blurred
   request.valueC = 0.5;
   for (const bool isPerspective : {false, true}) {
-    if (isPerspective && sizeof(T) == 8) continue;
+    if (isPerspective && (sizeof(T) == 8 || halves % 2 != 0)) continue;
     Picture<T> dst({dstSize.width, dstSize.height, 0, GuardedMemory::endsAtGuard}, 3);
     ASSERT_EQ(run<T>(isPerspective, method, 3, isPerspective ? Spec(request, general) : Spec(request, m),
                      src.data(1, 1), src.stride(), dst.data(), dst.stride(), {0, 0, dstSize.width, dstSize.height}),
               vekStatusOk);
-    for (int y = 0; y <= bottom; ++y)
-      for (int x = 0; x <= right; ++x)
+    const int next = halves % 2 + 1;
+    for (int y = 0; y <= bottom; y += next)
+      for (int x = 0; x <= right; x += next)
         for (int c = 0; c < 3; ++c)
-          ASSERT_EQ(dst(x * scale, y * scale, c),
+          ASSERT_EQ(dst(x * halves / 2, y * halves / 2, c),
                     src((isMirrored ? right - x : x) + 1, (isMirrored ? y : bottom - y) + 1, c))
-              << x << ", " << y << ", method " << method << ", border " << border << ", scale " << scale
+              << x << ", " << y << ", method " << method << ", border " << border << ", " << halves << " halves"
               << (isPerspective ? ", perspective" : "") << (isMirrored ? ", mirrored" : "");
   }
 }
@@ -280,13 +299,16 @@ TEST(WarpScaling, KeepsPixelsBesideMarks) {
   constexpr VekBorderMode some[] = {vekBorderReplicate, vekBorderFromMemory,
                                     vekBorderUnchanged | vekBorderRightFromMemory,
                                     vekBorderUnchanged | vekBorderBottomFromMemory};
-  for (const Method method : {linear, cubic})
-    for (const VekBorderMode border : some)
-      for (const int scale : {1, 2})
-        for (const bool isMirrored : {false, true}) {
-          expectKept<float>(method, border, scale, isMirrored);
-          expectKept<double>(method, border, scale, isMirrored);
+  for (const VekBorderMode border : some)
+    for (const bool isMirrored : {false, true}) {
+      for (const Method method : {linear, cubic})
+        for (const int halves : {2, 4}) {
+          expectKept<float>(method, border, {66, 67}, halves, isMirrored);
+          expectKept<double>(method, border, {66, 67}, halves, isMirrored);
         }
+      for (const VekImageSize size : {VekImageSize{31, 41}, {67, 69}})
+        expectKept<float>(linear, border, size, 3, isMirrored);
+    }
 }
 
 // The picture is cut on its left; what is left of it still ends at the destination's first and last row.
