@@ -174,8 +174,8 @@ template <class Row, bool asTheyAre, class T>
 }
 
 constexpr int32_t rowsTogether = 4, mostHeight = 16;  // of the mask; higher ones are faster the other way
-// Bytes of a row with what lies beside the strip. Short strips stay in the first cache; under wide masks they would have
-// little but what lies beside them.
+// Bytes of a row with what lies beside the strip. Short strips stay in the first cache; under wide masks they would
+// have little but what lies beside them.
 constexpr size_t shortStrip = 2048, longStrip = 8192;
 
 template <class T>

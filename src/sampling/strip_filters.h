@@ -269,7 +269,8 @@ void combineFewTaps(const float* const* rows, size_t first, const float* weights
     row[k] = rows[k] + first;
     w[k] = broadcast<4>(weights[k]);
   }
-  storeWhole(static_cast<T*>(dst), elements, [&](size_t i) __attribute__((always_inline)) {
+  constexpr int N = std::max<int>(8, 16 / sizeof(T));
+  storeWhole<T, N>(static_cast<T*>(dst), elements, [&](size_t i) __attribute__((always_inline)) {
     return [&]<int... k>(std::integer_sequence<int, k...>) __attribute__((always_inline)) {
       return sumColumn<zone>(load<4>(row[k] + i) * w[k]...);
     }(std::make_integer_sequence<int, Taps>());

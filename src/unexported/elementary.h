@@ -1,5 +1,5 @@
-// The elementary functions of vecmath/vecmath.h and three more, each in three variants: the standard one, one whose last
-// bit is more often right, and a faster one. Arguments and results are as told there.
+// The elementary functions of vecmath/vecmath.h and three more, each in three variants: the standard one, one whose
+// last bit is more often right, and a faster one. Arguments and results are as told there.
 #pragma once
 
 #include "vecmath/vecmath.h"

@@ -93,8 +93,8 @@ bool invertAffine(const Transform& t, Transform& inverse);
 Transform adjugate(const Transform& t);
 
 // The transform of a picture of `size` that was meant: whole factors and shifts seldom survive the roundings of those
-// who compute them. With them, pictures that are moved, mirrored or turned by quarters keep their pixels. Where there is
-// a perspective nothing changes; elsewhere the denominator becomes 1.
+// who compute them. With them, pictures that are moved, mirrored or turned by quarters keep their pixels. Where there
+// is a perspective nothing changes; elsewhere the denominator becomes 1.
 Transform settled(const Transform& t, VekImageSize size);
 
 // The affine transform that takes the first three corners of one quadrangle to those of another, and the perspective

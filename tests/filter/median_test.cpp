@@ -204,7 +204,8 @@ TEST(FilterMedianBorder, FindsWhatMostPixelsAreUnderEverySmallMask) {
           int sum = 0;
           for (int i = y - height / 2; i <= y + height / 2; ++i)
             for (int j = x - width / 2; j <= x + width / 2; ++j) sum += src[i * roi.width + j];
-          ASSERT_EQ(dst[y * roi.width + x], sum > width * height / 2) << width << "x" << height << ", " << x << ", " << y;
+          ASSERT_EQ(dst[y * roi.width + x], sum > width * height / 2)
+              << width << "x" << height << ", " << x << ", " << y;
         }
     }
 }

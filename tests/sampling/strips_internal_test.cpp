@@ -16,7 +16,7 @@ using kit::Picture;
 class Axis {
  public:
   Axis(vek::Taps taps, int32_t src, int32_t count)
-      : index_(count), each_(taps.weightSize / (int)sizeof(float)), weights_((count * each_ + 3) / 4) {
+      : index_(count), each_(taps.weightSize / (int)sizeof(float)), memory_(count * each_ + 3) {
     const int before = taps.count / 2 - 1;
     for (int32_t i = 0; i < count; ++i)
       index_[i] = before + (int32_t)((int64_t)i * (src - taps.count) / std::max(count - 1, 1));
@@ -35,14 +35,13 @@ class Axis {
   vek::AxisTables tables() const { return {index_.data(), weights(), (int32_t)index_.size()}; }
 
  private:
-  struct alignas(16) Register { float lanes[4]; };
-
-  float* weights() { return weights_.data()->lanes; }
-  const float* weights() const { return weights_.data()->lanes; }
+  // Not all memory of 32-bit Windows starts where registers may. A copy has to write its own.
+  float* weights() { return vek::alignUp<float>(memory_.data(), 16); }
+  const float* weights() const { return vek::alignUp<const float>(memory_.data(), 16); }
 
   std::vector<int32_t> index_;
   int each_;
-  std::vector<Register> weights_;
+  std::vector<float> memory_;
 };
 
 template <class T>

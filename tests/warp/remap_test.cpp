@@ -262,7 +262,8 @@ void expectRemaps(VekImageSize size, VekImageRect roi) {
 }
 
 TEST(Remap, FollowsTheModel) {
-  for (const VekImageRect roi : {VekImageRect{0, 0, 13, 11}, {3, 2, 6, 7}, {12, 4, 1, 5}, {2, 10, 8, 1}, {0, 3, 1, 5}}) {
+  for (const VekImageRect roi :
+       {VekImageRect{0, 0, 13, 11}, {3, 2, 6, 7}, {12, 4, 1, 5}, {2, 10, 8, 1}, {0, 3, 1, 5}}) {
     const VekImageSize size = {13, 11};
     expectRemaps<uint8_t>(size, roi);
     expectRemaps<uint16_t>(size, roi);
