@@ -51,15 +51,15 @@ template <class F>
 void placeSamples(ResizeSpec& spec, ResizeAxis& axis, int32_t halfWidth, F weigh) {
   int32_t* const index = axis.index.in(spec);
   const double step = ratio(axis), firstHigh = (double)axis.srcLength - halfWidth;
-  const bool isLinear = spec.interpolation == vekInterpLinear;
+  // Linear filters take a position beside a pixel for that pixel: next to marks such as -3.4e38, even what rounding
+  // leaves of a neighbour's weight would spoil it.
+  const double beside = spec.interpolation == vekInterpLinear ? hair : 0;
   for (int32_t i = 0; i < axis.dstLength; ++i) {
-    const double computed = samplePosition(i, step);
-    // Beside marks such as -3.4e38, even what rounding leaves of a neighbour's weight would spoil a pixel.
-    const double at = isLinear ? onPixel(computed) : computed;
-    index[i] = (int32_t)std::floor(at);
-    weigh(i, at - index[i]);
-    axis.lowEdgeCount += computed < halfWidth - 1;  // told sizes depend on these
-    axis.highEdgeCount += computed >= firstHigh;
+    const double at = samplePosition(i, step), before = std::floor(at + beside), fraction = at - before;
+    index[i] = (int32_t)before;
+    weigh(i, fraction < beside ? 0 : fraction);
+    axis.lowEdgeCount += at < halfWidth - 1;
+    axis.highEdgeCount += at >= firstHigh;
   }
 }
 
