@@ -354,10 +354,11 @@ VEKAPI(VekStatus) vekiResizeAntialiasing_32f_C4R(const float* src, int32_t srcSt
     const VekResizeSpec* spec, uint8_t* workBuffer);
 
 /* 4:2:0 images: a plane of luma, and a plane of half the width and height with a pair of chroma bytes in each pixel.
-   They follow the protocol above, with Lanczos or super-sampling. Widths, heights and offsets are even; of an odd size
-   the last column or row takes no part, and the functions return vekStatusRegionClippedWarning. The source planes begin
-   at the pixel that vekiResizeYUV420GetSrcOffset names, for chroma at half of it. Border sizes count each plane's own
-   pixels. `borderMode` is vekBorderReplicate or vekBorderFromMemory; `borderValue` is not read. */
+   They follow the protocol above, with super-sampling or Lanczos, which needs a source of 8 x 8 pixels or more, with
+   three lobes 12 x 12. Widths, heights and offsets are even; of an odd size the last column or row takes no part, and
+   the functions return vekStatusRegionClippedWarning. The source planes begin at the pixel that
+   vekiResizeYUV420GetSrcOffset names, for chroma at half of it. Border sizes count each plane's own pixels.
+   `borderMode` is vekBorderReplicate or vekBorderFromMemory; `borderValue` is not read. */
 typedef struct VekResizeYuv420Spec VekResizeYuv420Spec;
 
 VEKAPI(VekStatus) vekiResizeYUV420GetBorderSize(const VekResizeYuv420Spec* spec, VekBorderWidths* borderSize);
@@ -378,8 +379,9 @@ VEKAPI(VekStatus) vekiResizeYUV420Super_8u_P2R(const uint8_t* srcY, int32_t srcY
     int32_t srcUVStride, uint8_t* dstY, int32_t dstYStride, uint8_t* dstUV, int32_t dstUVStride,
     VekImagePoint dstOffset, VekImageSize dstSize, const VekResizeYuv420Spec* spec, uint8_t* workBuffer);
 
-/* 4:2:2 images: every two pixels are the bytes luma, chroma, luma, chroma. The same protocol, with nearest or linear.
-   Widths and horizontal offsets are even; an odd last column of the destination takes no part. */
+/* 4:2:2 images: every two pixels are the bytes luma, chroma, luma, chroma. The same protocol, with nearest or linear,
+   which needs a source of 4 x 2 pixels or more. Widths and horizontal offsets are even; an odd last column of the
+   destination takes no part. */
 typedef struct VekResizeYuv422Spec VekResizeYuv422Spec;
 
 VEKAPI(VekStatus) vekiResizeYUV422GetBorderSize(const VekResizeYuv422Spec* spec, VekBorderWidths* borderSize);
