@@ -7,7 +7,7 @@ export LC_ALL=C
 declared=$(sed -n 's/^VEKAPI([^)]*) \(vek[A-Za-z0-9_]*\).*/\1/p' "$(dirname "$0")"/../include/vek/*.h |
   sort | nl -v 0 -w 1 -s ' ')
 tables=$(i686-w64-mingw32-objdump -p "$1")
-exported=$(sed -n '/^\[Ordinal\/Name Pointer\] Table/,/^$/s/^.*\[ *\([0-9]*\)\] /\1 /p' <<<"$tables")
+exported=$(sed -n '/^\[Ordinal\/Name Pointer\] Table/,/^$/s/^\t\[ *\([0-9]*\)\].* /\1 /p' <<<"$tables")
 diff <(echo "$declared") <(echo "$exported")
 imported=$(sed -n '/DLL Name: vekcore-9.0.dll/,/^$/s/^.*[0-9]  *\(vek[A-Za-z_]*\)$/\1/p' <<<"$tables" | sort | xargs)
 [ "$imported" = "vekFree vekGetMaxCacheSizeB vekMalloc vek_get_cache_line_size" ] || { echo "imports: $imported"; exit 1; }

@@ -33,10 +33,10 @@ class MedianStrip3x3 {
   class Row {
    public:
     Row(const T* first, size_t n, const T* before, const T* after) : first_(first), last_(n - N) {
-      std::copy_n(before, channels, start_);
-      std::copy_n(first, N, start_ + channels);
-      std::copy_n(first + last_, N, end_);
-      std::copy_n(after, channels, end_ + N);
+      std::memcpy(start_, (const void*)before, channels * sizeof(T));
+      store(start_ + channels, load<N>(first));
+      store(end_, load<N>(first + last_));
+      std::memcpy(end_ + N, (const void*)after, channels * sizeof(T));
     }
 
     // N elements from i on, and their neighbours.
@@ -214,8 +214,9 @@ void squareMedians(const T* const* rows, Span there, T* dst, int32_t width, int 
         // As infinities, NaNs take hardly any time. Medians that are infinite then may be NaNs after all.
         sort(NansAs<Nans::infinite>());
         find(std::false_type());
-        T* const end = medians + elements(count);
-        if (std::find(medians, end, std::numeric_limits<T>::infinity()) == end) return;
+        size_t i = 0;
+        while (i < elements(count) && loadOne(medians + i) != std::numeric_limits<T>::infinity()) ++i;
+        if (i == elements(count)) return;
         sort(NansAs<Nans::last>());
         find(std::true_type());
       }
