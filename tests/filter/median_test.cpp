@@ -135,7 +135,7 @@ TEST(FilterMedian, FindsMediansOfMoreThan16BitsOfPixels) {
   volatile uint32_t below[1 << 15];
   asm("" : "=m"(below));
   if (paints) for (auto& word : below) word = paint;
-  int untouched = 0;
+  int untouched = 16;  // this call may lie a little deeper than the one that painted
   while (untouched < 1 << 15 && below[untouched] == paint) ++untouched;
   return (int)sizeof(below) - 4 * untouched;
 }
