@@ -154,10 +154,12 @@ TEST(FilterBorder, AddsFloatsInTheOrderOfTheLayout) {
     for (int kernelHeight = 1; kernelHeight <= 3; ++kernelHeight) {
       const auto kernel = randomKernel<float>({kernelWidth, kernelHeight}, 1, kernelWidth);
       for (const auto& filter : filters32f)
-        for (int width : {1, 2, 5, 16, 19})
-          expectFilters(filter, kernel, {width, 1 + ++i % 4, i % 3 * 4, (GuardedMemory::Edge)(i % 2)},
+        for (int width : {1, 2, 5, 16, 19}) {
+          ++i;
+          expectFilters(filter, kernel, {width, 1 + i % 4, i % 3 * 4, (GuardedMemory::Edge)(i % 2)},
                         i % 3 == 0 ? vekBorderFromMemory : i % 16 * 0x10 + i % 2,
                         [&](const auto& src, int x, int y, int c) { return sumOfFloats(kernel, src, x, y, c); });
+        }
     }
   // Rows and columns that are summed in pieces.
   for (const VekImageSize size : {VekImageSize{3, 3}, {11, 13}, {2, 7}, {9, 6}}) {

@@ -144,7 +144,7 @@ TEST(SuperSampling, HalvesInEveryRoundingMode) {
     dst.forEach([&](int x, int y, int, uint8_t& value) {
       const double mean = (src(2 * x, 2 * y) + src(2 * x + 1, 2 * y) + src(2 * x, 2 * y + 1) +
                            src(2 * x + 1, 2 * y + 1)) / 4.0;
-      ASSERT_EQ(value, std::nearbyint(mean));
+      ASSERT_EQ(value, _mm_cvtsd_si32(_mm_set_sd(mean)));
     });
   }
 }
@@ -382,7 +382,7 @@ TEST(Reduction, TakesImagesAtOddAddresses) {
 
 // Rows that share their places in the cache are summed a few at a time.
 TEST(Antialiasing, TakesRowsAtAnyDistance) {
-  constexpr VekImageSize from = {300, 200}, to = {150, 10};
+  constexpr VekImageSize from = {600, 200}, to = {300, 10};
   for (const int channels : {1, 3}) {
     const auto content = Picture<float>::random({from.width, from.height, 0, GuardedMemory::endsAtGuard}, channels, 1);
     const auto reduced = [&](int gap) {
@@ -392,7 +392,7 @@ TEST(Antialiasing, TakesRowsAtAnyDistance) {
       EXPECT_EQ(reducer<float>(lanczos3, from, to, channels)(src, dst), vekStatusOk);
       return dst;
     };
-    EXPECT_EQ(reduced(4096 - from.width * channels * (int)sizeof(float)), reduced(0)) << channels << " channels";
+    EXPECT_EQ(reduced(8192 - from.width * channels * (int)sizeof(float)), reduced(0)) << channels << " channels";
   }
 }
 

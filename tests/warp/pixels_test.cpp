@@ -111,6 +111,7 @@ constexpr VekBorderMode borders[] = {vekBorderConstant, vekBorderReplicate, vekB
 const Affine turned = {{0.875, 0.25, -2.0078125}, {-0.3125, 0.9375, 4.0234375}};
 const Affine steep = {{0.125, -1.0625, 15.0078125}, {0.9375, 0.1875, -1.0234375}};
 const Affine mirroredAndLarger = {{-0.25, 0, 11.0078125}, {0, 0.375, -0.5234375}};
+const Affine shearedDown = {{0.375, 0, 1.0078125}, {0.125, 0.375, 0.5234375}};
 
 template <class T>
 void expectWarps(const Affine& m, VekImageSize size, VekBorderMode border, const VekImageSize dstSize = {29, 23}) {
@@ -160,6 +161,7 @@ TYPED_TEST(Warp, GivesEachPixelItsValueWithEveryBorder) {
     expectWarps<TypeParam>(turned, {19, 17}, border);
     expectWarps<TypeParam>(steep, {19, 17}, border);
     expectWarps<TypeParam>(mirroredAndLarger, {12, 7}, border, {70, 23});
+    expectWarps<TypeParam>(shearedDown, {30, 30}, border, {70, 70});
   }
 }
 
@@ -237,13 +239,28 @@ TEST(WarpScaling, LeavesOutSourcesOfFewPixels) {
 }
 
 // The last point lies on the last pixel.
-TEST(WarpScaling, ReadsNothingBehindTheSource) {
+template <class T>
+void expectDoubled(VekImageSize size) {
   const Affine doubled = {{0.5, 0, 0}, {0, 0.5, 0}};
-  const auto src = Picture<uint16_t>::random({61, 53, 0, GuardedMemory::endsAtGuard}, 1, 1);
-  Picture<uint16_t> dst({121, 105, 0, GuardedMemory::endsAtGuard}, 1);
-  const Request request = {linear, {61, 53}, {121, 105}, vekElement16u, 1, vekBorderFromMemory};
+  const VekImageSize dstSize = {2 * size.width - 1, 2 * size.height - 1};
+  const auto src = Picture<T>::random({size.width, size.height, 0, GuardedMemory::endsAtGuard}, 1, 1);
+  Picture<T> dst({dstSize.width, dstSize.height, 0, GuardedMemory::endsAtGuard}, 1);
+  const Request request = {linear, size, dstSize, kit::elementType<T>, 1, vekBorderFromMemory};
   ASSERT_EQ(run(false, linear, Spec(request, doubled), src, dst), vekStatusOk);
-  EXPECT_EQ(dst(120, 104), src(60, 52));
+  dst.forEach([&](int x, int y, int, T& value) {
+    const int right = (x + 1) / 2, below = (y + 1) / 2;
+    const double sum = src(x / 2, y / 2) + src(right, y / 2) + src(x / 2, below) + src(right, below);
+    ASSERT_NEAR(value, sum / 4, 0.5) << x << ", " << y << ", " << sizeof(T) << " bytes";
+  });
+}
+
+TEST(WarpScaling, ReadsNothingBehindTheSource) {
+  for (const VekImageSize size : {VekImageSize{31, 27}, {61, 53}}) {
+    expectDoubled<uint8_t>(size);
+    expectDoubled<uint16_t>(size);
+    expectDoubled<float>(size);
+    expectDoubled<double>(size);
+  }
 }
 
 // Rows are enlarged so that half of the sums lie between two bytes, and the last bit decides.

@@ -233,7 +233,7 @@ TEST(WarpInit, IsTheSameInEveryArithmetic) {
 
 TEST(WarpInit, ReportsTheWorkBuffer) {
   const Spec affine(with([](Request&) {}), halved), perspective(with([](Request& r) { r.dst = {100, 50}; }), tilted);
-  const Affine larger = {{0.5, 0, 0}, {0, 0.5, 0}};
+  const Affine larger = {{0.5, 0, 0}, {0, 0.9, 0}};
   const auto scaling = [](Method method) {
     return Request{method, {50, 40}, {99, 90}, vekElement16u, 3, vekBorderUnchanged, nullptr, 0, vekMapDstToSrc};
   };
