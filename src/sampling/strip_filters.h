@@ -277,19 +277,23 @@ void combineFewTaps(const float* const* rows, size_t first, const float* weights
   });
 }
 
-// Any number of taps up to tapsInSingle, in the order that sums of type T have, as type D.
-template <Zone zone, class T, class D = T>
-void combineAnyTaps(const float* const* rows, size_t first, const float* weights, int taps, size_t elements,
-                    void* dst) {
+// Many filters end with taps that have no weight. Those between them, one at least.
+inline Span weighted(const float* weights, int taps) {
+  Span some = {0, taps};
+  while (some.end > 1 && weights[some.end - 1] == 0) --some.end;
+  while (some.first < some.end - 1 && weights[some.first] == 0) ++some.first;
+  return some;
+}
+
+// The sum of some rows, of which the first ones are added in pairs.
+template <Zone zone, class D>
+void combineRows(const float* const* rows, size_t first, const float* weights, Span taps, int paired, size_t elements,
+                 D* dst) {
   using V = Lanes<float, 4>;
-  const int paired = std::is_same_v<T, float> || zone == bandZone ? 0 : taps & ~3;
-  V w[tapsInSingle];
-  for (int k = 0; k < taps; ++k) w[k] = broadcast<4>(taps == 1 ? 1 : weights[k]);
-  // Many filters end with taps that have no weight.
-  int begin = 0, end = taps;
-  while (end > 1 && weights[end - 1] == 0) --end;
-  while (begin < end - 1 && weights[begin] == 0) ++begin;
+  const int begin = taps.first, end = taps.end;
   const int pairs = std::max(0, (std::min(paired, end) - (begin + (begin & 1))) / 2);
+  V w[tapsInSingle];
+  for (int k = begin; k < end; ++k) w[k] = broadcast<4>(weights[k]);
   // N registers of the destination, from element i on.
   const auto sum = [&]<int N>(V (&s)[N], size_t i) __attribute__((always_inline)) {
     const float* const* row = rows + begin;
@@ -316,9 +320,8 @@ void combineAnyTaps(const float* const* rows, size_t first, const float* weights
       for (V& x : s) x = towardZero<D>(x);
     }
   };
-  D* const out = static_cast<D*>(dst);
   if (elements < 16) {
-    storeWhole(out, elements, [&](size_t i) __attribute__((always_inline)) {
+    storeWhole(dst, elements, [&](size_t i) __attribute__((always_inline)) {
       V s[1];
       sum(s, i);
       return s[0];
@@ -327,10 +330,20 @@ void combineAnyTaps(const float* const* rows, size_t first, const float* weights
     for (size_t i = 0;; i = std::min(i + 16, elements - 16)) {
       V s[4];
       sum(s, i);
-      store(out + i, toElement<D>(Lanes<float, 16>{{s[0], s[1]}, {s[2], s[3]}}));
+      store(dst + i, toElement<D>(Lanes<float, 16>{{s[0], s[1]}, {s[2], s[3]}}));
       if (i == elements - 16) break;
     }
   }
+}
+
+// Any number of taps up to tapsInSingle, in the order that sums of type T have, as type D.
+template <Zone zone, class T, class D = T>
+void combineAnyTaps(const float* const* rows, size_t first, const float* weights, int taps, size_t elements,
+                    void* dst) {
+  constexpr float one = 1;
+  if (taps == 1) weights = &one;
+  const int paired = std::is_same_v<T, float> || zone == bandZone ? 0 : taps & ~3;
+  combineRows<zone>(rows, first, weights, weighted(weights, taps), paired, elements, static_cast<D*>(dst));
 }
 
 // Floats where they lie. Rows whose distance is a multiple of a high power of two share a few places of the first
@@ -342,19 +355,20 @@ inline void combineFloats(const float* const* rows, size_t first, const float* w
   const ptrdiff_t distance = taps > ways ? (intptr_t)rows[1] - (intptr_t)rows[0] : 0;
   if (taps * (distance & -distance) <= 2 * ways * placeSize)
     return combineAnyTaps<innerZone, float>(rows, first, weights, taps, elements, dst);
+  const Span all = weighted(weights, taps);
   for (size_t start = 0; start < elements; start += atOnce) {
     const size_t count = std::min(atOnce, elements - start);
     alignas(16) float sums[2][atOnce];
     const float* some[ways];
     float w[ways];
     int turn = 0;
-    for (int k = 0, n = 0; k < taps;) {
-      for (; n < ways && k < taps; ++n, ++k) {
+    for (int k = all.first, n = 0; k < all.end;) {
+      for (; n < ways && k < all.end; ++n, ++k) {
         some[n] = rows[k] + first + start;
         w[n] = weights[k];
       }
-      float* const sum = k < taps ? sums[turn ^= 1] : static_cast<float*>(dst) + start;
-      combineAnyTaps<innerZone, float>(some, 0, w, n, count, sum);
+      float* const sum = k < all.end ? sums[turn ^= 1] : static_cast<float*>(dst) + start;
+      combineRows<innerZone>(some, 0, w, {0, n}, 0, count, sum);
       some[0] = sum;  // the first of the next ones
       w[0] = 1;
       n = 1;
