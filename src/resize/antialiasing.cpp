@@ -16,7 +16,7 @@ StripMethod methodFor(int tapsX, int tapsY) {
   method.y = {tapsY, tapsY * (int)sizeof(float)};
   const auto along = [&]<class Sum>(Sum) {
     method.inner.filter = filterFourRows<Sum, innerZone, C>;
-    method.inner.filterOne = filterOneRow<Sum, innerZone, C, T>;
+    method.inner.filterOne = filterRow<Sum, innerZone, C, T>;
   };
   if (tapsX == 2) along(BetweenTwo<2>());
   else if (tapsX == 4) along(SumOfFour());
@@ -29,7 +29,7 @@ StripMethod methodFor(int tapsX, int tapsY) {
   method.inner.sum = combineAnyTaps<innerZone, T, float>;
   method.bands = isFloat ? method.inner
                          : StripFilter{filterFourRows<SumOfMany, bandZone, C>, combineAnyTaps<bandZone, T>,
-                                       combineAnyTaps<bandZone, T, float>, filterOneRow<SumOfMany, bandZone, C, T>};
+                                       combineAnyTaps<bandZone, T, float>, filterRow<SumOfMany, bandZone, C, T>};
   if (tapsX > tapsInSingle) method.inner.filterOne = method.bands.filterOne = nullptr;
   method.columnsFirst = isFloat && std::max(tapsX, tapsY) <= tapsInSingle;
   return method;

@@ -87,7 +87,7 @@ inline constexpr StripMethod interleavedBytes = [] {
   method.x = method.y = {Taps, weightsFor(Taps) * (int)sizeof(float)};
   method.stage = stageBytes<byte>;
   method.inner = {filterFourRows<SumOf<Taps>, order, channels>, combineBytePairs<Taps, byte, Rounded>, nullptr,
-                  filterRow<Taps, order, channels, float, BytePair<byte>>};
+                  filterRow<SumOf<Taps>, order, channels, BytePair<byte>>};
   method.bands = method.inner;
   method.bands.combine = combineBytePairs<Taps, byte, RoundBands>;
   return method;

@@ -151,9 +151,9 @@ class Rows {
     for (int32_t i = end; i < pixels.end; ++i) std::memcpy(pixel(i), pixel(end - 1), pixelSize_);
   }
 
-  DstColumns columns(Span x, const void* plan) const {
-    return {(size_t)x.size(), x_.index + x.first, at(x_.weights, (ptrdiff_t)x.first * method_.weightSize), plan, taps,
-            x_.firstTap, x_.lastTap};
+  RowColumns columns(Span x, const void* plan) const {
+    return {{(size_t)x.size(), x_.index + x.first, at(x_.weights, (ptrdiff_t)x.first * method_.weightSize), taps},
+            x_.firstTap, x_.lastTap, plan};
   }
 
   const RowMethod& method_;

@@ -172,8 +172,7 @@ class StripRows {
 
   // With `taps` of their taps, from `first` on.
   DstColumns dstColumns(Span columns, int first, int taps) const {
-    return {(size_t)columns.size(), x_.index + columns.first, weightsOf(x_, method_.x, columns.first) + first, nullptr,
-            taps, x_.firstTap, x_.lastTap};
+    return {(size_t)columns.size(), x_.index + columns.first, weightsOf(x_, method_.x, columns.first) + first, taps};
   }
 
   // Brings source pixels to `to`, where each takes `size` bytes: place(pixels, to) those that there are. Pixels beyond
