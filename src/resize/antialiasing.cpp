@@ -30,7 +30,11 @@ StripMethod methodFor(int tapsX, int tapsY) {
   method.bands = isFloat ? method.inner
                          : StripFilter{filterFourRows<SumOfMany, bandZone, C>, combineAnyTaps<bandZone, T>,
                                        combineAnyTaps<bandZone, T, float>, filterRow<SumOfMany, bandZone, C, T>};
-  if (tapsX > tapsInSingle) method.inner.filterOne = method.bands.filterOne = nullptr;
+  if (tapsX > tapsInSingle) {  // always by four rows
+    method.inner.filter = filterFourRows<SumOfPieces, innerZone, C>;
+    method.bands.filter = filterFourRows<SumOfPieces, isFloat ? innerZone : bandZone, C>;
+    method.inner.filterOne = method.bands.filterOne = nullptr;
+  }
   method.columnsFirst = isFloat && std::max(tapsX, tapsY) <= tapsInSingle;
   return method;
 }

@@ -178,6 +178,18 @@ struct SumOfMany {
   }
 };
 
+// More taps than single precision bears.
+struct SumOfPieces {
+  static constexpr int taps = 0, weights = 0;
+  template <Zone zone, int Channels>
+  VEK_INLINE static Lanes<float, 4> sum(auto column, const float* weights, int taps) {
+    Lanes<double, 4> sum = {};
+    for (; taps > 0; taps -= tapsInSingle, weights += tapsInSingle, column = column.from(tapsInSingle))
+      sum += toDouble(SumOfMany::sum<zone, Channels>(column, weights, std::min(taps, tapsInSingle)));
+    return toFloat(sum);
+  }
+};
+
 // As many neighbouring pixels of one channel as a register holds.
 template <class Sum, class T>
 VEK_INLINE Lanes<float, 4> filterColumns(const T* row, const int32_t* index, const float* weights) {
@@ -262,8 +274,8 @@ VEK_INLINE Lanes<W, N> registers(F at, size_t i) {
   else return {registers<N / 2, W>(at, i), registers<N / 2, W>(at, i + N / 2)};
 }
 
-// dst[i] = at(i) for so many elements, N at a time or as many as fill a register. `at` gives a register of W, also where
-// there are fewer. The last one goes back to where it is whole.
+// dst[i] = at(i) for so many elements, N at a time, or as many as fill a register. `at` gives a register of W, also
+// where there are fewer. The last one goes back to where it is whole.
 template <class W = float, int N = 0, class D, class F>
 VEK_INLINE void storeRow(D* dst, size_t elements, F at) {
   constexpr size_t step = 16 / sizeof(W), atOnce = N ? N : 16 / sizeof(D);
