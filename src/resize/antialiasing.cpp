@@ -16,7 +16,7 @@ StripMethod methodFor(int tapsX, int tapsY) {
   method.y = {tapsY, tapsY * (int)sizeof(float)};
   const auto along = [&]<class Sum>(Sum) {
     method.inner.filter = filterFourRows<Sum, innerZone, C>;
-    method.inner.filterOne = filterOneRow<Sum, innerZone, C, T>;
+    method.inner.filterOne = filterRow<Sum, innerZone, C, T>;
   };
   if (tapsX == 2) along(BetweenTwo<2>());
   else if (tapsX == 4) along(SumOfFour());
@@ -29,8 +29,12 @@ StripMethod methodFor(int tapsX, int tapsY) {
   method.inner.sum = combineAnyTaps<innerZone, T, float>;
   method.bands = isFloat ? method.inner
                          : StripFilter{filterFourRows<SumOfMany, bandZone, C>, combineAnyTaps<bandZone, T>,
-                                       combineAnyTaps<bandZone, T, float>, filterOneRow<SumOfMany, bandZone, C, T>};
-  if (tapsX > tapsInSingle) method.inner.filterOne = method.bands.filterOne = nullptr;
+                                       combineAnyTaps<bandZone, T, float>, filterRow<SumOfMany, bandZone, C, T>};
+  if (tapsX > tapsInSingle) {  // always by four rows
+    method.inner.filter = filterFourRows<SumOfPieces, innerZone, C>;
+    method.bands.filter = filterFourRows<SumOfPieces, isFloat ? innerZone : bandZone, C>;
+    method.inner.filterOne = method.bands.filterOne = nullptr;
+  }
   method.columnsFirst = isFloat && std::max(tapsX, tapsY) <= tapsInSingle;
   return method;
 }

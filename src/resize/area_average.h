@@ -263,7 +263,7 @@ void averageAreas(Image<const T> src, Image<T> dst, const Coverage& x, const Cov
     const Image<const T> period = src.from(first, position / y.dstPeriod * y.srcPeriod, Channels);
     addRows(period, y.index + entry, y.weights + entry, y.pairs, covered, row);
     if (x.isScaled()) sumColumns(row);
-    storeRow<T, float>(dst.row(i), length, [=](size_t i) { return loadAligned<4>(row + i) * scale; });
+    storeRow(dst.row(i), length, [=](size_t i) { return load<4>(row + i) * scale; });
   }
 }
 

@@ -60,7 +60,7 @@ bool planBytes(const DstColumns& columns, void* memory) {
 }
 
 template <int Channels, int loads>
-void filterPlannedBytes(const uint8_t* src, const DstColumns& columns, int16_t* out) {
+void filterPlannedBytes(const uint8_t* src, const RowColumns& columns, int16_t* out) {
   constexpr int size = BytePlan::columns<Channels>, each = size / loads;
   const int32_t* const index = columns.index;
   const int32_t lastLoad = BytePlan::lastLoad<Channels>(columns);
@@ -85,7 +85,7 @@ void filterPlannedBytes(const uint8_t* src, const DstColumns& columns, int16_t* 
 }
 
 template <int Channels>
-void filterBytes(const void* row, const DstColumns& columns, void* filtered) {
+void filterBytes(const void* row, const RowColumns& columns, void* filtered) {
   const uint8_t* const src = static_cast<const uint8_t*>(row);
   int16_t* const out = static_cast<int16_t*>(filtered);
   if (columns.plan) {
@@ -107,8 +107,8 @@ void filterBytes(const void* row, const DstColumns& columns, void* filtered) {
 inline void combineBytes(const void* first, const void* second, const void* weights, size_t elements, void* dst) {
   const int16_t weight = *static_cast<const int16_t*>(weights);
   const auto *const above = static_cast<const int16_t*>(first), *const below = static_cast<const int16_t*>(second);
-  storeRow<uint8_t, int16_t>(static_cast<uint8_t*>(dst), elements, [=](size_t i) {
-    return betweenRows(loadAligned<8>(above + i), loadAligned<8>(below + i), weight);
+  storeRow<int16_t>(static_cast<uint8_t*>(dst), elements, [=](size_t i) {
+    return betweenRows(load<8>(above + i), load<8>(below + i), weight);
   });
 }
 
@@ -122,7 +122,7 @@ VEK_INLINE __m128i betweenWhole(__m128i pairs, int16_t weight) {
 }
 
 template <int Channels>
-void filterByteBand(const void* row, const DstColumns& columns, void* filtered) {
+void filterByteBand(const void* row, const RowColumns& columns, void* filtered) {
   const uint8_t* const src = static_cast<const uint8_t*>(row);
   int16_t* const out = static_cast<int16_t*>(filtered);
   for (size_t i = 0; i < columns.count; ++i) {

@@ -9,11 +9,12 @@ namespace vek {
 
 enum Byte { lumaByte, chromaByte };
 
-// Two bytes of a row, of which one is of interest.
+// Two bytes of a row, at any address, of which one is of interest.
 template <Byte byte>
 struct BytePair {
-  uint16_t both;
+  uint8_t bytes[2];
 
+  const uint16_t* both() const { return reinterpret_cast<const uint16_t*>(bytes); }
   template <int N>
   VEK_INLINE static Lanes<uint16_t, N> chosen(const Lanes<uint16_t, N>& pairs) {
     return byte == lumaByte ? pairs & 0xFF : pairs >> 8;
@@ -22,11 +23,11 @@ struct BytePair {
 
 template <int N, class W, Byte byte>
 VEK_INLINE Lanes<W, N> loadAs(const BytePair<byte>* from) {
-  return toFloat(BytePair<byte>::chosen(load<N>(&from->both)));
+  return toFloat(BytePair<byte>::chosen(load<N>(from->both())));
 }
 template <Byte byte>
 VEK_INLINE __m128 loadPairsAsFloats(const BytePair<byte>* a, const BytePair<byte>* b) {
-  return toFloat(BytePair<byte>::chosen(loadPairs(&a->both, &b->both))).v;
+  return toFloat(BytePair<byte>::chosen(loadPairs(a->both(), b->both()))).v;
 }
 
 template <Byte byte>
@@ -86,7 +87,7 @@ inline constexpr StripMethod interleavedBytes = [] {
   method.x = method.y = {Taps, weightsFor(Taps) * (int)sizeof(float)};
   method.stage = stageBytes<byte>;
   method.inner = {filterFourRows<SumOf<Taps>, order, channels>, combineBytePairs<Taps, byte, Rounded>, nullptr,
-                  filterRow<Taps, order, channels, float, BytePair<byte>>};
+                  filterRow<SumOf<Taps>, order, channels, BytePair<byte>>};
   method.bands = method.inner;
   method.bands.combine = combineBytePairs<Taps, byte, RoundBands>;
   return method;

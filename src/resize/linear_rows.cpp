@@ -32,8 +32,6 @@ class Rows {
        const AxisTables& x, WorkBuffer work)
       : method_(method), filter_(filter), sides_(sides), inner_(inner), src_(src), x_(x),
         pixelSize_(method.elementSize * method.channels), filteredPixel_(method.filteredSize * method.channels),
-        stagedSteps_(stagedBytes / pixelSize_ - taps),
-        step_(((double)x.index[x.count - 1] - x.index[0] + 1) / x.count),
         rowBytes_(filteredRowBytes(method, x.count)), filtered_(work.take<uint8_t>(taps * rowBytes_, 16)) {
     clearBehindRows(work);
     if (filter.plan) {
@@ -55,8 +53,6 @@ class Rows {
   }
 
  private:
-  static constexpr int stagedBytes = 4096;
-
   // What the caller's memory holds there may raise floating-point exceptions. The sides may start anywhere: their last
   // register reaches into the next row, which may not have been filtered yet.
   void clearBehindRows(WorkBuffer behind) const {
@@ -125,20 +121,14 @@ class Rows {
     part(sides_, {inner_.end, x_.count});
   }
 
+  // Columns whose taps lie within a few pixels at a side of the source.
   void filterStaged(int32_t y, Span x, void* row) const {
-    while (!x.isEmpty()) {
-      const auto fits = [&](int32_t end) { return x_.index[end - 1] - x_.index[x.first] <= stagedSteps_; };
-      int32_t end = x.end;
-      // So many columns that their source pixels fit the buffer; fewer where the steps are uneven.
-      if (!fits(end)) end = x.first + (int32_t)std::min<double>(x.size(), 1 + stagedSteps_ / step_);
-      while (!fits(end)) end = x.first + (end - x.first) / 2;
-      const Span source = {x_.index[x.first], x_.index[end - 1] + taps};
-      alignas(16) uint8_t staged[stagedBytes + readSlack];
-      stage(y, source, staged);
-      std::memset(staged + source.size() * pixelSize_, 0, readSlack);
-      filterColumns(at(staged, -(ptrdiff_t)source.first * pixelSize_), {x.first, end}, nullptr, row);
-      x.first = end;
-    }
+    if (x.isEmpty()) return;
+    const Span source = {x_.index[x.first], x_.index[x.end - 1] + taps};
+    alignas(16) uint8_t staged[256] = {};
+    VEK_ASSERT(source.size() * pixelSize_ + readSlack <= (int)sizeof(staged));
+    stage(y, source, staged);
+    filterColumns(at(staged, -(ptrdiff_t)source.first * pixelSize_), x, nullptr, row);
   }
 
   // Brings source pixels into a buffer, with those beyond the source repeated from its edge.
@@ -151,9 +141,9 @@ class Rows {
     for (int32_t i = end; i < pixels.end; ++i) std::memcpy(pixel(i), pixel(end - 1), pixelSize_);
   }
 
-  DstColumns columns(Span x, const void* plan) const {
-    return {(size_t)x.size(), x_.index + x.first, at(x_.weights, (ptrdiff_t)x.first * method_.weightSize), plan, taps,
-            x_.firstTap, x_.lastTap};
+  RowColumns columns(Span x, const void* plan) const {
+    return {{(size_t)x.size(), x_.index + x.first, at(x_.weights, (ptrdiff_t)x.first * method_.weightSize), taps},
+            x_.firstTap, x_.lastTap, plan};
   }
 
   const RowMethod& method_;
@@ -162,9 +152,7 @@ class Rows {
   const Image<const void> src_;
   const AxisTables& x_;
   const int pixelSize_, filteredPixel_;  // bytes
-  const int32_t stagedSteps_;  // source pixels from the first column to the last that are staged at once
-  const double step_;          // source pixels for each column
-  Span unstaged_{};            // columns that are filtered from the source row itself
+  Span unstaged_{};                      // columns that are filtered from the source row itself
   const size_t rowBytes_;
   void* const filtered_;
   int32_t held_[taps] = {INT_MIN, INT_MIN};  // the source rows that were filtered last

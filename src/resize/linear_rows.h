@@ -8,9 +8,15 @@
 
 namespace vek {
 
+// Neighbouring destination columns, also with taps beyond the source.
+struct RowColumns : DstColumns {
+  int32_t firstTap, lastTap;  // taps beyond these source positions take their values
+  const void* plan;           // what RowFilter::plan made of the columns, or null
+};
+
 struct RowFilter {
   // Makes a pixel for each column of a source row, from the first pixel on.
-  void (*filter)(const void* src, const DstColumns& columns, void* filtered);
+  void (*filter)(const void* src, const RowColumns& columns, void* filtered);
   // Makes a destination row of two filtered rows.
   void (*combine)(const void* above, const void* below, const void* weight, size_t elements, void* dst);
   // Prepares the filter for some columns; false where it can't. With a plan it reads the taps alone.

@@ -43,9 +43,7 @@ struct DstColumns {
   size_t count;
   const int32_t* index;  // where in the source each has its first tap, in pixels
   const void* weights;
-  const void* plan;  // what RowFilter::plan made of the columns, or null
   int taps;
-  int32_t firstTap, lastTap;  // taps beyond these source positions take their values
 };
 
 }  // namespace vek

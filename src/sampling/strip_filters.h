@@ -39,146 +39,13 @@ void convertRow(const void* src, void* floats, size_t elements) {
 
 // --- Along rows -----------------------------------------------------------------------------------------------
 
-// The taps of a column: of one channel in four rows that lie side by side, or of all channels in a row of elements T.
+// The taps of a column, of one channel in four rows that lie side by side.
 template <int Channels>
 struct InFourRows {
   const float* pixels;
   VEK_INLINE Lanes<float, 4> tap(int k) const { return loadAligned<4>(pixels + 4 * Channels * k); }
   VEK_INLINE InFourRows from(int k) const { return {pixels + 4 * Channels * k}; }
 };
-template <int Channels, class T>
-struct InOneRow {
-  const T* pixels;
-  VEK_INLINE Lanes<float, 4> tap(int k) const { return loadAs<4, float>(pixels + Channels * k); }
-  VEK_INLINE InOneRow from(int k) const { return {pixels + Channels * k}; }
-};
-
-// The product of tap k and its weight, one of four.
-template <int k>
-VEK_INLINE Lanes<float, 4> product(const auto& column, const Lanes<float, 4>& weights) {
-  return lane<k % 4>(weights) * column.tap(k);
-}
-
-// Two taps with one weight or two, of which the last is the fraction.
-template <int Weights>
-struct BetweenTwo {
-  static constexpr int taps = 2, weights = Weights;
-  template <Zone, int Channels>
-  VEK_INLINE static Lanes<float, 4> sum(const auto& column, const float* weights, int) {
-    return between(column.tap(0), column.tap(1), broadcast<4>(weights[Weights - 1]));
-  }
-};
-
-struct SumOfFour {
-  static constexpr int taps = 4, weights = 4;
-  template <Zone zone, int Channels>
-  VEK_INLINE static Lanes<float, 4> sum(const auto& column, const float* weights, int) {
-    const auto w = load<4>(weights);
-    return sumRow<zone, Channels>(product<0>(column, w), product<1>(column, w), product<2>(column, w),
-                                  product<3>(column, w));
-  }
-};
-
-struct SumOfSix {
-  static constexpr int taps = 6, weights = 6;
-  template <Zone zone, int Channels>
-  VEK_INLINE static Lanes<float, 4> sum(const auto& column, const float* weights, int) {
-    const auto w = load<4>(weights);
-    const Lanes<float, 4> last{(Vector<float>)load<2>(weights + 4).v};
-    return sumRow<zone, Channels>(product<0>(column, w), product<1>(column, w), product<2>(column, w),
-                                  product<3>(column, w), product<4>(column, last), product<5>(column, last));
-  }
-};
-
-// Any even number of taps. Each zone and layout has its own order.
-struct SumOfMany {
-  static constexpr int taps = 0, weights = 0;
-  using V = Lanes<float, 4>;
-
-  template <Zone zone, int Channels>
-  VEK_INLINE static V sum(auto column, const float* weights, int taps) {
-    const auto skip = [&](int taken) __attribute__((always_inline)) {
-      column = column.from(taken);
-      weights += taken;
-      taps -= taken;
-    };
-    V sum;
-    if constexpr (Channels == 1 && zone == innerZone) {
-      const V start = broadcast<4>(-0.0f);  // the first sum stands as it is
-      V s[] = {start, start, start, start};
-      for (; taps >= 8; skip(8)) {
-        const V w = load<4>(weights), x = load<4>(weights + 4);
-        s[0] += product<0>(column, w) + product<4>(column, x);
-        s[1] += product<1>(column, w) + product<5>(column, x);
-        s[2] += product<2>(column, w) + product<6>(column, x);
-        s[3] += product<3>(column, w) + product<7>(column, x);
-      }
-      if (taps >= 4) {
-        addFour(s, column, load<4>(weights));
-        skip(4);
-      }
-      if (taps > 0) {
-        const V w{(Vector<float>)load<2>(weights).v};
-        s[0] += product<0>(column, w);
-        s[1] += product<1>(column, w);
-      }
-      return (s[0] + s[2]) + (s[1] + s[3]);
-    } else if constexpr (Channels == 1) {
-      V s[4] = {}, t[4] = {};
-      for (; taps >= 8; skip(8)) {
-        addFour(s, column, load<4>(weights));
-        addFour(t, column.from(4), load<4>(weights + 4));
-      }
-      sum = ((s[0] + t[0]) + (s[2] + t[2])) + ((s[1] + t[1]) + (s[3] + t[3]));
-    } else if constexpr (Channels == 3) {
-      V s[4] = {};
-      for (; taps >= 4; skip(4)) addFour(s, column, load<4>(weights));
-      sum = (s[0] + s[2]) + (s[1] + s[3]);
-    } else {
-      V s[2] = {};
-      for (; taps >= 4; skip(4)) {
-        const V w = load<4>(weights);
-        const V a = product<0>(column, w), b = product<1>(column, w);
-        const V c = product<2>(column, w), d = product<3>(column, w);
-        if constexpr (zone == innerZone) {
-          s[0] += a + b;
-          s[1] += c + d;
-        } else {
-          s[0] = (((s[0] + a) + b) + c) + d;
-        }
-      }
-      sum = zone == innerZone ? s[0] + s[1] : s[0];
-    }
-    for (; taps > 0; skip(1)) sum += column.tap(0) * broadcast<4>(*weights);
-    return sum;
-  }
-
- private:
-  VEK_INLINE static void addFour(V* s, const auto& column, const V& weights) {
-    s[0] += product<0>(column, weights);
-    s[1] += product<1>(column, weights);
-    s[2] += product<2>(column, weights);
-    s[3] += product<3>(column, weights);
-  }
-};
-
-// Along a row of elements T. Of one channel, it uses a single lane.
-template <class Sum, Zone zone, int Channels, class T>
-void filterOneRow(const void* row, const DstColumns& columns, void* filtered) {
-  const int taps = Sum::taps ? Sum::taps : columns.taps, weightsEach = Sum::weights ? Sum::weights : taps;
-  const float* weights = static_cast<const float*>(columns.weights);
-  float* out = static_cast<float*>(filtered);
-  const auto pixel = [&](int32_t index) __attribute__((always_inline)) {
-    const InOneRow<Channels, T> column{static_cast<const T*>(row) + (ptrdiff_t)index * Channels};
-    return Sum::template sum<zone, Channels>(column, weights, taps);
-  };
-  const int32_t *index = columns.index, *const last = index + columns.count - 1;
-  for (; index < last; out += Channels, weights += weightsEach) {
-    if constexpr (Channels == 1) storeExactly<1>(out, pixel(*index++));
-    else store(out, pixel(*index++));  // goes on into the next pixel
-  }
-  storeExactly<Channels>(out, pixel(*last));
-}
 
 template <class Sum, Zone zone, int Channels>
 void filterFourRows(const StagedRows& staged, const DstColumns& columns, float* const* filtered) {
@@ -231,21 +98,9 @@ VEK_INLINE Lanes<float, 4> towardZero(const Lanes<float, 4>& a) {
   return toWhole<_MM_FROUND_TO_ZERO>(sizeof(T) == 1 ? a + 1 / 2048.0f : a * (1 + 0x1p-19f));
 }
 
-// dst[i] = at(i) for `elements`, N at a time. The last register goes back to where it is whole.
-template <class T, int N = 16 / sizeof(T), class F>
-VEK_INLINE void storeWhole(T* dst, size_t elements, F at) {
-  size_t i = 0;
-  for (; i + N <= elements; i += N) store(dst + i, toElement<T>(registers<N, float>(at, i)));
-  for (; i + 4 <= elements; i += 4) store(dst + i, toElement<T>(at(i)));
-  if (i >= elements) return;
-  if (elements >= 4) return store(dst + elements - 4, toElement<T>(at(elements - 4)));
-  const Lanes<T, 4> few = toElement<T>(at(0));
-  std::memcpy((void*)dst, &few, elements * sizeof(T));
-}
-
 template <class T>
 void copyRow(const float* row, size_t elements, void* dst) {
-  storeWhole(static_cast<T*>(dst), elements, [=](size_t i) { return load<4>(row + i); });
+  storeRow(static_cast<T*>(dst), elements, [=](size_t i) { return load<4>(row + i); });
 }
 
 template <int Weights, class T>
@@ -254,7 +109,7 @@ void combineTwoTaps(const float* const* rows, size_t first, const float* weights
   if (taps == 1) return copyRow<T>(rows[0] + first, elements, dst);
   const float *const a = rows[0] + first, *const b = rows[1] + first;
   const auto fraction = broadcast<4>(weights[Weights - 1]);
-  storeWhole<T, 16>(static_cast<T*>(dst), elements, [=](size_t i) __attribute__((always_inline)) {
+  storeRow<float, 16>(static_cast<T*>(dst), elements, [=](size_t i) __attribute__((always_inline)) {
     return between(load<4>(a + i), load<4>(b + i), fraction);
   });
 }
@@ -270,26 +125,30 @@ void combineFewTaps(const float* const* rows, size_t first, const float* weights
     w[k] = broadcast<4>(weights[k]);
   }
   constexpr int N = std::max<int>(8, 16 / sizeof(T));
-  storeWhole<T, N>(static_cast<T*>(dst), elements, [&](size_t i) __attribute__((always_inline)) {
+  storeRow<float, N>(static_cast<T*>(dst), elements, [&](size_t i) __attribute__((always_inline)) {
     return [&]<int... k>(std::integer_sequence<int, k...>) __attribute__((always_inline)) {
       return sumColumn<zone>(load<4>(row[k] + i) * w[k]...);
     }(std::make_integer_sequence<int, Taps>());
   });
 }
 
-// Any number of taps up to tapsInSingle, in the order that sums of type T have, as type D.
-template <Zone zone, class T, class D = T>
-void combineAnyTaps(const float* const* rows, size_t first, const float* weights, int taps, size_t elements,
-                    void* dst) {
+// Many filters end with taps that have no weight. Those between them, one at least.
+inline Span weighted(const float* weights, int taps) {
+  Span some = {0, taps};
+  while (some.end > 1 && weights[some.end - 1] == 0) --some.end;
+  while (some.first < some.end - 1 && weights[some.first] == 0) ++some.first;
+  return some;
+}
+
+// The sum of some rows, of which the first ones are added in pairs.
+template <Zone zone, class D>
+void combineRows(const float* const* rows, size_t first, const float* weights, Span taps, int paired, size_t elements,
+                 D* dst) {
   using V = Lanes<float, 4>;
-  const int paired = std::is_same_v<T, float> || zone == bandZone ? 0 : taps & ~3;
-  V w[tapsInSingle];
-  for (int k = 0; k < taps; ++k) w[k] = broadcast<4>(taps == 1 ? 1 : weights[k]);
-  // Many filters end with taps that have no weight.
-  int begin = 0, end = taps;
-  while (end > 1 && weights[end - 1] == 0) --end;
-  while (begin < end - 1 && weights[begin] == 0) ++begin;
+  const int begin = taps.first, end = taps.end;
   const int pairs = std::max(0, (std::min(paired, end) - (begin + (begin & 1))) / 2);
+  V w[tapsInSingle];
+  for (int k = begin; k < end; ++k) w[k] = broadcast<4>(weights[k]);
   // N registers of the destination, from element i on.
   const auto sum = [&]<int N>(V (&s)[N], size_t i) __attribute__((always_inline)) {
     const float* const* row = rows + begin;
@@ -316,9 +175,8 @@ void combineAnyTaps(const float* const* rows, size_t first, const float* weights
       for (V& x : s) x = towardZero<D>(x);
     }
   };
-  D* const out = static_cast<D*>(dst);
   if (elements < 16) {
-    storeWhole(out, elements, [&](size_t i) __attribute__((always_inline)) {
+    storeRow(dst, elements, [&](size_t i) __attribute__((always_inline)) {
       V s[1];
       sum(s, i);
       return s[0];
@@ -327,10 +185,20 @@ void combineAnyTaps(const float* const* rows, size_t first, const float* weights
     for (size_t i = 0;; i = std::min(i + 16, elements - 16)) {
       V s[4];
       sum(s, i);
-      store(out + i, toElement<D>(Lanes<float, 16>{{s[0], s[1]}, {s[2], s[3]}}));
+      store(dst + i, toElement<D>(Lanes<float, 16>{{s[0], s[1]}, {s[2], s[3]}}));
       if (i == elements - 16) break;
     }
   }
+}
+
+// Any number of taps up to tapsInSingle, in the order that sums of type T have, as type D.
+template <Zone zone, class T, class D = T>
+void combineAnyTaps(const float* const* rows, size_t first, const float* weights, int taps, size_t elements,
+                    void* dst) {
+  constexpr float one = 1;
+  if (taps == 1) weights = &one;
+  const int paired = std::is_same_v<T, float> || zone == bandZone ? 0 : taps & ~3;
+  combineRows<zone>(rows, first, weights, weighted(weights, taps), paired, elements, static_cast<D*>(dst));
 }
 
 // Floats where they lie. Rows whose distance is a multiple of a high power of two share a few places of the first
@@ -342,19 +210,20 @@ inline void combineFloats(const float* const* rows, size_t first, const float* w
   const ptrdiff_t distance = taps > ways ? (intptr_t)rows[1] - (intptr_t)rows[0] : 0;
   if (taps * (distance & -distance) <= 2 * ways * placeSize)
     return combineAnyTaps<innerZone, float>(rows, first, weights, taps, elements, dst);
+  const Span all = weighted(weights, taps);
   for (size_t start = 0; start < elements; start += atOnce) {
     const size_t count = std::min(atOnce, elements - start);
     alignas(16) float sums[2][atOnce];
     const float* some[ways];
     float w[ways];
     int turn = 0;
-    for (int k = 0, n = 0; k < taps;) {
-      for (; n < ways && k < taps; ++n, ++k) {
+    for (int k = all.first, n = 0; k < all.end;) {
+      for (; n < ways && k < all.end; ++n, ++k) {
         some[n] = rows[k] + first + start;
         w[n] = weights[k];
       }
-      float* const sum = k < taps ? sums[turn ^= 1] : static_cast<float*>(dst) + start;
-      combineAnyTaps<innerZone, float>(some, 0, w, n, count, sum);
+      float* const sum = k < all.end ? sums[turn ^= 1] : static_cast<float*>(dst) + start;
+      combineRows<innerZone>(some, 0, w, {0, n}, 0, count, sum);
       some[0] = sum;  // the first of the next ones
       w[0] = 1;
       n = 1;
@@ -382,12 +251,12 @@ inline constexpr StripMethod strips = [] {
   method.x = method.y = {Taps, weightsFor(Taps) * (int)sizeof(float)};
   if constexpr (Taps == 2) {
     method.inner = method.bands = {filterFourRows<Sum, innerZone, C>, combineTwoTaps<1, T>, nullptr,
-                                   filterRow<Taps, innerZone, C, float, T>};
+                                   filterRow<Sum, innerZone, C, T>};
   } else {
     method.inner = {filterFourRows<Sum, innerZone, C>, combineFewTaps<Taps, innerZone, T>, nullptr,
-                    filterRow<Taps, innerZone, C, float, T>};
+                    filterRow<Sum, innerZone, C, T>};
     method.bands = {filterFourRows<Sum, rowBands<Taps, C>, C>, combineFewTaps<Taps, columnBands<Taps>, T>, nullptr,
-                    filterRow<Taps, rowBands<Taps, C>, C, float, T>};
+                    filterRow<Sum, rowBands<Taps, C>, C, T>};
   }
   return method;
 }();

@@ -121,29 +121,17 @@ class StripRows {
 
   void filterFour(const StripFilter& filter, const void* const* src, float* const* filtered) {
     const int32_t taps = method_.x.count;
-    const bool isLong = taps > tapsInSingle;
-    const int32_t room = (isLong ? longStaged : shortStaged) / (fourRows * method_.channels) - sparePixels;
+    const int32_t room = (taps > tapsInSingle ? longStaged : shortStaged) / (fourRows * method_.channels) - sparePixels;
+    if (taps > room) return filterInPieces(filter, src, filtered);
     for (Span part = columns_; !part.isEmpty(); part = {part.end, columns_.end}) {
-      const bool fits = taps <= room;
-      part.end = fits ? endWithin(method_, x_, part, room) : part.first + 1;
+      part.end = endWithin(method_, x_, part, room);
       const Span pixels = tapsOf(part);
-      const int32_t firstIndex = pixels.first + beforeX_;
-      if (fits) stage(src, pixels);
-      if (isLong) {
-        for (int32_t i = part.first; i < part.end; ++i)
-          filterInPieces(inner_.has(i) ? filter : method_.bands, i, filtered, [&](int first, int count) {
-            if (fits) return staged_ + (size_t)(x_.index[i] - firstIndex + first) * fourRows * method_.channels;
-            const int32_t start = x_.index[i] - beforeX_ + first;
-            stage(src, {start, start + count});
-            return staged_;
-          });
-        continue;
-      }
+      stage(src, pixels);
       const auto run = [&](const StripFilter& filter, Span columns) {
         float* out[fourRows];
         for (int r = 0; r < fourRows; ++r)
           out[r] = filtered[r] + (size_t)(columns.first - columns_.first) * method_.channels;
-        filter.filter({staged_, firstIndex}, dstColumns(columns, 0, taps), out);
+        filter.filter({staged_, pixels.first + beforeX_}, dstColumns(columns, 0, taps), out);
       };
       run(filter, part);
       forSides(filter, [&](Span side) {
@@ -152,28 +140,30 @@ class StripRows {
     }
   }
 
-  // A column with more taps than single precision bears; pixels(first, count) are those of some.
-  template <class F>
-  VEK_INLINE void filterInPieces(const StripFilter& filter, int32_t i, float* const* filtered, F pixels) {
-    float sum[fourRows][4];
-    float* const out[fourRows] = {sum[0], sum[1], sum[2], sum[3]};
-    double total[fourRows][4] = {};
+  // Where there is no room for the taps of a column.
+  void filterInPieces(const StripFilter& filter, const void* const* src, float* const* filtered) {
     const size_t channels = method_.channels;
-    for (int first = 0; first < method_.x.count; first += tapsInSingle) {
-      const int taps = std::min(tapsInSingle, method_.x.count - first);
-      filter.filter({pixels(first, taps), x_.index[i]}, dstColumns({i, i + 1}, first, taps), out);
+    for (int32_t i = columns_.first; i < columns_.end; ++i) {
+      float sum[fourRows][4];
+      float* const out[fourRows] = {sum[0], sum[1], sum[2], sum[3]};
+      double total[fourRows][4] = {};
+      for (int first = 0; first < method_.x.count; first += tapsInSingle) {
+        const int taps = std::min(tapsInSingle, method_.x.count - first);
+        const int32_t start = x_.index[i] - beforeX_ + first;
+        stage(src, {start, start + taps});
+        (inner_.has(i) ? filter : method_.bands).filter({staged_, x_.index[i]}, dstColumns({i, i + 1}, first, taps), out);
+        for (int r = 0; r < fourRows; ++r)
+          for (size_t c = 0; c < channels; ++c) total[r][c] += sum[r][c];
+      }
       for (int r = 0; r < fourRows; ++r)
-        for (size_t c = 0; c < channels; ++c) total[r][c] += sum[r][c];
+        for (size_t c = 0; c < channels; ++c)
+          storeOne(filtered[r] + (size_t)(i - columns_.first) * channels + c, (float)total[r][c]);
     }
-    for (int r = 0; r < fourRows; ++r)
-      for (size_t c = 0; c < channels; ++c)
-        storeOne(filtered[r] + (size_t)(i - columns_.first) * channels + c, (float)total[r][c]);
   }
 
   // With `taps` of their taps, from `first` on.
   DstColumns dstColumns(Span columns, int first, int taps) const {
-    return {(size_t)columns.size(), x_.index + columns.first, weightsOf(x_, method_.x, columns.first) + first, nullptr,
-            taps, x_.firstTap, x_.lastTap};
+    return {(size_t)columns.size(), x_.index + columns.first, weightsOf(x_, method_.x, columns.first) + first, taps};
   }
 
   // Brings source pixels to `to`, where each takes `size` bytes: place(pixels, to) those that there are. Pixels beyond

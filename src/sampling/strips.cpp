@@ -25,10 +25,12 @@ bool combinesFirst(const StripMethod& method) {
 int rowsAtOnce(const StripMethod& method, const AxisTables& x) {
   if (method.copiesX || !method.inner.filterOne) return fourRows;
   // Four rows take their time for every element between the first tap and the last. One row takes it for every tap,
-  // less where these are floats already, and more where three channels leave a lane unused, and some to begin with.
+  // less where these are floats already, and more where three channels leave a lane unused. To begin with, it takes some
+  // more, which grows with the filter.
   const int64_t elements = ((int64_t)std::abs(x.index[x.count - 1] - x.index[0]) + 1) * method.channels;
   const int quarters = (method.isFloat ? 2 : 4) + (method.channels == 3 ? 2 : 0);
-  return elements > (int64_t)method.x.count * x.count * quarters / 4 + 200 ? 1 : fourRows;
+  const int64_t taps = (int64_t)method.x.count * x.count, beginning = 150 + 10 * method.x.count * method.channels;
+  return elements > taps * quarters / 4 + beginning ? 1 : fourRows;
 }
 
 // Rows of floats that take turns in the work buffer. For small images they are on the stack: what callers are told may

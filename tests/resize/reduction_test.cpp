@@ -396,6 +396,21 @@ TEST(Antialiasing, TakesRowsAtAnyDistance) {
   }
 }
 
+// Taps without weight make NaNs of infinite pixels, but for those at the filter's ends. Here each tap meets one.
+TEST(Antialiasing, SpreadsInfinitePixelsAtAnyDistanceOfRows) {
+  constexpr VekImageSize from = {72, 72}, to = {72, 24};
+  const kit::MaskedExceptions masked;
+  const auto reduced = [&](int stride) {
+    Picture<float> src({from.width, from.height, stride - from.width * (int)sizeof(float), GuardedMemory::endsAtGuard},
+                       1);
+    src.forEach([](int x, int y, int, float& value) { value = x == y ? INFINITY : 1; });
+    Picture<float> dst({to.width, to.height, 0, GuardedMemory::endsAtGuard}, 1);
+    EXPECT_EQ(reducer<float>(lanczos3, from, to, 1)(src, dst), vekStatusOk);
+    return dst;
+  };
+  EXPECT_EQ(reduced(4096), reduced(4160));
+}
+
 // The order of sums shows in the last bit, which callers know, and what they begin with in the sign of 0.
 TEST(Reduction, KeepsEveryBitOfFloats) {
   struct Case {

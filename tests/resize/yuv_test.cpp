@@ -341,8 +341,8 @@ TEST(YCbCr422, ScalesARegionInOneCall) {
     for (const int lobes : {1, 3}) {
       const VekImageSize from = size[0], to = size[1];
       const VekInterpolationMethod method = lobes == 1 ? vekInterpLinear : vekInterpLanczos;
-      const auto src = Picture<uint8_t>::random({from.width, from.height, 0, ends}, 2, 1);
-      auto dst = Picture<uint8_t>::random({to.width, to.height, 0, ends}, 2, 2);
+      const auto src = Picture<uint8_t>::random({from.width, from.height, 1, ends}, 2, 1);
+      auto dst = Picture<uint8_t>::random({to.width, to.height, 1, ends}, 2, 2);
       resizeRegion(method, src, {0, 0, from.width, from.height}, dst);
       auto pairs = Picture<uint8_t>::random({from.width / 2, from.height, 0, ends}, 2, 1);
       pairs.forEach([&](int x, int y, int c, uint8_t& value) { value = src(2 * x + c, y, 1); });
