@@ -31,10 +31,10 @@ enum {
 
 /* Convolution: the sum of src1(x - i, y - j) * src2(i, j) over all i and j, channel by channel, for vekShapeFull and
    vekShapeValid. Sums of integers are multiplied by 1 / divisor, rounded to the nearest and limited to the range of the
-   type. Those of 16s are summed as floats: where products of 1e9 cancel out, what is left to be divided may be off by
-   some hundreds, and by thousands with large kernels. Either image may be the larger one. By way of Fourier transforms,
-   sums are off by up to some millionths of the largest one around, and pixels that are no numbers, or from 2^96 on,
-   make a NaN of each sum that they are part of.
+   type. Those of 16s are summed as floats: before the division they may be off by two millionths of what the magnitudes
+   of their products add up to, which is much where these cancel out. Either image may be the larger one. By way of
+   Fourier transforms, all sums may be off by as much of the largest such total around, and pixels that are no numbers,
+   or from 2^96 on, make a NaN of each sum that they are part of.
 
    The work buffer has the size that vekiConvGetBufferSize tells for the same sizes, type and mode. dst must not overlap
    the sources. Refuse null pointers of images, empty images, strides below 1, a null work buffer, a divisor of 0,

@@ -23,7 +23,7 @@ VEKAPI(VekStatus) vekiDCT8x8Fwd_8u16s_C1R(const uint8_t* src, int32_t srcStride,
 VEKAPI(VekStatus) vekiDCT8x8FwdLS_8u16s_C1R(const uint8_t* src, int32_t srcStride, int16_t* dst,
     int16_t levelShift);
 
-/* Inverse transform of integers. Results lie between -512 and 511, with A10 between -1024 and 1023; beyond 360 and 725
+/* Inverse transform of integers. Results lie between -512 and 511, with A10 between -1024 and 1023; beyond 360 and 723
    either way, they are right in flat blocks alone. 8u results are limited to 0 to 255; with LSClip, levelShift is added
    first, and they are then limited to clipMin to clipMax. */
 VEKAPI(VekStatus) vekiDCT8x8Inv_16s_C1(const int16_t* src, int16_t* dst);

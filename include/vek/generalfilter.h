@@ -8,7 +8,8 @@
 /* The prepared kernel, a block of the caller's memory. */
 typedef struct VekFilterBorderSpec VekFilterBorderSpec;
 
-/* Added to the rounding of an initialisation: quotients of integers are exact, but for the kernels below. */
+/* Added to the rounding of an initialisation: quotients of integers are exact, but for the kernels that
+   vekiFilterBorderInit_* names. */
 enum { vekRoundAccurateFlag = 0x10 };
 
 /* The sizes in bytes of the spec and of the work buffer, for images of this element type and size. The kernel's type is
@@ -18,10 +19,10 @@ VEKAPI(VekStatus) vekiFilterBorderGetSize(VekImageSize kernelSize, VekImageSize 
     int32_t* bufferSize);
 
 /* Prepare a kernel of kernelSize coefficients, row by row. Integers are divided by the divisor, which must not be 0;
-   without vekRoundAccurateFlag, a quotient may be one off where it is a whole number or lies halfway between two.
-   Kernels of floats, those for 16u, and those for 16s with 3 and 4 channels or of 1 or 2 columns are summed in floats:
-   they give vekStatusAccuracyHintIgnoredWarning for the flag, and are exact only if the divisor is a power of 2 and the
-   largest pixel times the sum of the coefficients' magnitudes stays below 2^24. The spec can't be moved. */
+   without vekRoundAccurateFlag, a quotient within 0.004 of a whole number or a half may be one off. Kernels of floats,
+   those for 16u, and those for 16s with 3 and 4 channels or of 1 or 2 columns are summed in floats: they give
+   vekStatusAccuracyHintIgnoredWarning for the flag, and are exact only if the divisor is a power of 2 and the largest
+   pixel times the sum of the coefficients' magnitudes stays below 2^24. The spec can't be moved. */
 VEKAPI(VekStatus) vekiFilterBorderInit_16s(const int16_t* kernel, VekImageSize kernelSize,
     int32_t divisor, VekElementType elementType, int32_t channelCount, VekRounding rounding,
     VekFilterBorderSpec* spec);

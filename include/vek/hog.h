@@ -37,9 +37,9 @@ VEKAPI(VekStatus) vekiHOGGetBufferSize(const VekHogSpec* spec, VekImageSize roi,
 /* Writes the descriptors of the windows whose top left pixels are given, one after another. A window is passed over if
    it does not lie in the region, as far as whole steps of blocks cover that: the next descriptor takes its place, and
    nothing tells which it was. Where these steps end the border begins: pixels of the region beyond don't count.
-   Pictures of floats should reach about 0.1: in fainter ones clipLimit cuts off too little. locations may be null for a
-   single window at (0, 0), with a locationCount of 1. C3 forms take, of each pixel, the channel with the longest
-   gradient.
+   Contrasts in pictures of floats should reach about 0.1: where they are fainter, clipLimit cuts off too little.
+   locations may be null for a single window at (0, 0), with a locationCount of 1. C3 forms take, of each pixel, the
+   channel with the longest gradient.
 
    Border modes are vekBorderConstant, vekBorderReplicate, vekBorderMirrorSkipEdge and vekBorderFromMemory, and flags.
    borderValue is for the first alone, but C3 forms refuse to miss it in any mode. */

@@ -42,14 +42,14 @@ VEKAPI(VekStatus) vekiGetSpatialMoment_64f(const VekMomentState* state, int32_t 
 VEKAPI(VekStatus) vekiGetCentralMoment_64f(const VekMomentState* state, int32_t mOrd, int32_t nOrd,
     int32_t channel, double* value);
 
-/* Both, in relation to the sum: scaling the image doesn't change them. Where the sum is 0,
-   vekiGetNormalizedSpatialMoment_64f writes the moment itself. */
+/* Both, in relation to the sum: enlarging the image doesn't change them, making it brighter does. Where the sum is 0,
+   vekiGetNormalizedSpatialMoment_64f writes the moment itself and returns vekStatusZeroMoment. */
 VEKAPI(VekStatus) vekiGetNormalizedCentralMoment_64f(const VekMomentState* state, int32_t mOrd,
     int32_t nOrd, int32_t channel, double* value);
 VEKAPI(VekStatus) vekiGetNormalizedSpatialMoment_64f(const VekMomentState* state, int32_t mOrd,
     int32_t nOrd, int32_t channel, VekImagePoint roiOffset, double* value);
 
-/* Seven numbers that stay when the image is moved, scaled or turned. */
+/* Seven numbers that stay when the image is moved, enlarged or turned. */
 VEKAPI(VekStatus) vekiGetHuMoments_64f(const VekMomentState* state, int32_t channel, double* hu);
 
 #endif

@@ -354,9 +354,9 @@ VEKAPI(VekStatus) vekiResizeAntialiasing_32f_C4R(const float* src, int32_t srcSt
     const VekResizeSpec* spec, uint8_t* workBuffer);
 
 /* 4:2:0 images: a plane of luma, and a plane of half the width and height with a pair of chroma bytes in each pixel.
-   They follow the protocol above, with super-sampling or Lanczos, which needs a source of 8 x 8 pixels or more, with
-   three lobes 12 x 12. Widths, heights and offsets are even; of an odd size the last column or row takes no part, and
-   the functions return vekStatusRegionClippedWarning. The source planes begin at the pixel that
+   They follow the protocol above, with super-sampling or Lanczos. Sources for Lanczos have 8 x 8 pixels or more with
+   two lobes, and 12 x 12 with three. Widths, heights and offsets are even; of an odd size the last column or row takes
+   no part, and the functions return vekStatusRegionClippedWarning. The source planes begin at the pixel that
    vekiResizeYUV420GetSrcOffset names, for chroma at half of it. Border sizes count each plane's own pixels.
    `borderMode` is vekBorderReplicate or vekBorderFromMemory; `borderValue` is not read. */
 typedef struct VekResizeYuv420Spec VekResizeYuv420Spec;

@@ -6,7 +6,7 @@
 //   struct PairLast {
 //     VEK_INLINE auto operator()(auto a, auto p) const { return a + p(0) + (p(1) + p(2)); }
 //   };
-//   addColumns<channels, 3, PairLast>(weights, samples, earlier, to, n);
+//   addColumns<channels, 3, PairLast>(weights, samples, step, earlier, to, n);
 #pragma once
 
 #include <algorithm>

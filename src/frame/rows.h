@@ -404,16 +404,20 @@ constexpr Size fitting(Size elements, Size room, Size block) {
 // and many short ones become one in copies.
 template <bool mayJoin, class... S>
 void forEachRow(size_t rowLength, int32_t rowCount, auto f, const S&... source) {
-  constexpr size_t largest = std::max({sizeof(typename S::Element)...});
-  static_assert(SideBySide::hasRoomFor<typename S::Element...>);
-  const auto [length, rows] = JoinedRows(rowLength, rowCount, mayJoin && (... && source.gapless(rowLength)));
-  const bool areShort = mayJoin && rows > 1 && length * largest <= SideBySide::mostBytes;
-  SideBySide::Source copies[] = {source.rows()...};
-  SideBySide together(length, rows, copies);
-  for (ptrdiff_t y = 0; areShort ? together.next() : y < rows; ++y)
-    [&]<size_t... j>(std::index_sequence<j...>) __attribute__((always_inline)) {
-      f(areShort ? together.length() : length, (areShort ? source.copied(copies[j]) : source.row(y))...);
-    }(std::index_sequence_for<S...>());
+  if constexpr (!mayJoin) {
+    for (ptrdiff_t y = 0; y < rowCount; ++y) f(rowLength, source.row(y)...);
+  } else {
+    constexpr size_t largest = std::max({sizeof(typename S::Element)...});
+    static_assert(SideBySide::hasRoomFor<typename S::Element...>);
+    const auto [length, rows] = JoinedRows(rowLength, rowCount, (... && source.gapless(rowLength)));
+    const bool areShort = rows > 1 && length * largest <= SideBySide::mostBytes;
+    SideBySide::Source copies[] = {source.rows()...};
+    SideBySide together(length, rows, copies);
+    for (ptrdiff_t y = 0; areShort ? together.next() : y < rows; ++y)
+      [&]<size_t... j>(std::index_sequence<j...>) __attribute__((always_inline)) {
+        f(areShort ? together.length() : length, (areShort ? source.copied(copies[j]) : source.row(y))...);
+      }(std::index_sequence_for<S...>());
+  }
 }
 
 // scanRow over an image. The operation's lanes have room for Op::room blocks of each phase; op.empty() is called before

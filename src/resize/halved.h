@@ -82,9 +82,9 @@ void halveRow(const T* above, const T* below, T* dst, size_t length) {
   }
   for (; i < length; ++i) {
     const size_t at = i / Channels * 2 * Channels + i % Channels;
-    const float left = (float)above[at] + (float)below[at];
-    const float sum = left + ((float)above[at + Channels] + (float)below[at + Channels]);
-    dst[i] = toElement<T>(broadcast<4>((sum + 0.0f) * 0.25f)).v[0];
+    const auto column = [=](size_t at) { return (float)loadOne(above + at) + (float)loadOne(below + at); };
+    const float sum = column(at) + column(at + Channels);
+    storeOne(dst + i, toElement<T>(broadcast<4>((sum + 0.0f) * 0.25f)).v[0]);
   }
 }
 

@@ -78,6 +78,9 @@ struct EvenLevels {
 
 // --- Histograms ---------------------------------------------------------------------------------------------------
 
+// The caller's counters may be at any address.
+VEK_INLINE void increase(uint32_t* counter) { storeOne(counter, loadOne(counter) + 1); }
+
 // Level k of a channel, limited to the values of T and their end, as the place of its counter.
 template <class T>
 int32_t placeOf(const int32_t* levels, int32_t k) {
@@ -101,7 +104,7 @@ void sumCounters(const uint32_t* counters, const HistogramSpec& spec, const VekH
       store(each, sums);
       uint32_t sum = each[0] + each[1] + each[2] + each[3];
       for (; i < end; ++i) sum += loadOne(counters + i);
-      hist[c][k] = sum;
+      storeOne(hist[c] + k, sum);
     }
   }
 }
@@ -123,13 +126,13 @@ template <class Layout, class T>
   for (int c = 0; c < Layout::channels; ++c) {
     counts[c] = hist[c];
     bins[c] = levelCounts[c] - 1;
-    std::fill_n(hist[c], bins[c], 0);
+    zeroBytes(hist[c], bins[c] * sizeof(uint32_t));
   }
   const LevelFinders<Layout> finders(levels, levelCounts, roi);
   const auto countRow = [&](const float* row, size_t n) {
     finders.forEach(row, n, [&](size_t, int c, float, int32_t found) __attribute__((always_inline)) {
       const uint32_t bin = found - 1;
-      if (bin < bins[c]) ++counts[c][bin];
+      if (bin < bins[c]) increase(counts[c] + bin);
     });
   };
   const size_t length = (size_t)roi.width * Layout::channels;
@@ -195,10 +198,8 @@ void count(Image<const T> src, VekImageSize roi, uint32_t* const* hist, const Hi
   for (ptrdiff_t y = 0; y < roi.height; ++y) {
     const T* p = src.row(y);
     for (int32_t x = 0; x < roi.width; ++x, p += channels)
-      for (int c = 0; c < channels; ++c) {
-        uint32_t* const counter = counters + c * 65536 - std::numeric_limits<T>::lowest() + loadOne(p + c);
-        storeOne(counter, loadOne(counter) + 1);
-      }
+      for (int c = 0; c < channels; ++c)
+        increase(counters + c * 65536 - std::numeric_limits<T>::lowest() + loadOne(p + c));
   }
   sumCounters<Layout, T>(counters, spec, block, hist);
 }

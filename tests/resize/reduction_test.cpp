@@ -376,6 +376,7 @@ void expectTheSameAtAnOddAddress(Method method, VekImageSize from, VekImageSize 
 
 TEST(Reduction, TakesImagesAtOddAddresses) {
   expectTheSameAtAnOddAddress<uint16_t>(area, {3, 4}, {2, 3});
+  expectTheSameAtAnOddAddress<uint16_t>(area, {6, 4}, {3, 2});
   expectTheSameAtAnOddAddress<float>(area, {3, 4}, {2, 3});
   expectTheSameAtAnOddAddress<float>(linear, {43, 11}, {3, 1}, 15);
 }

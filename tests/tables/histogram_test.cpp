@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <list>
 
 #include "kit/arithmetic.h"
 #include "kit/exceptions.h"
@@ -67,9 +68,8 @@ void expectCounts(VekElementType type, const Levels& levels, auto function, auto
   const Histogram histogram(type, levels);
   const Levels stored = histogram.levels();
   const auto expectFor = [&](const kit::Picture<T>& src) {
-    std::vector<std::vector<uint32_t>> expected, found;
+    std::vector<std::vector<uint32_t>> expected;
     for (int c = 0; c < channels; ++c) expected.emplace_back(stored[c].size() - 1);
-    for (const auto& bins : expected) found.emplace_back(bins.size() + 1, 77);
     for (int y = 0; y < src.shape().height; ++y)
       for (int x = 0; x < src.shape().width; ++x)
         for (int c = 0; c < channels; ++c) {
@@ -78,14 +78,15 @@ void expectCounts(VekElementType type, const Levels& levels, auto function, auto
           if (value >= l.front() && value < l.back())
             ++expected[c][std::upper_bound(l.begin(), l.end(), value) - l.begin() - 1];
         }
+    std::list<kit::CallerMemory> counters;
     uint32_t* bins[channels];
-    for (int c = 0; c < channels; ++c) bins[c] = found[c].data();
+    for (int c = 0; c < channels; ++c)
+      bins[c] = counters.emplace_back(expected[c].size() * sizeof(uint32_t)).template as<uint32_t>();
     EXPECT_EQ(function(src.data(), src.stride(), src.shape().size(), kit::perChannel<channels>(bins), histogram,
                        histogram.buffer()), vekStatusOk);
-    for (int c = 0; c < channels; ++c) {
-      EXPECT_EQ(found[c].back(), 77u) << "beyond the last bin";
-      found[c].pop_back();
-    }
+    auto found = expected;
+    for (int c = 0; c < channels; ++c)
+      std::memcpy(found[c].data(), (const void*)bins[c], found[c].size() * sizeof(uint32_t));
     ASSERT_EQ(found, expected) << src.shape();
   };
   if constexpr (sizeof...(picture) > 0) (expectFor(picture), ...);
