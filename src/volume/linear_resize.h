@@ -130,7 +130,7 @@ class LinearResize {
   };
 
   LinearResize(const VolumeAxis (&axes)[3], VekInterpolationMethod, WorkBuffer& work)
-      : x_(axes[0]), y_(axes[1]), z_(axes[2]), columns_(placesOf(x_, 0, x_.size - 1)),
+      : x_(exact(axes[0])), y_(exact(axes[1])), z_(axes[2]), columns_(placesOf(x_, 0, x_.size - 1)),
         rows_(placesOf(y_, 0, y_.size - 1)), index_(work.take<int32_t>(x_.count)),
         weights_(work.take<Weight>(x_.count)) {
     for (Value*& row : row_) row = work.take<Value>(x_.count);
@@ -151,7 +151,8 @@ class LinearResize {
     if (place < 0) return {{0, 0}, true, true, {}};
     if (place >= z_.size - 1) return {{z_.size - 1, z_.size - 1}, true, true, {}};
     const int32_t i = (int32_t)place;
-    const Weight weight = M::weight(place - i);
+    // Also for a place that rounding puts before its plane, these two are read: the next one may be missing.
+    const Weight weight = M::weight((isExact ? onPixel(place) : place) - i);
     return {{i, i + 1}, false, !std::is_same_v<T, float> && weight == 0, weight};
   }
 
@@ -193,6 +194,14 @@ class LinearResize {
   }
 
  private:
+  // Next to marks such as -3.4e38, even what rounding leaves of a neighbour's weight would spoil a voxel. So floats
+  // that are a hair beside a column, row or plane of the source lie on it.
+  static constexpr bool isExact = std::is_same_v<T, float>;
+  static VolumeAxis exact(VolumeAxis axis) {
+    axis.isExact = isExact;
+    return axis;
+  }
+
   template <bool isResult>
   void makeRow(Image<const T> src, int32_t r, Value* to) {
     constexpr Mix outer = {isResult, Mix::keepsBits};
@@ -243,7 +252,7 @@ class LinearResize {
       to[i] = M::template one<mix>(loadOne(row + index_[i]), loadOne(row + index_[i] + 1), weights_[i]);
   }
 
-  const VolumeAxis &x_, &y_, &z_;
+  const VolumeAxis x_, y_, z_;
   Span columns_, rows_;
   int32_t* index_;
   int32_t planned_;       // the inner columns before it are

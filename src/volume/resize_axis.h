@@ -13,10 +13,12 @@ struct VolumeAxis {
   int32_t size;            // of the source
   int32_t first, count;    // voxels written
   double step, start;      // as in sampling/positions.h
+  bool isExact = false;    // whether a place beside a voxel by a hair is the voxel's
 
   // The centre of written voxel i among the source's: a voxel outside at most.
   double place(int32_t i) const {
-    return std::min(std::max(-1.0, samplePosition((double)first + i, step, start)), (double)size);
+    const double at = std::min(std::max(-1.0, samplePosition((double)first + i, step, start)), (double)size);
+    return isExact ? onPixel(at) : at;
   }
   // The voxel that holds it.
   int32_t nearest(int32_t i) const {

@@ -223,6 +223,7 @@ struct NearestVoxels {
 
 struct LinearVoxels {
   // The voxels before four points along an axis, and how far the points lie behind them.
+  template <class T>
   struct Place {
     FourIndices index;
     FourFloats fraction, rest;
@@ -231,8 +232,11 @@ struct LinearVoxels {
     VEK_INLINE Place(const Lanes<P, 4>& p, int32_t last) {
       index = truncateToInt(p);
       index = max(index + (index == last), 0);  // the last voxel is the second of its pair
-      // Between 0 and 1 also where floats don't hold every coordinate.
-      fraction = min(max(toFloat(p) - toFloat(index), 0), 1);
+      // Between 0 and 1 also where floats don't hold every coordinate. Next to marks such as -3.4e38, even what
+      // rounding leaves of a neighbour's weight would spoil the first voxel; further on, floats hold none as small.
+      const auto behind = toFloat(p) - toFloat(index);
+      constexpr bool isExact = std::is_same_v<T, float> && std::is_same_v<P, double>;  // maps are taken at their word
+      fraction = min(isExact ? behind & bitsAs<float>(behind >= (float)hair) : max(behind, 0), 1);
       rest = broadcast<4>(1.0f) - fraction;
     }
   };
@@ -242,7 +246,7 @@ struct LinearVoxels {
     // Where there is but the first voxel, its pair has a 0.
     const int32_t(&last)[3] = src.bounds.last;
     const auto none = broadcast<4>(0.0f);
-    const Place x(p.x, last[0]), y(p.y, last[1]), z(p.z, last[2]);
+    const Place<T> x(p.x, last[0]), y(p.y, last[1]), z(p.z, last[2]);
     const auto plane = [&](int l) __attribute__((always_inline)) {
       const T* at[4];
       src.locate(x.index, y.index, z.index + l, at);

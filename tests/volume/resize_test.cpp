@@ -217,7 +217,7 @@ TYPED_TEST(VolumeResize, GivesEachVoxelByItsZoneWithinTheReportedBuffer) {
 }
 
 template <class T>
-Volume<T> enlarged(const Volume<T>& src, VekVolumeSize size, double factor, VekInterpolationMethod method) {
+Volume<T> scaled(const Volume<T>& src, VekVolumeSize size, double factor, VekInterpolationMethod method) {
   Volume<T> dst(size);
   int32_t bytes = 0;
   EXPECT_EQ(vekrResizeGetBufSize(src.box(), dst.box(), 1, method, &bytes), vekStatusOk);
@@ -273,6 +273,32 @@ TEST(VolumeResizeOfFloats, ChangesNothingBesideMarksAlongAxesThatKeepTheirSize) 
     }
 }
 
+// The centres of every third voxel fall on those of every seventh, but for rounding.
+TEST(VolumeResizeOfFloats, KeepsVoxelsAmongMarks) {
+  Volume<float> src({70, 70, 70});
+  src.forEach([](int x, int y, int z, float& voxel) {
+    voxel = x % 7 == 3 && y % 7 == 3 && z % 7 == 3 ? 1 : -3.4e38f;
+  });
+  scaled(src, {30, 30, 30}, 30 / 70.0, vekInterpLinear).forEach([](int x, int y, int z, float& voxel) {
+    if (x % 3 == 1 && y % 3 == 1 && z % 3 == 1) { EXPECT_EQ(voxel, 1) << x << " " << y << " " << z; }
+  });
+}
+
+// Plane 2 of 5 lies on plane 6 of 13; rounding puts it a little before.
+TEST(VolumeResizeOfFloats, NeedsNoPlaneBehindThoseItIsMadeOf) {
+  const auto src = Volume<float>::random({2, 2, 13}, 1);
+  const Volume<float> dst({2, 2, 5});
+  const VekVolumeBox box = {0, 0, 2, 2, 2, 1};
+  std::vector<const float*> planes(13);
+  for (const int z : {5, 6}) planes[z] = src.planes()[z];
+  int32_t bytes = 0;
+  EXPECT_EQ(vekrResizeGetBufSize(src.box(), box, 1, vekInterpLinear, &bytes), vekStatusOk);
+  EXPECT_EQ(vekrResize_32f_C1PV(planes.data(), src.size(), src.stride(), src.box(), dst.planes(), dst.stride(), box, 1,
+                                1, 5 / 13.0, 0, 0, 0, vekInterpLinear, CallerMemory(bytes).begin()),
+            vekStatusOk);
+  EXPECT_EQ(dst(1, 1, 2), src(1, 1, 6));
+}
+
 TYPED_TEST(VolumeResize, KeepsFlatVolumesFlat) {
   using T = TypeParam;
   if constexpr (!std::is_same_v<T, float>) {
@@ -283,7 +309,7 @@ TYPED_TEST(VolumeResize, KeepsFlatVolumesFlat) {
         src.forEach([&](int, int, int, T& value) { value = voxel; });
         for (const double factor : {1.5, 3.0, 1.3}) {
           const int side = (int)(7 * factor);
-          enlarged(src, {side, side, side}, factor, method).forEach([&](int x, int y, int z, T& value) {
+          scaled(src, {side, side, side}, factor, method).forEach([&](int x, int y, int z, T& value) {
             ASSERT_EQ(value, voxel) << "method " << method << " by " << factor << " at " << x << " " << y << " " << z;
           });
         }
@@ -295,7 +321,7 @@ TEST(VolumeResizeOfWords, TruncatesWithinAndRoundsAtTheSides) {
   Volume<uint16_t> src({8, 8, 8});
   src.forEach([](int x, int, int, uint16_t& voxel) { voxel = (uint16_t)(100 + x % 2); });
   // Three quarters of the way from 100 to 101, and a quarter.
-  const auto dst = enlarged(src, {16, 16, 16}, 2, vekInterpLinear);
+  const auto dst = scaled(src, {16, 16, 16}, 2, vekInterpLinear);
   EXPECT_EQ(dst(2, 8, 8), 100);
   EXPECT_EQ(dst(2, 0, 8), 101);
   EXPECT_EQ(dst(4, 0, 8), 100);
@@ -304,7 +330,7 @@ TEST(VolumeResizeOfWords, TruncatesWithinAndRoundsAtTheSides) {
 TEST(VolumeResize, LeavesTheControlRegisterAlone) {
   const kit::Arithmetic down(_MM_ROUND_DOWN);
   const unsigned before = _mm_getcsr();
-  const auto dst = enlarged(Volume<float>::random({5, 5, 5}, 1), {10, 10, 10}, 2, vekInterpCubic);
+  const auto dst = scaled(Volume<float>::random({5, 5, 5}, 1), {10, 10, 10}, 2, vekInterpCubic);
   EXPECT_EQ(_mm_getcsr() & ~0x2Fu, before & ~0x2Fu);  // but for flags other than underflow
 }
 

@@ -260,6 +260,17 @@ TEST(VolumeWarp, PlacesGrowByAddition) {
     EXPECT_EQ(dst(x, 3, 3), x < 10 ? 1 : 100 + std::nearbyint(place)) << x;
 }
 
+// Ten steps of -0.1 from 1 end a little above 0.
+TEST(VolumeWarp, KeepsTheFirstVoxelBesideMarks) {
+  Volume<float> src({2, 2, 2}), dst({11, 11, 11});
+  src.forEach([](int x, int y, int z, float& voxel) { voxel = x + y + z == 0 ? 1 : -3.4e38f; });
+  const double mirror[3][4] = {{-10, 0, 0, 10}, {0, -10, 0, 10}, {0, 0, -10, 10}};
+  EXPECT_EQ(vekrWarpAffine_32f_C1V(src.data(), src.size(), src.stride(), src.planeStride(), src.box(), dst.data(),
+                                   dst.stride(), dst.planeStride(), dst.box(), mirror, vekInterpLinear, nullptr),
+            vekStatusOk);
+  EXPECT_EQ(dst(10, 10, 10), 1);
+}
+
 // A quarter turn about the z axis, from the user's own sines, brings every voxel of the source.
 TEST(VolumeWarp, KeepsTheEdgesOfTurnedVolumes) {
   const auto src = Volume<uint8_t>::random({10, 7, 6}, 1);
