@@ -278,6 +278,11 @@ struct Warp {
   // For cubic methods, which go on beside the image.
   Bounds aroundImage() const { return {-1, -1, regions.srcSize.width, regions.srcSize.height}; }
   int pixelSize() const { return samplers.channels * samplers.elementSize; }
+  // Of points between floats.
+  double miss() const {
+    const VekImageRect r = regions.dstRoi;
+    return samplers.elementType == vekElement32f ? missBySteps(regions.srcSize, {r.width, r.height}) : 0;
+  }
 };
 
 // Warps are planned in the arithmetic that the sizes of their work buffers were told in; their pixels are made in the
@@ -314,11 +319,10 @@ template <class Points>
     row.to = warp.dst.row(y) + (ptrdiff_t)columns.first * pixelSize;
     points.advance();
   };
-  makeInBands<Row>(cover.rows, start, [&](Row& row) {
-    PointBlock<> block;
-    const int count = row.run.next(block);
+  makeInBands<Row>(cover.rows, start, [&](Row& row, BandPoints& band) {
+    const int count = band.next(row.run);
     if (count == 0) return false;
-    sample(block, count, row.to);
+    sample(band.block, count, row.to);
     row.to += count * pixelSize;
     return true;
   });
@@ -354,18 +358,18 @@ void makeRectangle(const Warp& warp, VekImageRect area, const BilinearMap& toSrc
     make(warp, cover, MappedRows(toSrc, area.y, Steps::ones),
          BlockSampler(warp.samplers.unrounded, {warp.src, warp.image(), nullptr, nullptr}));
   else
-    make(warp, cover, MappedRows(toSrc, area.y, Steps::foursInMiddle), isInside);
+    make(warp, cover, MappedRows(toSrc, area.y, Steps::foursInMiddle, 0, warp.miss()), isInside);
 }
 
 [[gnu::noinline]] void makeAffine(const Warp& warp, const Outline& outline, const BilinearMap& toSrc) {
   const Samplers& s = warp.samplers;
   const Cover cover = coverOf(warp, outline);
-  const auto points = [&](Steps steps, double offset = 0) {
-    return MappedRows(toSrc, outline.rows.first, steps, offset);
-  };
+  const auto points = [&](Steps steps) { return MappedRows(toSrc, outline.rows.first, steps, 0, warp.miss()); };
   const SampledImage src = {warp.src, warp.image(), nullptr, nullptr};
   switch (warp.method()) {
-    case vekInterpNearest: return make(warp, cover, points(Steps::ones, 0.5), BlockSampler(s.affineNearest, src));
+    case vekInterpNearest:
+      return make(warp, cover, MappedRows(toSrc, outline.rows.first, Steps::ones, 0.5),
+                  BlockSampler(s.affineNearest, src));
     case vekInterpLinear: return make(warp, cover, points(s.affineLinearSteps), BlockSampler(s.affineLinear, src));
     case vekInterpCubic: {
       // Points that are moved behind the pixel just before them are not moved once more.
@@ -467,7 +471,7 @@ BilinearMap affineFromQuad(const Quad& q, const Box& box) {
     makeRectangle(w, plan.area, BilinearMap::fromBox(diagonalOf(dst), src), plan.isInside);
   } else if (plan.way == QuadPlan::fromRectangle) {
     const InverseBilinear toSrc(dst, diagonalOf(src));
-    make(w, coverOf(w, plan.outline), InverseRows(toSrc, plan.outline.rows.first), true);
+    make(w, coverOf(w, plan.outline), InverseRows(toSrc, plan.outline.rows.first, nullptr, w.miss()), true);
   } else {
     const InverseBilinear toSquare(dst, square);
     const BilinearMap toSrc = BilinearMap::fromBox(square, src);

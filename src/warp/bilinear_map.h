@@ -40,6 +40,10 @@ class InverseBilinear {
     double x, y, constant;
   };
 
+  bool isStraight() const {
+    return parallel_ == allSides && ((q_.x == 0 && r_.y == 0) || (q_.y == 0 && r_.x == 0));
+  }
+
   Parallel parallel_;
   bool takesGreaterRoot_;
   Sum p_, q_, r_;
@@ -50,8 +54,9 @@ class InverseBilinear {
 // block; advance() goes on to the next row.
 class InverseRows {
  public:
-  // `onward` takes the points of the box further, unless it is null.
-  InverseRows(const InverseBilinear& inverse, int32_t row, const BilinearMap* onward = nullptr);
+  // `onward` takes the points of the box further, unless it is null. Where there is none and the quadrangle is upright,
+  // points that lie beside a pixel by less than `miss` move onto it.
+  InverseRows(const InverseBilinear& inverse, int32_t row, const BilinearMap* onward = nullptr, double miss = 0);
 
   class Run {
    public:
@@ -72,13 +77,14 @@ class InverseRows {
   const InverseBilinear& inverse_;
   const BilinearMap* onward_;
   int32_t row_;
-  double q_, r_;
+  double q_, r_, miss_;
 };
 
-// The same for the points that a map itself leads to.
+// The same for the points that a map itself leads to. Where it is straight, points that lie beside a pixel by less than
+// `miss` move onto it.
 class MappedRows {
  public:
-  MappedRows(const BilinearMap& map, int32_t row, Steps steps, double offset = 0);
+  MappedRows(const BilinearMap& map, int32_t row, Steps steps, double offset = 0, double miss = 0);
 
   using Run = PointRun;
 

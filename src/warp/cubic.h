@@ -15,8 +15,9 @@ namespace vek {
 template <class W>
 struct CubicWeights {
   W power[4][4];  // the factors of 1, t, t^2 and t^3, for each tap
+  bool keepsPixels;  // whether a point on a pixel gets this alone
 
-  CubicWeights(double b, double c) {
+  CubicWeights(double b, double c) : keepsPixels(b == 0) {
     const double sixth = 0.16666666666666666 * b, slope = 0.5 * b + c;
     const double outer = -0.16666666666666666 * b - c, inner = (-1.5 * b + 2.0) - c;
     const double factors[4][4] = {{sixth, -0.3333333333333333 * b + 1.0, sixth, 0},
@@ -28,6 +29,8 @@ struct CubicWeights {
   }
 
   VEK_INLINE Lanes<W, 4> at(W t) const {
+    constexpr W next[4] = {0, 0, 1, 0};
+    if (t == 1 && keepsPixels) return load<4>(next);  // of many factors, rounding would leave the others a little
     const W t2 = t * t, t3 = t * t2;
     const auto factors = [&](int i) { return load<4>(power[i]); };
     return ((factors(0) + factors(1) * t) + factors(2) * t2) + factors(3) * t3;
@@ -42,6 +45,9 @@ struct CubicWeights {
     Lanes<float, 4> taps[4] = {tap(0), tap(1), tap(2), tap(3)};
     transpose(taps);
     VEK_UNROLL for (int k = 0; k < 4; ++k) store(weights[k], taps[k]);
+    if (const int onNext = laneBits(t == 1); onNext != 0 && keepsPixels) [[unlikely]]
+      for (int k = 0; k < 4; ++k)
+        if (onNext >> k & 1) store(weights[k], at(1));
   }
 };
 

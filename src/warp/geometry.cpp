@@ -26,6 +26,11 @@ bool isFinite(const Transform& t) {
   return true;
 }
 
+bool isStraight(const Transform& t) {
+  const auto& c = t.c;
+  return c[2][0] == 0 && c[2][1] == 0 && ((c[0][1] == 0 && c[1][0] == 0) || (c[0][0] == 0 && c[1][1] == 0));
+}
+
 Quad quadOf(const Transform& t, const Box& b) {
   return {t({b.x0, b.y0}), t({b.x1, b.y0}), t({b.x1, b.y1}), t({b.x0, b.y1})};
 }

@@ -68,6 +68,9 @@ struct Transform {
 
 bool isFinite(const Transform& t);
 
+// Whether it does no more than scale, mirror, shift and turn by quarters.
+bool isStraight(const Transform& t);
+
 Quad quadOf(const Transform& t, const Box& box);
 
 // The same by cornerOf().

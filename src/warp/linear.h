@@ -64,12 +64,6 @@ struct Neighbours<T, 1> {
 
 // --- Places of points -----------------------------------------------------------------------------------------
 
-// onPixel() for four coordinates.
-VEK_INLINE Lanes<double, 4> onPixel(const Lanes<double, 4>& x) {
-  const auto pixel = toWhole<_MM_FROUND_TO_NEG_INF>(x + 0.5);
-  return select((pixel - hair < x) & (x < pixel + hair), pixel, x);
-}
-
 // The pixels before four points, within limits, and how far the points lie behind them.
 template <class P, class F>
 VEK_INLINE Lanes<int32_t, 4> placeBefore(const Lanes<P, 4>& at, int32_t low, int32_t high, F* fraction) {
@@ -343,10 +337,7 @@ void sampleLinearGrid(const SampledImage& src, const double* x, int columns, con
   W fx[pointBlock], fy[pointBlock];
   const auto place = [](const double* p, int count, int32_t low, int32_t high, int32_t* index, W* fraction) {
     for (int i = 0; i < count; i += 4) {
-      auto at = readPointsOf<T>(p + i);
-      // Sums of steps miss the pixels that they are to meet by a last bit, which shows beside marks like -3.4e38.
-      // Callers know doubles as they are.
-      if constexpr (std::is_same_v<T, float>) at = onPixel(at);
+      const auto at = readPointsOf<T>(p + i);
       // Rounding may put the last point a little beside the last pixel.
       store(index + i, placeBefore(min(at, high), low, high - 1, fraction + i));
     }

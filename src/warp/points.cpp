@@ -9,6 +9,7 @@ void PointRun::Sum::start(double first, double second, double step) {
   two = step + step;
   four = two + two;
   next.lo = twoLanes(first, second);
+  single = first;
   shorten();
 }
 
@@ -21,7 +22,6 @@ void PointRun::startAffine(const Transform& t, const RowPoint& row, int32_t colu
     if (steps != Steps::foursInMiddle) return;
     const double four = first + before * step, third = first + (before + 2) * step;
     sum.next = {twoLanes(four, four + step), twoLanes(third, third + step)};
-    sum.single = first;
   };
   start(x_, t.c[0][0], row.x);
   start(y_, t.c[1][0], row.y);
@@ -29,6 +29,8 @@ void PointRun::startAffine(const Transform& t, const RowPoint& row, int32_t colu
   singles_ = count < before + 4 ? count : before;
   steps_ = steps;
   isPerspective_ = false;
+  offset_ = 0;  // the sums have it
+  miss_ = row.miss;
 }
 
 void PointRun::startPerspective(const Transform& t, const RowPoint& row, int32_t column, int32_t count,
@@ -40,6 +42,12 @@ void PointRun::startPerspective(const Transform& t, const RowPoint& row, int32_t
   left_ = count;
   isPerspective_ = isFirst_ = true;
   offset_ = offset;
+  miss_ = row.miss;
+}
+
+void moveOntoPixels(PointBlock<>& block, int count, double miss) {
+  for (double* const p : {block.x, block.y})
+    for (int i = 0; i < count; i += 4) store(p + i, onPixel(load<4>(p + i), miss));
 }
 
 int PointRun::next(PointBlock<>& block) {
@@ -64,6 +72,7 @@ int PointRun::next(PointBlock<>& block) {
     affine(block, count);
   }
   left_ -= count;
+  if (miss_ > 0) moveOntoPixels(block, count, miss_);
   return count;
 }
 
@@ -139,6 +148,30 @@ void PointRun::perspective(PointBlock<>& block, int count) {
   for (Sum* const sum : {&x_, &y_, &w_}) sum->shorten();
   store(reciprocals + last, one / w_.next);
   make(last, x_.next, y_.next);
+}
+
+int BandPoints::next(PointRun& run) {
+  // One coordinate is the row's own and does not change along it. The other is still in the block if the last row had it.
+  const bool isInRow = run.y_.one == 0;
+  const auto shared = isInRow ? &PointRun::x_ : &PointRun::y_, own = isInRow ? &PointRun::y_ : &PointRun::x_;
+  if (run.left_ == 0 || (run.*own).one != 0 || (run.isPerspective_ && !run.w_.isOne())) {
+    before_.left_ = 0;
+    return run.next(block);
+  }
+  if (run.left_ != before_.left_ || run.steps_ != before_.steps_ || !(run.*shared).isLike(before_.*shared)) {
+    before_ = run;
+    run.next(block);
+    after_ = run;
+    return before_.left_ - after_.left_;
+  }
+  const int count = before_.left_ - after_.left_;
+  const PointRun::Sum sum = run.*own;
+  const auto value = onPixel(broadcast<4>(sum.next.lo.v[0] + run.offset_), run.miss_);
+  double* const to = isInRow ? block.y : block.x;
+  for (int i = 0; i < count; i += 4) store(to + i, value);
+  run = after_;
+  run.*own = sum;
+  return count;
 }
 
 }  // namespace vek

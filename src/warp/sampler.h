@@ -3,6 +3,7 @@
 
 #include "frame/image.h"
 #include "frame/lane_moves.h"
+#include "sampling/positions.h"
 #include "sampling/rounding.h"
 
 namespace vek {
@@ -62,6 +63,13 @@ VEK_INLINE Lanes<double, N> limited(const Lanes<double, N>& p, double low, doubl
 template <int N>
 VEK_INLINE Lanes<int32_t, N> limited(const Lanes<int32_t, N>& p, int32_t low, int32_t high) {
   return min(max(p, low), high);
+}
+
+// Coordinates, or the pixels that they lie beside by less than `distance`.
+template <int N>
+VEK_INLINE Lanes<double, N> onPixel(const Lanes<double, N>& p, double distance = hair) {
+  const auto pixel = toWhole<_MM_FROUND_TO_NEAREST_INT>(p);
+  return select(magnitude(p - pixel) < distance, pixel, p);
 }
 
 // The channels of a pixel, and nothing beside it; there are four lanes for one and three of them too.

@@ -104,6 +104,12 @@ class TileWalk {
   };
 
   bool isCubic() const { return op_.interpolation == vekInterpCubic; }
+  bool isBetweenFloats() const {
+    return isOneOf(op_.elementType, vekElement32f, vekElement64f) && op_.interpolation != vekInterpNearest;
+  }
+  RowPoint pointOf(int32_t row) const {
+    return {spec_.toSrc, row, isBetweenFloats() ? missBySteps(spec_.src, spec_.dst) : 0};
+  }
   bool isConstant() const { return spec_.mode() == vekBorderConstant; }
   int32_t right() const { return place_.x + place_.width; }  // the column after the last
   int32_t bottom() const { return place_.y + place_.height; }
@@ -118,7 +124,7 @@ class TileWalk {
   }
   void fill(int32_t column, int32_t end, int32_t row, const void* pixel) const;
   void startRow(Row& row, const RowPoint& point, int32_t y, const CoverTable* table) const;
-  void writeBlock(Row& row) const;
+  void writeBlock(Row& row, BandPoints& points) const;
   Span makeInnerGrid(Span rows) const;
 
   const WarpSpec& spec_;
@@ -192,7 +198,7 @@ Span TileWalk::makeInnerGrid(Span rows) const {
     if (spec_.inner.at(spec_, y) != covered) return {};
   // Rows of 16 bits that don't fill a register are quicker made point by point. Others would get other last bits.
   if (columns.isEmpty() || (elementSize(op_.elementType) == 2 && columns.size() * op_.channels < 4)) return {};
-  RowPoint point(t, rows.first);
+  RowPoint point = pointOf(rows.first);
   for (int32_t y = rows.first; y < inner.first; ++y) point.advance(t);
   for (int32_t top = inner.first; top < inner.end; top += pointBlock) {
     const int height = std::min(inner.end - top, pointBlock);
@@ -200,6 +206,7 @@ Span TileWalk::makeInnerGrid(Span rows) const {
     PointRun points;
     points.startAffine(t, point, columns.first, columns.size(), sampler.innerSteps, sampler.offset);
     for (int i = 0; i < height; ++i, point.advance(t)) down.y[i] = point.y;
+    for (int i = 0; i < height; i += 4) store(down.y + i, onPixel(load<4>(down.y + i), point.miss));
     for (int32_t column = columns.first; column < columns.end;) {
       const int width = points.next(along);
       sampler.innerGrid(src_, along.x, width, down.y, height, {at(column, top), dst_.stride});
@@ -209,7 +216,7 @@ Span TileWalk::makeInnerGrid(Span rows) const {
   return inner;
 }
 
-void TileWalk::writeBlock(Row& row) const {
+void TileWalk::writeBlock(Row& row, BandPoints& points) const {
   const Sampler& sampler = op_.sampler;
   if (row.innerIsMade && row.column == row.inner.first) {
     row.column = row.inner.end;
@@ -223,12 +230,11 @@ void TileWalk::writeBlock(Row& row) const {
     else
       row.points.startPerspective(spec_.toSrc, row.start, row.column, row.end - row.column, sampler.offset);
   }
-  PointBlock<> block;
-  const int count = row.points.next(block);
+  const int count = points.next(row.points);
   for (int i = 0; i < count;) {
     const int part = std::min(count - i, row.stretchEnd() - row.column);
     SamplePoints<>* const sample = row.isInner() ? sampler.inner : isConstant() ? sampler.bordered : sampler.clamped;
-    sample(src_, block.x + i, block.y + i, part, row.to);
+    sample(src_, points.block.x + i, points.block.y + i, part, row.to);
     i += part;
     row.column += part;
     row.to += (ptrdiff_t)part * pixelSize_;
@@ -248,7 +254,7 @@ VekStatus TileWalk::sample() {
       if (!rows.has(y)) fill(place_.x, right(), y, border_);
   bool isWritten = false;
   const Span gridRows = makeInnerGrid(rows);
-  RowPoint point(spec_.toSrc, rows.first);
+  RowPoint point = pointOf(rows.first);
   const auto start = [&](Row& row, int32_t y) {
     startRow(row, point, y, table);
     row.innerIsMade = gridRows.has(y);
@@ -259,9 +265,9 @@ VekStatus TileWalk::sample() {
       fill(row.end, right(), y, border_);
     }
   };
-  makeInBands<Row>(rows, start, [&](Row& row) {
+  makeInBands<Row>(rows, start, [&](Row& row, BandPoints& points) {
     if (row.column == row.end) return false;
-    writeBlock(row);
+    writeBlock(row, points);
     return true;
   });
   return isWritten || isConstant() || mode == vekBorderReplicate ? vekStatusOk : vekStatusNoDestinationOverlapWarning;

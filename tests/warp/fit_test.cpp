@@ -37,7 +37,10 @@ struct Drawing {
   VekImageRect whole() const { return {0, 0, srcSize().width, srcSize().height}; }
   VekImageRect place() const { return {0, 0, dst.shape().width, dst.shape().height}; }
   Request request(VekTransformDirection direction) const {
-    return {method, srcSize(), dst.shape().size(), kit::elementType<T>, 1, vekBorderUnchanged, nullptr, 0, direction};
+    Request r = {method, srcSize(), dst.shape().size(), kit::elementType<T>, 1, vekBorderUnchanged, nullptr, 0, direction};
+    r.valueB = 0;  // with others, pixels are blurred
+    r.valueC = 0.6;
+    return r;
   }
 };
 
@@ -64,7 +67,7 @@ template <class T>
 void drawBilinear(const Drawing<T>& d) {
   double map[2][4];
   ASSERT_EQ(vekiGetBilinearTransform(d.whole(), d.quad, map), vekStatusOk);
-  const kit::CallerMemory work(1 << 14);
+  const kit::CallerMemory work(1 << 18);
   ASSERT_EQ(BILINEAR(vekiWarpBilinear)(d.src.data(), d.srcSize(), d.src.stride(), d.whole(), d.dst.data(),
                                        d.dst.stride(), d.place(), map, codes[d.method], work.begin()), vekStatusOk);
 }
@@ -73,7 +76,7 @@ template <class T>
 void drawBilinearQuad(const Drawing<T>& d) {
   Corners from;
   setCorners(from, d.whole());
-  const kit::CallerMemory work(1 << 14);
+  const kit::CallerMemory work(1 << 18);
   ASSERT_EQ(BILINEAR(vekiWarpBilinearQuad)(d.src.data(), d.srcSize(), d.src.stride(), d.whole(), from, d.dst.data(),
                                            d.dst.stride(), d.place(), d.quad, codes[d.method], work.begin()),
             vekStatusOk);
@@ -154,6 +157,49 @@ TEST(TurnedPicture, KeepsAllPixels) {
   for (const auto& family : families<uint8_t>) expectKept<uint8_t>(family, nearest, 0);
   for (const auto& family : families<float>) expectKept<float>(family, linear, -3.4e38f);
   for (const auto& family : families<double>) expectKept<double>(family, linear, -3.4e38);
+}
+
+// Each `from` pixels become `to`: those at the seams are seen as they are, though all others are marks. The picture may
+// be mirrored and turned by quarters.
+template <class T>
+void expectSeamsKept(Method method, int from, int to, VekImageSize parts) {
+  for (const auto& family : families<T>)
+    for (int way = 0; way < 8; ++way) {
+      if (method == cubic && family.isBilinear) continue;
+      const auto size = [&](int part, bool isTurned) {
+        const int width = parts.width * part + 1, height = parts.height * part + 1;
+        return kit::Shape{isTurned ? height : width, isTurned ? width : height, 0, GuardedMemory::endsAtGuard};
+      };
+      const bool isTurned = (way % 2 == 1) == (way < 4);
+      Picture<T> src(size(from, false), 1), dst(size(to, isTurned), 1);
+      const auto value = [](int i, int k) { return (T)(1 + i % 50 + 50 * k); };
+      src.forEach([&](int x, int y, int, T& pixel) {
+        pixel = x % from == 0 && y % from == 0 ? value(x / from, y / from) : (T)-3.4e38;
+      });
+      Corners corners, quad;
+      setCorners(corners, {0, 0, dst.shape().width, dst.shape().height});
+      for (int i = 0; i < 4; ++i) std::copy_n(corners[(way + (way < 4 ? i : 4 - i)) % 4], 2, quad[i]);
+      family.draw({src, quad, dst, method});
+      for (int k = 0; k <= parts.height; ++k)
+        for (int i = 0; i <= parts.width; ++i) {
+          const auto along = [&](int axis) {
+            return (int)(quad[0][axis] + (quad[1][axis] - quad[0][axis]) / parts.width * i +
+                         (quad[3][axis] - quad[0][axis]) / parts.height * k);
+          };
+          ASSERT_EQ(dst(along(0), along(1)), value(i, k))
+              << family.name << ", method " << method << ", " << from << " to " << to << ", " << i << ", " << k
+              << ", way " << way;
+        }
+    }
+}
+
+TEST(ScaledPicture, KeepsPixelsBesideMarks) {
+  for (const auto& [from, to] : {std::pair(3, 7), {7, 3}, {10, 9}})
+    for (const Method method : {linear, cubic}) {
+      expectSeamsKept<float>(method, from, to, {9, 6});
+      expectSeamsKept<double>(method, from, to, {9, 6});
+    }
+  expectSeamsKept<float>(linear, 7, 3, {4000, 1});  // sums of steps lose more than in small ones
 }
 
 // By six, all become as wide.
