@@ -151,7 +151,7 @@ void PointRun::perspective(PointBlock<>& block, int count) {
 }
 
 int BandPoints::next(PointRun& run) {
-  // One coordinate is the row's own and does not change along it. The other is still in the block if the last row had it.
+  // One coordinate is the row's own, and the same all along it. The other is still in the block if the last row had it.
   const bool isInRow = run.y_.one == 0;
   const auto shared = isInRow ? &PointRun::x_ : &PointRun::y_, own = isInRow ? &PointRun::y_ : &PointRun::x_;
   if (run.left_ == 0 || (run.*own).one != 0 || (run.isPerspective_ && !run.w_.isOne())) {

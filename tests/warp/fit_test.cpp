@@ -37,7 +37,8 @@ struct Drawing {
   VekImageRect whole() const { return {0, 0, srcSize().width, srcSize().height}; }
   VekImageRect place() const { return {0, 0, dst.shape().width, dst.shape().height}; }
   Request request(VekTransformDirection direction) const {
-    Request r = {method, srcSize(), dst.shape().size(), kit::elementType<T>, 1, vekBorderUnchanged, nullptr, 0, direction};
+    Request r = {method, srcSize(), dst.shape().size(), kit::elementType<T>};
+    r.direction = direction;
     r.valueB = 0;  // with others, pixels are blurred
     r.valueC = 0.6;
     return r;
