@@ -183,6 +183,15 @@ struct FoundMedians : Unchanged {
   static constexpr bool needsAllRegisters = true;
 };
 
+template <class T>
+struct Infinities {
+  static constexpr int N = 32 / sizeof(T);
+  static constexpr bool mayRepeat = true;
+  Mask<T, N> found = {};
+
+  VEK_INLINE void operator()(auto, int, const Lanes<T, N>& x) { found |= x == std::numeric_limits<T>::infinity(); }
+};
+
 // The medians of a row, from rows that begin with the first column that is there; the others are the border's.
 template <class Row, int Size, class T>
 void squareMedians(const T* const* rows, Span there, T* dst, int32_t width, int channels, const Border& border,
@@ -214,9 +223,9 @@ void squareMedians(const T* const* rows, Span there, T* dst, int32_t width, int 
         // As infinities, NaNs take hardly any time. Medians that are infinite then may be NaNs after all.
         sort(NansAs<Nans::infinite>());
         find(std::false_type());
-        size_t i = 0;
-        while (i < elements(count) && loadOne(medians + i) != std::numeric_limits<T>::infinity()) ++i;
-        if (i == elements(count)) return;
+        Infinities<T> infinities;
+        scanRow<Infinities<T>::N, 1>(infinities, elements(count), RowSource<T>{medians});
+        if (!anySet(infinities.found)) return;
         sort(NansAs<Nans::last>());
         find(std::true_type());
       }

@@ -169,8 +169,9 @@ double accurate(float a, float b) {
   return norm == L1 ? std::fabs(a - b) : difference * difference;
 }
 
+// By itself: within other code its loops take up to a fifth longer.
 template <Norm norm, class Layout, class... Images>
-void gatherAccurately(double* value, VekImageSize roi, Images... src) {
+[[gnu::noinline]] void gatherAccurately(double* value, VekImageSize roi, Images... src) {
   constexpr int channels = Layout::channels;
   constexpr bool one = sizeof...(src) == 1, byColumns = channels == 1 && (one || norm == L1);
   double sums[byColumns ? 2 : channels] = {};

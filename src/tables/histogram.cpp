@@ -126,7 +126,7 @@ template <class Layout, class T>
   for (int c = 0; c < Layout::channels; ++c) {
     counts[c] = hist[c];
     bins[c] = levelCounts[c] - 1;
-    zeroBytes(hist[c], bins[c] * sizeof(uint32_t));
+    for (uint32_t k = 0; k < bins[c]; ++k) storeOne(hist[c] + k, 0);
   }
   const LevelFinders<Layout> finders(levels, levelCounts, roi);
   const auto countRow = [&](const float* row, size_t n) {
