@@ -132,14 +132,6 @@ void combineFewTaps(const float* const* rows, size_t first, const float* weights
   });
 }
 
-// Many filters end with taps that have no weight. Those between them, one at least.
-inline Span weighted(const float* weights, int taps) {
-  Span some = {0, taps};
-  while (some.end > 1 && weights[some.end - 1] == 0) --some.end;
-  while (some.first < some.end - 1 && weights[some.first] == 0) ++some.first;
-  return some;
-}
-
 // The sum of some rows, of which the first ones are added in pairs.
 template <Zone zone, class D>
 void combineRows(const float* const* rows, size_t first, const float* weights, Span taps, int paired, size_t elements,
