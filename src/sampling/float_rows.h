@@ -253,13 +253,16 @@ void filterRow(const void* row, const DstColumns& columns, void* filtered) {
   const int32_t *index = columns.index, *const end = index + columns.count;
   const W* weights = static_cast<const W*>(columns.weights);
   W* out = static_cast<W*>(filtered);
-  const auto skip = [&](int count) __attribute__((always_inline)) {
+  const auto skip = [&](size_t count) __attribute__((always_inline)) {
     index += count;
     weights += count * weightsEach;
     out += count * Channels;
   };
+  size_t done = 0;
   if constexpr (Channels == 1 && zone == innerZone && Sum::taps > 0)
-    for (; end - index >= N; skip(N)) store(out, filterColumns<Sum>(src, index, weights));
+    for (; done + N <= columns.count; done += N)
+      store(out + done, filterColumns<Sum>(src, index + done, weights + done * weightsEach));
+  skip(done);
   const auto pixel = [&]() __attribute__((always_inline)) {
     const InOneRow<Channels, T, W> column{src + (ptrdiff_t)*index * Channels};
     return Sum::template sum<zone, Channels>(column, weights, taps);
