@@ -22,7 +22,7 @@ struct Taps {
 // not stay flat.
 inline constexpr int tapsInSingle = 128;
 
-// Many filters end with taps that have no weight. Those between them, one at least.
+// The taps of a filter without those at its ends that have no weight. One at least is left.
 inline Span weighted(const float* weights, int32_t taps) {
   Span some = {0, taps};
   while (some.end > 1 && weights[some.end - 1] == 0) --some.end;

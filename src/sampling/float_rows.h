@@ -178,7 +178,7 @@ struct SumOfMany {
   }
 };
 
-// More taps than single precision bears.
+// More taps than single precision bears, in pieces whose sums are added as doubles.
 struct SumOfPieces {
   static constexpr int taps = 0, weights = 0;
   template <Zone zone, int Channels>

@@ -136,7 +136,7 @@ class StripRows {
     }
   }
 
-  // Where there is no room for the taps of a column.
+  // Where there is no room for the taps of a column: as many at a time as single precision bears.
   void filterInPieces(const StripFilter& filter, const void* const* src, float* const* filtered) {
     const size_t channels = method_.channels;
     for (int32_t i = columns_.first; i < columns_.end; ++i) {
