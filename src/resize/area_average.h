@@ -228,9 +228,9 @@ template <bool inPieces, class T>
 // out[i] = the sum of weights[k] * (row index[k])[i], where weights of 0 leave their rows alone.
 template <class T>
 void addRows(Image<const T> src, const int32_t* index, const float* weights, int32_t count, size_t length, float* out) {
-  while (count > 1 && weights[count - 1] == 0) --count;
-  while (count > 1 && *weights == 0) ++index, ++weights, --count;
-  (count <= tapsInSingle ? addSomeRows<false, T> : addSomeRows<true, T>)(src, index, weights, count, length, out);
+  const Span some = weighted(weights, count);
+  const auto add = some.size() <= tapsInSingle ? addSomeRows<false, T> : addSomeRows<true, T>;
+  add(src, index + some.first, weights + some.first, some.size(), length, out);
 }
 
 // The tile at `offset`. `src` is the whole source; the work buffer has room for the covered pixels of a row in floats,

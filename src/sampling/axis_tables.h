@@ -22,6 +22,14 @@ struct Taps {
 // not stay flat.
 inline constexpr int tapsInSingle = 128;
 
+// The taps of a filter without those at its ends that have no weight. One at least is left.
+inline Span weighted(const float* weights, int32_t taps) {
+  Span some = {0, taps};
+  while (some.end > 1 && weights[some.end - 1] == 0) --some.end;
+  while (some.first < some.end - 1 && weights[some.first] == 0) ++some.first;
+  return some;
+}
+
 struct AxisTables {
   const int32_t* index;
   const void* weights;  // Taps::weightSize bytes for each position

@@ -178,7 +178,7 @@ struct SumOfMany {
   }
 };
 
-// More taps than single precision bears.
+// More taps than single precision bears, in pieces whose sums are added as doubles.
 struct SumOfPieces {
   static constexpr int taps = 0, weights = 0;
   template <Zone zone, int Channels>
@@ -250,21 +250,27 @@ void filterRow(const void* row, const DstColumns& columns, void* filtered) {
   constexpr int N = 16 / sizeof(W);
   const int taps = Sum::taps ? Sum::taps : columns.taps, weightsEach = Sum::weights ? Sum::weights : taps;
   const T* const src = static_cast<const T*>(row);
-  const W* const weights = static_cast<const W*>(columns.weights);
-  const int32_t* const index = columns.index;
-  const size_t n = columns.count;
-  W* const out = static_cast<W*>(filtered);
-  size_t i = 0;
+  const int32_t *index = columns.index, *const end = index + columns.count;
+  const W* weights = static_cast<const W*>(columns.weights);
+  W* out = static_cast<W*>(filtered);
+  const auto skip = [&](size_t count) __attribute__((always_inline)) {
+    index += count;
+    weights += count * weightsEach;
+    out += count * Channels;
+  };
+  size_t done = 0;
   if constexpr (Channels == 1 && zone == innerZone && Sum::taps > 0)
-    for (; i + N <= n; i += N) store(out + i, filterColumns<Sum>(src, index + i, weights + i * weightsEach));
-  const auto pixel = [=](size_t i) __attribute__((always_inline)) {
-    const InOneRow<Channels, T, W> column{src + (ptrdiff_t)index[i] * Channels};
-    return Sum::template sum<zone, Channels>(column, weights + i * weightsEach, taps);
+    for (; done + N <= columns.count; done += N)
+      store(out + done, filterColumns<Sum>(src, index + done, weights + done * weightsEach));
+  skip(done);
+  const auto pixel = [&]() __attribute__((always_inline)) {
+    const InOneRow<Channels, T, W> column{src + (ptrdiff_t)*index * Channels};
+    return Sum::template sum<zone, Channels>(column, weights, taps);
   };
   // A store of whole registers goes on into the next pixel.
   if constexpr (Channels > 1)
-    for (; i + 1 < n; ++i) store(out + i * Channels, pixel(i));
-  for (; i < n; ++i) storeExactly<Channels>(out + i * Channels, pixel(i));
+    for (; index + 1 < end; skip(1)) store(out, pixel());
+  for (; index != end; skip(1)) storeExactly<Channels>(out, pixel());
 }
 
 // N lanes from at(i), at(i + one register), ...

@@ -132,18 +132,10 @@ void combineFewTaps(const float* const* rows, size_t first, const float* weights
   });
 }
 
-// Many filters end with taps that have no weight. Those between them, one at least.
-inline Span weighted(const float* weights, int taps) {
-  Span some = {0, taps};
-  while (some.end > 1 && weights[some.end - 1] == 0) --some.end;
-  while (some.first < some.end - 1 && weights[some.first] == 0) ++some.first;
-  return some;
-}
-
-// The sum of some rows, of which the first ones are added in pairs.
+// The sum of those rows that are in `taps`. The first `paired` of all are added in pairs.
 template <Zone zone, class D>
-void combineRows(const float* const* rows, size_t first, const float* weights, Span taps, int paired, size_t elements,
-                 D* dst) {
+void sumRows(const float* const* rows, size_t first, const float* weights, Span taps, int paired, size_t elements,
+             D* dst) {
   using V = Lanes<float, 4>;
   const int begin = taps.first, end = taps.end;
   const int pairs = std::max(0, (std::min(paired, end) - (begin + (begin & 1))) / 2);
@@ -198,7 +190,7 @@ void combineAnyTaps(const float* const* rows, size_t first, const float* weights
   constexpr float one = 1;
   if (taps == 1) weights = &one;
   const int paired = std::is_same_v<T, float> || zone == bandZone ? 0 : taps & ~3;
-  combineRows<zone>(rows, first, weights, weighted(weights, taps), paired, elements, static_cast<D*>(dst));
+  sumRows<zone>(rows, first, weights, weighted(weights, taps), paired, elements, static_cast<D*>(dst));
 }
 
 // Floats where they lie. Rows whose distance is a multiple of a high power of two share a few places of the first
@@ -223,7 +215,7 @@ inline void combineFloats(const float* const* rows, size_t first, const float* w
         w[n] = weights[k];
       }
       float* const sum = k < all.end ? sums[turn ^= 1] : static_cast<float*>(dst) + start;
-      combineRows<innerZone>(some, 0, w, {0, n}, 0, count, sum);
+      sumRows<innerZone>(some, 0, w, {0, n}, 0, count, sum);
       some[0] = sum;  // the first of the next ones
       w[0] = 1;
       n = 1;

@@ -42,12 +42,16 @@ class StripRows {
     return {nearest(taps.first), nearest(taps.end - 1) + 1};
   }
 
-  // f(columns) for those that are not inner ones.
+  // run(filter, columns) for those columns of a part that are inner ones, and for those beside them.
   template <class F>
-  void forSides(const StripFilter& filter, F f) const {
-    if (filter == method_.bands) return;
-    if (columns_.first < inner_.first) f({columns_.first, inner_.first});
-    if (inner_.end < columns_.end) f({inner_.end, columns_.end});
+  void forColumns(const StripFilter& filter, Span part, F run) const {
+    const auto runSome = [&](const StripFilter& filter, Span columns) {
+      if (const Span some = columns.within(part); !some.isEmpty()) run(filter, some);
+    };
+    const Span own = filter == method_.bands ? part : inner_;
+    runSome(method_.bands, {part.first, own.first});
+    runSome(filter, own);
+    runSome(method_.bands, {own.end, part.end});
   }
 
   // Up to four rows. It may change the lists.
@@ -82,14 +86,10 @@ class StripRows {
       return method_.convert(src.from(x_.index[columns_.first], 0, pixelSize_).data, filtered, floats());
     // `pixels` starts at index 0.
     const auto filterPart = [&](Image<const void> pixels, Span part) {
-      const auto run = [&](const StripFilter& filter, Span columns) {
-        if (const Span some = columns.within(part); !some.isEmpty())
-          filter.filterOne(pixels.from(-beforeX_, 0, pixelSize_).data, dstColumns(some, 0, method_.x.count),
-                           filtered + (size_t)(some.first - columns_.first) * method_.channels);
-      };
-      run(method_.bands, {part.first, inner_.first});
-      run(filter, inner_);
-      run(method_.bands, {inner_.end, part.end});
+      forColumns(filter, part, [&](const StripFilter& filter, Span columns) {
+        filter.filterOne(pixels.from(-beforeX_, 0, pixelSize_).data, dstColumns(columns, 0, method_.x.count),
+                         filtered + (size_t)(columns.first - columns_.first) * method_.channels);
+      });
     };
     const auto filterCopied = [&](Span columns) {
       for (Span part = columns; !part.isEmpty(); part = {part.end, columns.end}) {
@@ -127,23 +127,20 @@ class StripRows {
       part.end = endWithin(method_, x_, part, room);
       const Span pixels = tapsOf(part);
       stage(src, pixels);
-      const auto run = [&](const StripFilter& filter, Span columns) {
+      forColumns(filter, part, [&](const StripFilter& filter, Span columns) {
         float* out[fourRows];
         for (int r = 0; r < fourRows; ++r)
           out[r] = filtered[r] + (size_t)(columns.first - columns_.first) * method_.channels;
         filter.filter({staged_, pixels.first + beforeX_}, dstColumns(columns, 0, taps), out);
-      };
-      run(filter, part);
-      forSides(filter, [&](Span side) {
-        if (const Span some = side.within(part); !some.isEmpty()) run(method_.bands, some);
       });
     }
   }
 
-  // Where there is no room for the taps of a column.
+  // Where there is no room for the taps of a column: as many at a time as single precision bears.
   void filterInPieces(const StripFilter& filter, const void* const* src, float* const* filtered) {
     const size_t channels = method_.channels;
     for (int32_t i = columns_.first; i < columns_.end; ++i) {
+      const StripFilter& own = inner_.has(i) ? filter : method_.bands;
       float sum[fourRows][4];
       float* const out[fourRows] = {sum[0], sum[1], sum[2], sum[3]};
       double total[fourRows][4] = {};
@@ -151,7 +148,7 @@ class StripRows {
         const int taps = std::min(tapsInSingle, method_.x.count - first);
         const int32_t start = x_.index[i] - beforeX_ + first;
         stage(src, {start, start + taps});
-        (inner_.has(i) ? filter : method_.bands).filter({staged_, x_.index[i]}, dstColumns({i, i + 1}, first, taps), out);
+        own.filter({staged_, x_.index[i]}, dstColumns({i, i + 1}, first, taps), out);
         for (int r = 0; r < fourRows; ++r)
           for (size_t c = 0; c < channels; ++c) total[r][c] += sum[r][c];
       }

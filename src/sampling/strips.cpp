@@ -25,11 +25,12 @@ bool combinesFirst(const StripMethod& method) {
 int rowsAtOnce(const StripMethod& method, const AxisTables& x) {
   if (method.copiesX || !method.inner.filterOne) return fourRows;
   // Four rows take their time for every element between the first tap and the last. One row takes it for every tap,
-  // less where these are floats already, and more where three channels leave a lane unused. To begin with, it takes some
-  // more, which grows with the filter.
+  // less where these are floats already, and more where three channels leave a lane unused. It also takes some to begin
+  // with, which grows with the taps of small filters.
   const int64_t elements = ((int64_t)std::abs(x.index[x.count - 1] - x.index[0]) + 1) * method.channels;
   const int quarters = (method.isFloat ? 2 : 4) + (method.channels == 3 ? 2 : 0);
-  const int64_t taps = (int64_t)method.x.count * x.count, beginning = 150 + 10 * method.x.count * method.channels;
+  const int64_t taps = (int64_t)method.x.count * x.count;
+  const int beginning = 150 + 10 * std::min(method.x.count, 8) * method.channels;
   return elements > taps * quarters / 4 + beginning ? 1 : fourRows;
 }
 
@@ -208,7 +209,8 @@ class Strip {
     }
   }
 
-  // Destination row i, where tap(k) is the row of a tap. The columns at the sides are made once more by their filter.
+  // Destination row i, where tap(k) is the row of a tap. All columns go through one filter, since rows begin where
+  // registers do, and those at the sides once more through theirs.
   template <class F>
   void combine(const StripFilter& filter, int32_t i, const F& tap) const {
     const float* rows[tapsInSingle];
@@ -222,8 +224,9 @@ class Strip {
       else combineRows(filter, i, rows, first, elements, dst);
     };
     combine(filter, columns_);
-    if (filter.combine != method_.bands.combine)
-      rows_.forSides(filter, [&](Span side) { combine(method_.bands, side); });
+    rows_.forColumns(filter, columns_, [&](const StripFilter& own, Span part) {
+      if (own.combine != filter.combine) combine(own, part);
+    });
   }
 
   void combineRows(const StripFilter& filter, int32_t i, const float* const* rows, size_t first, size_t elements,

@@ -471,7 +471,9 @@ BilinearMap affineFromQuad(const Quad& q, const Box& box) {
     makeRectangle(w, plan.area, BilinearMap::fromBox(diagonalOf(dst), src), plan.isInside);
   } else if (plan.way == QuadPlan::fromRectangle) {
     const InverseBilinear toSrc(dst, diagonalOf(src));
-    make(w, coverOf(w, plan.outline), InverseRows(toSrc, plan.outline.rows.first, nullptr, w.miss()), true);
+    const Cover cover = coverOf(w, plan.outline);
+    if (toSrc.isAffine()) make(w, cover, MappedRows(toSrc.affine(), cover.rows.first, Steps::ones, 0, w.miss()), true);
+    else make(w, cover, InverseRows(toSrc, cover.rows.first), true);
   } else {
     const InverseBilinear toSquare(dst, square);
     const BilinearMap toSrc = BilinearMap::fromBox(square, src);

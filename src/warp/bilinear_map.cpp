@@ -86,9 +86,9 @@ InverseBilinear::InverseBilinear(const Quad& quad, const Box& box) {
   r_.constant -= corner.x * r_.x + corner.y * r_.y;
 }
 
-InverseRows::InverseRows(const InverseBilinear& inverse, int32_t row, const BilinearMap* onward, double miss)
+InverseRows::InverseRows(const InverseBilinear& inverse, int32_t row, const BilinearMap* onward)
     : inverse_(inverse), onward_(onward), row_(row), q_(inverse.q_.y * row + inverse.q_.constant),
-      r_(inverse.r_.y * row + inverse.r_.constant), miss_(inverse.isStraight() && !onward ? miss : 0) {}
+      r_(inverse.r_.y * row + inverse.r_.constant) {}
 
 void InverseRows::advance() {
   ++row_;
@@ -164,13 +164,17 @@ int InverseRows::Run::next(PointBlock<>& block) {
       x = mapped;
     });
   }
-  if (rows_->miss_ > 0) moveOntoPixels(block, count, rows_->miss_);
   return count;
 }
 
+MappedRows::MappedRows(const Transform& map, int32_t row, Steps steps, double offset, double miss)
+    : inRow_(map), point_(map, row, miss), steps_(steps), offset_(offset) {}
+
 MappedRows::MappedRows(const BilinearMap& map, int32_t row, Steps steps, double offset, double miss)
-    : inRow_(map.isAffine() ? settled(map.affine(), {}) : map.affine()), bend_{map.c[0][0], map.c[1][0]},
-      point_(inRow_, row, map.isAffine() ? miss : 0), steps_(steps), offset_(offset) {
+    : MappedRows(map.isAffine() ? settled(map.affine(), {}) : map.affine(), row, steps, offset,
+                 map.isAffine() ? miss : 0) {
+  bend_[0] = map.c[0][0];
+  bend_[1] = map.c[1][0];
   inRow_.c[0][0] += row * bend_[0];
   inRow_.c[1][0] += row * bend_[1];
 }

@@ -31,6 +31,12 @@ class InverseBilinear {
  public:
   InverseBilinear(const Quad& quad, const Box& box);
 
+  // Of parallelograms the sums are the point.
+  bool isAffine() const { return parallel_ == allSides; }
+  Transform affine() const {
+    return {{{q_.x, q_.y, q_.constant}, {r_.x, r_.y, r_.constant}, {0, 0, 1}}};
+  }
+
  private:
   friend class InverseRows;
 
@@ -39,10 +45,6 @@ class InverseBilinear {
   struct Sum {
     double x, y, constant;
   };
-
-  bool isStraight() const {
-    return parallel_ == allSides && ((q_.x == 0 && r_.y == 0) || (q_.y == 0 && r_.x == 0));
-  }
 
   Parallel parallel_;
   bool takesGreaterRoot_;
@@ -54,9 +56,8 @@ class InverseBilinear {
 // block; advance() goes on to the next row.
 class InverseRows {
  public:
-  // `onward` takes the points of the box further, unless it is null. Where there is none and the quadrangle is upright,
-  // points that lie beside a pixel by less than `miss` move onto it.
-  InverseRows(const InverseBilinear& inverse, int32_t row, const BilinearMap* onward = nullptr, double miss = 0);
+  // `onward` takes the points of the box further, unless it is null.
+  InverseRows(const InverseBilinear& inverse, int32_t row, const BilinearMap* onward = nullptr);
 
   class Run {
    public:
@@ -77,13 +78,14 @@ class InverseRows {
   const InverseBilinear& inverse_;
   const BilinearMap* onward_;
   int32_t row_;
-  double q_, r_, miss_;
+  double q_, r_;
 };
 
 // The same for the points that a map itself leads to. Where it is straight, points that lie beside a pixel by less than
 // `miss` move onto it.
 class MappedRows {
  public:
+  MappedRows(const Transform& map, int32_t row, Steps steps, double offset = 0, double miss = 0);
   MappedRows(const BilinearMap& map, int32_t row, Steps steps, double offset = 0, double miss = 0);
 
   using Run = PointRun;
@@ -93,7 +95,7 @@ class MappedRows {
 
  private:
   Transform inRow_;  // where the map is affine
-  double bend_[2];
+  double bend_[2] = {};
   RowPoint point_;
   Steps steps_;
   double offset_;

@@ -150,14 +150,11 @@ void PointRun::perspective(PointBlock<>& block, int count) {
   make(last, x_.next, y_.next);
 }
 
-int BandPoints::next(PointRun& run) {
+int BandPoints::nextShared(PointRun& run) {
   // One coordinate is the row's own, and the same all along it. The other is still in the block if the last row had it.
   const bool isInRow = run.y_.one == 0;
   const auto shared = isInRow ? &PointRun::x_ : &PointRun::y_, own = isInRow ? &PointRun::y_ : &PointRun::x_;
-  if (run.left_ == 0 || (run.*own).one != 0 || (run.isPerspective_ && !run.w_.isOne())) {
-    before_.left_ = 0;
-    return run.next(block);
-  }
+  if ((run.*own).one != 0 || (run.isPerspective_ && !run.w_.isOne())) return nextAlone(run);
   if (run.left_ != before_.left_ || run.steps_ != before_.steps_ || !(run.*shared).isLike(before_.*shared)) {
     before_ = run;
     run.next(block);
@@ -169,8 +166,11 @@ int BandPoints::next(PointRun& run) {
   const auto value = onPixel(broadcast<4>(sum.next.lo.v[0] + run.offset_), run.miss_);
   double* const to = isInRow ? block.y : block.x;
   for (int i = 0; i < count; i += 4) store(to + i, value);
-  run = after_;
-  run.*own = sum;
+  run.left_ -= count;
+  if (run.left_ > 0) {
+    run = after_;
+    run.*own = sum;
+  }
   return count;
 }
 

@@ -80,13 +80,24 @@ class PointRun {
 // the coordinate that grows along them.
 class BandPoints {
  public:
-  PointBlock<> block;
+  PointBlock<> block = {};  // a little is read behind the last point, and what lies on the stack may take long
 
   // Returns how many there are.
   int next(auto& run) { return run.next(block); }
-  int next(PointRun& run);
+  int next(PointRun& run) {
+    if (run.left_ == 0) return 0;
+    // Few columns are made sooner than found to be the same, unless they have to meet pixels.
+    constexpr int32_t least = 16;
+    return run.left_ >= least || run.miss_ > 0 ? nextShared(run) : nextAlone(run);
+  }
 
  private:
+  int nextShared(PointRun& run);
+  int nextAlone(PointRun& run) {
+    before_.left_ = 0;
+    return run.next(block);
+  }
+
   PointRun before_, after_;  // the run that made the block
 };
 
