@@ -92,8 +92,9 @@ VEKAPI(VekStatus) vekiWarpPerspectiveNearestInit(VekImageSize srcSize, VekImageR
     VekElementType elementType, const double coeffs[3][3], VekTransformDirection direction, int32_t channelCount,
     VekBorderMode borderMode, const double* borderValue, int32_t smoothEdge, VekWarpSpec* spec);
 
-/* The same for a transform that maps one quadrangle onto another. Nothing outside is warped. Borders are from memory or
-   unchanged, without flags. Edges stay sharp where the source quadrangle reaches beyond the source. */
+/* The same for a transform that maps one quadrangle onto another. Only what lies in the quadrangle is warped. Borders
+   are from memory or unchanged, without flags for sides. Edges stay sharp where the source quadrangle reaches beyond the
+   source. */
 VEKAPI(VekStatus) vekiWarpQuadCubicInit(VekImageSize srcSize, const double srcQuad[4][2], VekImageSize dstSize,
     const double dstQuad[4][2], VekWarpKind transform, VekElementType elementType, int32_t channelCount, double valueB,
     double valueC, VekBorderMode borderMode, const double* borderValue, int32_t smoothEdge, VekWarpSpec* spec,
