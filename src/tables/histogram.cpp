@@ -1,6 +1,7 @@
 // Histograms and their spec.
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <numeric>
 
 #include "frame/byte_counts.h"
@@ -126,7 +127,7 @@ template <class Layout, class T>
   for (int c = 0; c < Layout::channels; ++c) {
     counts[c] = hist[c];
     bins[c] = levelCounts[c] - 1;
-    for (uint32_t k = 0; k < bins[c]; ++k) storeOne(hist[c] + k, 0);
+    std::memset((void*)hist[c], 0, bins[c] * sizeof(uint32_t));
   }
   const LevelFinders<Layout> finders(levels, levelCounts, roi);
   const auto countRow = [&](const float* row, size_t n) {
