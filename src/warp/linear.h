@@ -333,7 +333,7 @@ void sampleLinearGrid(const SampledImage& src, const double* x, int columns, con
   using W = std::conditional_t<sizeof(T) == 8, double, float>;
   constexpr int pixelSize = channels * sizeof(W), atOnce = sizeof(W) == 8 && channels == 1 ? 2 : 4;
   const Bounds b = src.bounds;
-  int32_t column[pointBlock], row[pointBlock];
+  int32_t column[pointBlock] = {}, row[pointBlock];
   W fx[pointBlock], fy[pointBlock];
   const auto place = [](const double* p, int count, int32_t low, int32_t high, int32_t* index, W* fraction) {
     for (int i = 0; i < count; i += 4) {
