@@ -328,6 +328,19 @@ TEST(WarpScaling, KeepsPixelsBesideMarks) {
     }
 }
 
+// Half a column further the sums lie between two bytes, and the last bit of the weights down the columns decides: it is
+// another one in the last two rows.
+TEST(CubicWarp, KeepsTheRoundingsOfIntegers) {
+  Picture<uint8_t> src({6, 6, 0, GuardedMemory::endsAtGuard}, 1), dst = src;
+  src.forEach([](int x, int, int, uint8_t& value) { value = (uint8_t)(100 + x); });
+  Request request = {cubic, {6, 6}, {6, 6}, vekElement8u, 1, vekBorderReplicate};
+  request.valueB = 0;
+  request.valueC = 1 / 3.0;
+  ASSERT_EQ(run(false, cubic, Spec(request, Affine{{1, 0, 0.5}, {0, 1, 0}}), src, dst), vekStatusOk);
+  const int expected[][6] = {{100, 102, 102, 104, 105, 105}, {100, 101, 102, 103, 105, 105}};
+  dst.forEach([&](int x, int y, int, uint8_t& value) { EXPECT_EQ(value, expected[y >= 4][x]) << x << ", " << y; });
+}
+
 // The picture is cut on its left; what is left of it still ends at the destination's first and last row.
 TEST(QuadWarp, ShowsRowsOnItsSides) {
   const Corners oblique = {{-2, 1}, {12.75, 3}, {12.5, 15}, {-2.25, 13}};
