@@ -14,7 +14,7 @@ namespace vek {
 // polynomial of how far the point lies behind that one.
 template <class W>
 struct CubicWeights {
-  W power[4][4];  // the factors of 1, t, t^2 and t^3, for each tap
+  W power[4][4];     // the factors of 1, t, t^2 and t^3, for each tap
   bool keepsPixels;  // whether a point on a pixel gets this alone
 
   // Callers know integers with what rounding leaves of the other pixels.
@@ -31,7 +31,7 @@ struct CubicWeights {
 
   VEK_INLINE Lanes<W, 4> at(W t) const {
     constexpr W next[4] = {0, 0, 1, 0};
-    if (t == 1 && keepsPixels) return load<4>(next);  // of many factors, rounding would leave the others a little
+    if (t == 1 && keepsPixels) return load<4>(next);  // rounding of the factors may leave the others a little
     const W t2 = t * t, t3 = t * t2;
     const auto factors = [&](int i) { return load<4>(power[i]); };
     return ((factors(0) + factors(1) * t) + factors(2) * t2) + factors(3) * t3;

@@ -83,7 +83,7 @@ class PointRun {
 // the coordinate that grows along them.
 class BandPoints {
  public:
-  PointBlock<> block = {};  // a little is read behind the last point, and what lies on the stack may take long
+  PointBlock<> block = {};  // cleared: samplers read a little behind the last point, where denormals would take long
 
   // Returns how many there are.
   int next(auto& run) { return run.next(block); }

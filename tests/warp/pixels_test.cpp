@@ -341,6 +341,17 @@ TEST(CubicWarp, KeepsTheRoundingsOfIntegers) {
   dst.forEach([&](int x, int y, int, uint8_t& value) { EXPECT_EQ(value, expected[y >= 4][x]) << x << ", " << y; });
 }
 
+// Also in strips of millions of columns, whose points are less exact. Of these, only the first two are there.
+TEST(LinearWarp, ShowsHowFarFloatsLieBesideAPixel) {
+  Picture<float> src({2, 2, 0, GuardedMemory::endsAtGuard}, 1), dst({1, 1, 0, GuardedMemory::endsAtGuard}, 1);
+  src.forEach([](int x, int, int, float& value) { value = (float)x; });
+  for (const auto& [width, shift] : {std::pair(2, 1e-6), {1 << 22, 1e-3}}) {
+    const Request request = {linear, {width, 2}, {width, 2}, vekElement32f, 1, vekBorderReplicate};
+    ASSERT_EQ(run(false, linear, Spec(request, Affine{{1, 0, shift}, {0, 1, 0}}), src, dst), vekStatusOk);
+    EXPECT_FLOAT_EQ(dst(0, 0), (float)shift) << width << " columns";
+  }
+}
+
 // The picture is cut on its left; what is left of it still ends at the destination's first and last row.
 TEST(QuadWarp, ShowsRowsOnItsSides) {
   const Corners oblique = {{-2, 1}, {12.75, 3}, {12.5, 15}, {-2.25, 13}};
