@@ -341,6 +341,24 @@ TEST(CubicWarp, KeepsTheRoundingsOfIntegers) {
   dst.forEach([&](int x, int y, int, uint8_t& value) { EXPECT_EQ(value, expected[y >= 4][x]) << x << ", " << y; });
 }
 
+// Pixels that tell their row show the last bits of points. Beside the picture each comes from the one before, within it
+// from the second before.
+TEST(LinearWarp, AddsStepsInTheOrderOfThePlace) {
+  Picture<double> src({9, 9, 0, GuardedMemory::endsAtGuard}, 1), dst({24, 6, 0, GuardedMemory::endsAtGuard}, 1);
+  src.forEach([](int, int y, int, double& value) { value = y; });
+  const Request request = {linear, {9, 9}, {24, 6}, vekElement64f, 1, vekBorderReplicate};
+  ASSERT_EQ(run(false, linear, Spec(request, Affine{{0.5, 0, -4}, {0.1, 1, 0.3}}), src, dst), vekStatusOk);
+  double row = 0.3;
+  for (int y = 0; y < 6; ++y, row += 1)
+    for (int x = 0; x < 24; ++x) {
+      const double expected = x == 0   ? row
+                              : x < 8  ? dst(x - 1, y) + 0.1
+                              : x < 10 ? 8 * 0.1 + row + (x - 8) * 0.1
+                                       : dst(x - 2, y) + 0.2;
+      EXPECT_EQ(dst(x, y), expected) << x << ", " << y;
+    }
+}
+
 // Also in strips of millions of columns, whose points are less exact. Of these, only the first two are there.
 TEST(LinearWarp, ShowsHowFarFloatsLieBesideAPixel) {
   Picture<float> src({2, 2, 0, GuardedMemory::endsAtGuard}, 1), dst({1, 1, 0, GuardedMemory::endsAtGuard}, 1);
