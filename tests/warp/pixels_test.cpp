@@ -370,6 +370,20 @@ TEST(LinearWarp, ShowsHowFarFloatsLieBesideAPixel) {
   }
 }
 
+// Where the denominator is 1 in the first column or row alone.
+TEST(PerspectiveWarp, DividesInEachRowAndColumn) {
+  Picture<float> src({40, 40, 0, GuardedMemory::endsAtGuard}, 1), dst = src;
+  src.forEach([](int x, int y, int, float& value) { value = (float)(x + 100 * y); });
+  for (const auto& [perColumn, perRow] : {std::pair(0.01, 0.0), {0.0, 0.01}}) {
+    const Perspective m = {{1, 0, 0}, {0, 1, 0}, {perColumn, perRow, 1}};
+    const Request request = {linear, {40, 40}, {40, 40}, vekElement32f};
+    ASSERT_EQ(run(true, linear, Spec(request, m), src, dst), vekStatusOk);
+    dst.forEach([&](int x, int y, int, float& value) {
+      ASSERT_NEAR(value, (x + 100 * y) / (perColumn * x + perRow * y + 1), 0.01) << x << ", " << y;
+    });
+  }
+}
+
 // The picture is cut on its left; what is left of it still ends at the destination's first and last row.
 TEST(QuadWarp, ShowsRowsOnItsSides) {
   const Corners oblique = {{-2, 1}, {12.75, 3}, {12.5, 15}, {-2.25, 13}};
