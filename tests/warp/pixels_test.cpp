@@ -384,6 +384,15 @@ TEST(PerspectiveWarp, DividesInEachRowAndColumn) {
   }
 }
 
+// Each row has eight pixels fewer than the one above. After 64, the first has as many left as the last begins with.
+TEST(QuadWarp, MakesRowsOfAnyLengthSideBySide) {
+  const Corners from = {{0, 0}, {69.5, 0}, {37.5, 8}, {0, 8}}, to = {{0, 0}, {139, 0}, {75, 8}, {0, 8}};
+  Picture<uint8_t> src({71, 9, 0, GuardedMemory::endsAtGuard}, 1), dst({140, 9, 0, GuardedMemory::endsAtGuard}, 1);
+  src.forEach([](int x, int, int, uint8_t& value) { value = (uint8_t)(2 * x); });
+  ASSERT_EQ(run(true, linear, Spec({linear, {71, 9}, {140, 9}}, from, to, vekWarpKindAffine), src, dst), vekStatusOk);
+  dst.forEach([](int x, int y, int, uint8_t& value) { if (x < 140 - 8 * y) { ASSERT_EQ(value, x) << "row " << y; } });
+}
+
 // The picture is cut on its left; what is left of it still ends at the destination's first and last row.
 TEST(QuadWarp, ShowsRowsOnItsSides) {
   const Corners oblique = {{-2, 1}, {12.75, 3}, {12.5, 15}, {-2.25, 13}};
