@@ -17,8 +17,8 @@ struct CubicWeights {
   W power[4][4];     // the factors of 1, t, t^2 and t^3, for each tap
   bool keepsPixels;  // whether a point on a pixel gets this alone
 
-  // Callers know integers with what rounding leaves of the other pixels.
-  CubicWeights(double b, double c, bool isForFloats) : keepsPixels(isForFloats && b == 0) {
+  // Callers know integers, and floats that are not just scaled, with what rounding leaves of the other pixels.
+  CubicWeights(double b, double c, bool isForScaledFloats) : keepsPixels(isForScaledFloats && b == 0) {
     const double sixth = 0.16666666666666666 * b, slope = 0.5 * b + c;
     const double outer = -0.16666666666666666 * b - c, inner = (-1.5 * b + 2.0) - c;
     const double factors[4][4] = {{sixth, -0.3333333333333333 * b + 1.0, sixth, 0},
