@@ -281,7 +281,8 @@ struct Warp {
   // Of points between floats.
   double miss() const {
     const VekImageRect r = regions.dstRoi;
-    return samplers.elementType == vekElement32f ? missBySteps(regions.srcSize, {r.width, r.height}) : 0;
+    const bool isBetweenFloats = samplers.elementType == vekElement32f && method() != vekInterpNearest;
+    return isBetweenFloats ? missBySteps(regions.srcSize, {r.width, r.height}) : 0;
   }
 };
 
@@ -364,12 +365,12 @@ void makeRectangle(const Warp& warp, VekImageRect area, const BilinearMap& toSrc
 [[gnu::noinline]] void makeAffine(const Warp& warp, const Outline& outline, const BilinearMap& toSrc) {
   const Samplers& s = warp.samplers;
   const Cover cover = coverOf(warp, outline);
-  const auto points = [&](Steps steps) { return MappedRows(toSrc, outline.rows.first, steps, 0, warp.miss()); };
+  const auto points = [&](Steps steps, double offset = 0) {
+    return MappedRows(toSrc, outline.rows.first, steps, offset, warp.miss());
+  };
   const SampledImage src = {warp.src, warp.image(), nullptr, nullptr};
   switch (warp.method()) {
-    case vekInterpNearest:
-      return make(warp, cover, MappedRows(toSrc, outline.rows.first, Steps::ones, 0.5),
-                  BlockSampler(s.affineNearest, src));
+    case vekInterpNearest: return make(warp, cover, points(Steps::ones, 0.5), BlockSampler(s.affineNearest, src));
     case vekInterpLinear: return make(warp, cover, points(s.affineLinearSteps), BlockSampler(s.affineLinear, src));
     case vekInterpCubic: {
       // Points that are moved behind the pixel just before them are not moved once more.

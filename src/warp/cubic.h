@@ -14,10 +14,11 @@ namespace vek {
 // polynomial of how far the point lies behind that one.
 template <class W>
 struct CubicWeights {
-  W power[4][4];  // the factors of 1, t, t^2 and t^3, for each tap
+  W power[4][4];     // the factors of 1, t, t^2 and t^3, for each tap
   bool keepsPixels;  // whether a point on a pixel gets this alone
 
-  CubicWeights(double b, double c) : keepsPixels(b == 0) {
+  // Callers know integers, and floats that are not just scaled, with what rounding leaves of the other pixels.
+  CubicWeights(double b, double c, bool isForScaledFloats) : keepsPixels(isForScaledFloats && b == 0) {
     const double sixth = 0.16666666666666666 * b, slope = 0.5 * b + c;
     const double outer = -0.16666666666666666 * b - c, inner = (-1.5 * b + 2.0) - c;
     const double factors[4][4] = {{sixth, -0.3333333333333333 * b + 1.0, sixth, 0},
@@ -30,7 +31,7 @@ struct CubicWeights {
 
   VEK_INLINE Lanes<W, 4> at(W t) const {
     constexpr W next[4] = {0, 0, 1, 0};
-    if (t == 1 && keepsPixels) return load<4>(next);  // of many factors, rounding would leave the others a little
+    if (t == 1 && keepsPixels) return load<4>(next);  // rounding of the factors may leave the others a little
     const W t2 = t * t, t3 = t * t2;
     const auto factors = [&](int i) { return load<4>(power[i]); };
     return ((factors(0) + factors(1) * t) + factors(2) * t2) + factors(3) * t3;

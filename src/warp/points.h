@@ -1,6 +1,8 @@
 // The source points of a destination row.
 #pragma once
 
+#include <algorithm>
+
 #include "frame/lanes.h"
 #include "warp/geometry.h"
 #include "warp/sampler.h"
@@ -27,10 +29,11 @@ struct RowPoint {
 };
 
 // By how much points of a straight transform may miss the pixel that they were meant for: sums of steps lose more in
-// larger pictures. Between floats even a last bit shows, beside marks like -3.4e38. Callers know integers as they are.
+// larger pictures, though a strip of millions of columns must not lose what lies between them. Between floats even a
+// last bit shows, beside marks like -3.4e38. Callers know integers as they are.
 inline double missBySteps(VekImageSize src, VekImageSize dst) {
   const auto extent = [](VekImageSize s) { return (double)s.width + s.height; };
-  return hair + 1e-16 * extent(src) * extent(dst);
+  return hair + std::min(1e-16 * extent(src) * extent(dst), 1e-5);
 }
 
 // Moves points that lie beside a pixel by less than `miss` onto it.
@@ -80,7 +83,7 @@ class PointRun {
 // the coordinate that grows along them.
 class BandPoints {
  public:
-  PointBlock<> block = {};  // a little is read behind the last point, and what lies on the stack may take long
+  PointBlock<> block = {};  // cleared: samplers read a little behind the last point, where denormals would take long
 
   // Returns how many there are.
   int next(auto& run) { return run.next(block); }

@@ -70,7 +70,8 @@ class TileWalk {
   // `src` is the first pixel of the spec's region, `dst` that of `place`.
   TileWalk(const WarpSpec& spec, const WarpOperation& op, Image<const void> src, Image<uint8_t> dst, VekImageRect place)
       : spec_(spec), op_(op), pixelSize_(op.channels * elementSize(op.elementType)), place_(place), dst_(dst),
-        weights_(spec_.cubicB, spec_.cubicC), weights64f_(spec_.cubicB, spec_.cubicC) {
+        weights_(spec_.cubicB, spec_.cubicC, isBetweenFloats() && isStraight(spec_.toSrc)),
+        weights64f_(spec_.cubicB, spec_.cubicC, weights_.keepsPixels) {
     src_.pixels = asImageOf<uint8_t>(src).from(-spec_.roi.x, -spec_.roi.y, pixelSize_);
     src_.bounds = {0, 0, spec_.src.width - 1, spec_.src.height - 1};
     if (isCubic()) {

@@ -201,6 +201,21 @@ TEST(BilinearWarp, ShowsWhatTheTransformBackFinds) {
     });
 }
 
+// All rows begin at the same column.
+TEST(BilinearWarp, StretchesEachRowByItsOwnStep) {
+  const Coeffs coeffs = {{0.125, 0.5, 0, 0}, {0, 0, 1, 0}};
+  const VekImageSize size = {32, 5};
+  const VekImageRect whole = {0, 0, 32, 5};
+  Picture<float> src({32, 5, 0, GuardedMemory::endsAtGuard}, 1), dst = src;
+  src.forEach([](int x, int, int, float& value) { value = (float)x; });
+  const Work work([&](int32_t* bytes) {
+    return vekiWarpBilinearGetBufferSize(size, whole, whole, vekMapDstToSrc, coeffs, vekInterpLinear, bytes);
+  });
+  ASSERT_EQ(vekiWarpBilinearBack_32f_C1R(src.data(), size, src.stride(), whole, dst.data(), dst.stride(), whole, coeffs,
+                                         vekInterpLinear, work.memory.begin()), vekStatusOk);
+  dst.forEach([](int x, int y, int, float& value) { ASSERT_EQ(value, (0.125f * y + 0.5f) * x) << x << ", " << y; });
+}
+
 TEST(BilinearWarp, MapsQuadranglesOntoQuadrangles) {
   const Corners any = {{4.3, 5}, {20, 4}, {17, 15.5}, {3, 12}}, beyond = {{-4, 5}, {20, 1}, {30, 15.5}, {3, 19}};
   const Corners upright = {{3, 4}, {19, 4}, {19, 15}, {3, 15}}, turned = {{19, 4}, {19, 15}, {3, 15}, {3, 4}};

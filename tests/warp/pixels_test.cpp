@@ -328,6 +328,71 @@ TEST(WarpScaling, KeepsPixelsBesideMarks) {
     }
 }
 
+// Half a column further the sums lie between two bytes, and the last bit of the weights down the columns decides: it is
+// another one in the last two rows.
+TEST(CubicWarp, KeepsTheRoundingsOfIntegers) {
+  Picture<uint8_t> src({6, 6, 0, GuardedMemory::endsAtGuard}, 1), dst = src;
+  src.forEach([](int x, int, int, uint8_t& value) { value = (uint8_t)(100 + x); });
+  Request request = {cubic, {6, 6}, {6, 6}, vekElement8u, 1, vekBorderReplicate};
+  request.valueB = 0;
+  request.valueC = 1 / 3.0;
+  ASSERT_EQ(run(false, cubic, Spec(request, Affine{{1, 0, 0.5}, {0, 1, 0}}), src, dst), vekStatusOk);
+  const int expected[][6] = {{100, 102, 102, 104, 105, 105}, {100, 101, 102, 103, 105, 105}};
+  dst.forEach([&](int x, int y, int, uint8_t& value) { EXPECT_EQ(value, expected[y >= 4][x]) << x << ", " << y; });
+}
+
+// Pixels that tell their row show the last bits of points. Beside the picture each comes from the one before, within it
+// from the second before.
+TEST(LinearWarp, AddsStepsInTheOrderOfThePlace) {
+  Picture<double> src({9, 9, 0, GuardedMemory::endsAtGuard}, 1), dst({24, 6, 0, GuardedMemory::endsAtGuard}, 1);
+  src.forEach([](int, int y, int, double& value) { value = y; });
+  const Request request = {linear, {9, 9}, {24, 6}, vekElement64f, 1, vekBorderReplicate};
+  ASSERT_EQ(run(false, linear, Spec(request, Affine{{0.5, 0, -4}, {0.1, 1, 0.3}}), src, dst), vekStatusOk);
+  double row = 0.3;
+  for (int y = 0; y < 6; ++y, row += 1)
+    for (int x = 0; x < 24; ++x) {
+      const double expected = x == 0   ? row
+                              : x < 8  ? dst(x - 1, y) + 0.1
+                              : x < 10 ? 8 * 0.1 + row + (x - 8) * 0.1
+                                       : dst(x - 2, y) + 0.2;
+      EXPECT_EQ(dst(x, y), expected) << x << ", " << y;
+    }
+}
+
+// Also in strips of millions of columns, whose points are less exact. Of these, only the first two are there.
+TEST(LinearWarp, ShowsHowFarFloatsLieBesideAPixel) {
+  Picture<float> src({2, 2, 0, GuardedMemory::endsAtGuard}, 1), dst({1, 1, 0, GuardedMemory::endsAtGuard}, 1);
+  src.forEach([](int x, int, int, float& value) { value = (float)x; });
+  for (const auto& [width, shift] : {std::pair(2, 1e-6), {1 << 22, 1e-3}}) {
+    const Request request = {linear, {width, 2}, {width, 2}, vekElement32f, 1, vekBorderReplicate};
+    ASSERT_EQ(run(false, linear, Spec(request, Affine{{1, 0, shift}, {0, 1, 0}}), src, dst), vekStatusOk);
+    EXPECT_FLOAT_EQ(dst(0, 0), (float)shift) << width << " columns";
+  }
+}
+
+// Where the denominator is 1 in the first column or row alone.
+TEST(PerspectiveWarp, DividesInEachRowAndColumn) {
+  Picture<float> src({40, 40, 0, GuardedMemory::endsAtGuard}, 1), dst = src;
+  src.forEach([](int x, int y, int, float& value) { value = (float)(x + 100 * y); });
+  for (const auto& [perColumn, perRow] : {std::pair(0.01, 0.0), {0.0, 0.01}}) {
+    const Perspective m = {{1, 0, 0}, {0, 1, 0}, {perColumn, perRow, 1}};
+    const Request request = {linear, {40, 40}, {40, 40}, vekElement32f};
+    ASSERT_EQ(run(true, linear, Spec(request, m), src, dst), vekStatusOk);
+    dst.forEach([&](int x, int y, int, float& value) {
+      ASSERT_NEAR(value, (x + 100 * y) / (perColumn * x + perRow * y + 1), 0.01) << x << ", " << y;
+    });
+  }
+}
+
+// Each row has eight pixels fewer than the one above. After 64, the first has as many left as the last begins with.
+TEST(QuadWarp, MakesRowsOfAnyLengthSideBySide) {
+  const Corners from = {{0, 0}, {69.5, 0}, {37.5, 8}, {0, 8}}, to = {{0, 0}, {139, 0}, {75, 8}, {0, 8}};
+  Picture<uint8_t> src({71, 9, 0, GuardedMemory::endsAtGuard}, 1), dst({140, 9, 0, GuardedMemory::endsAtGuard}, 1);
+  src.forEach([](int x, int, int, uint8_t& value) { value = (uint8_t)(2 * x); });
+  ASSERT_EQ(run(true, linear, Spec({linear, {71, 9}, {140, 9}}, from, to, vekWarpKindAffine), src, dst), vekStatusOk);
+  dst.forEach([](int x, int y, int, uint8_t& value) { if (x < 140 - 8 * y) { ASSERT_EQ(value, x) << "row " << y; } });
+}
+
 // The picture is cut on its left; what is left of it still ends at the destination's first and last row.
 TEST(QuadWarp, ShowsRowsOnItsSides) {
   const Corners oblique = {{-2, 1}, {12.75, 3}, {12.5, 15}, {-2.25, 13}};
