@@ -71,7 +71,7 @@ class PointRun {
   void affineInMiddle(Sum& from, double* to, int count);
   void perspective(PointBlock<>& block, int count);
 
-  Sum x_ = {}, y_ = {}, w_ = {};
+  Sum x_, y_, w_;
   int32_t left_ = 0;
   int32_t singles_ = 0;  // columns before the first four
   Steps steps_ = Steps::fours;
