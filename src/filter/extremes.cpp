@@ -439,13 +439,13 @@ VekStatus filterBorder(Layout, Image<const T> src, Image<T> dst, VekImageSize ro
   }
   const Border border = borderOf<Layout>(mode, value);
   const WorkBuffer memory(workBuffer, workBufferSize(roi, mask, elementType<T>, Layout::channels).taken());
-  const bool isSquare = mask.width == mask.height && roi.height >= 2 &&
-                        (size_t)roi.width * Layout::channels * sizeof(T) >= 80;
-  if (isSquare && mask.width == 3) return filterSquare<Layout, Op, 3>(src, dst, roi, border, memory), vekStatusOk;
   // 5x5 pixels of three floats lie across more registers than there are.
-  if constexpr (Layout::channels * sizeof(T) != 12)
-    if (isSquare && mask.width == 5) return filterSquare<Layout, Op, 5>(src, dst, roi, border, memory), vekStatusOk;
-  filterExtremes<RowLayout<Layout>, Op>(Layout::channels, src, dst, roi, mask, border, memory);
+  constexpr int largest = Layout::channels * sizeof(T) == 12 ? 3 : 5;
+  const bool isSquare = mask.width == mask.height && (mask.width == 3 || mask.width == largest);
+  if (!isSquare || roi.height < 2 || (size_t)roi.width * Layout::channels * sizeof(T) < 80)
+    filterExtremes<RowLayout<Layout>, Op>(Layout::channels, src, dst, roi, mask, border, memory);
+  else if (mask.width == 3) filterSquare<Layout, Op, 3>(src, dst, roi, border, memory);
+  else filterSquare<Layout, Op, largest>(src, dst, roi, border, memory);
   return vekStatusOk;
 }
 

@@ -157,9 +157,9 @@ int BandPoints::nextShared(PointRun& run) {
   if ((run.*own).one != 0 || (run.isPerspective_ && !run.w_.isOne())) return nextAlone(run);
   if (run.left_ != before_.left_ || run.steps_ != before_.steps_ || !(run.*shared).isLike(before_.*shared)) {
     before_ = run;
-    run.next(block);
+    const int count = run.next(block);
     after_ = run;
-    return before_.left_ - after_.left_;
+    return count;
   }
   const int count = before_.left_ - after_.left_;
   const PointRun::Sum sum = run.*own;

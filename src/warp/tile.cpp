@@ -70,7 +70,7 @@ class TileWalk {
   // `src` is the first pixel of the spec's region, `dst` that of `place`.
   TileWalk(const WarpSpec& spec, const WarpOperation& op, Image<const void> src, Image<uint8_t> dst, VekImageRect place)
       : spec_(spec), op_(op), pixelSize_(op.channels * elementSize(op.elementType)), place_(place), dst_(dst),
-        weights_(spec_.cubicB, spec_.cubicC, isBetweenFloats() && isStraight(spec_.toSrc)),
+        weights_(spec_.cubicB, spec_.cubicC, pointOf(0).miss > 0),
         weights64f_(spec_.cubicB, spec_.cubicC, weights_.keepsPixels) {
     src_.pixels = asImageOf<uint8_t>(src).from(-spec_.roi.x, -spec_.roi.y, pixelSize_);
     src_.bounds = {0, 0, spec_.src.width - 1, spec_.src.height - 1};
@@ -105,11 +105,10 @@ class TileWalk {
   };
 
   bool isCubic() const { return op_.interpolation == vekInterpCubic; }
-  bool isBetweenFloats() const {
-    return isOneOf(op_.elementType, vekElement32f, vekElement64f) && op_.interpolation != vekInterpNearest;
-  }
   RowPoint pointOf(int32_t row) const {
-    return {spec_.toSrc, row, isBetweenFloats() ? missBySteps(spec_.src, spec_.dst) : 0};
+    const bool isBetweenFloats =
+        isOneOf(op_.elementType, vekElement32f, vekElement64f) && op_.interpolation != vekInterpNearest;
+    return {spec_.toSrc, row, isBetweenFloats ? missBySteps(spec_.src, spec_.dst) : 0};
   }
   bool isConstant() const { return spec_.mode() == vekBorderConstant; }
   int32_t right() const { return place_.x + place_.width; }  // the column after the last
