@@ -225,28 +225,39 @@ class BlockSampler {
     if (sample_) return sample_(src_, points.x, points.y, count, dst);
     PointBlock<float> floats;
     const Bounds b = mapping_->region;
-    const auto convert = [&](const double* from, int32_t low, int32_t high, float* to) {
-      for (int i = 0; i < count; i += 4) {
-        auto p = toFloat(load<4>(from + i) + shift_);
-        if (isInside_) p = min(max(p, (float)low), (float)high);
-        store(to + i, p);
-      }
-    };
-    convert(points.x, b.x0, b.x1, floats.x);
-    convert(points.y, b.y0, b.y1, floats.y);
-    // Floats would show what is huge beside the pixel that a shifted point lay on.
-    if (shift_ != 0 && mapping_->elementSize == 4)
-      for (float* const p : {floats.x, floats.y}) backToPixels(p, count);
+    if (shift_ != 0) {
+      shiftAndConvert(points.x, b.x0, b.x1, count, floats.x);
+      shiftAndConvert(points.y, b.y0, b.y1, count, floats.y);
+    } else {
+      convert(points.x, b.x1, count, floats.x);
+      convert(points.y, b.y1, count, floats.y);
+    }
     const MapSampler<float>& sampler = mapping_->sampler;
     if (isInside_ && !sampler.sampleEdge) sampler.sampleLast(mapping_->src, floats.x, floats.y, count, dst);
     else (*mapping_)(floats.x, floats.y, count, dst);
   }
 
  private:
-  [[gnu::noinline]] void backToPixels(float* p, int count) const {
+  // What rounding puts between a point and its pixel is lost in floats, but not on the first column and row: there it
+  // would show next to marks such as -3.4e38.
+  VEK_INLINE void convert(const double* from, int32_t high, int count, float* to) const {
     for (int i = 0; i < count; i += 4) {
-      const auto at = load<4>(p + i), pixel = toWhole<_MM_FROUND_TO_NEAREST_INT>(at);
-      store(p + i, select(magnitude(at - pixel) <= (float)(2 * shift_), pixel, at));
+      const auto p = toFloat(load<4>(from + i));
+      if (isInside_) store(to + i, min(p & bitsAs<float>(p > (float)hair), (float)high));
+      else store(to + i, p & bitsAs<float>(magnitude(p) > (float)hair));
+    }
+  }
+
+  // The same for points that are shifted, all within the source.
+  [[gnu::noinline]] void shiftAndConvert(const double* from, int32_t low, int32_t high, int count, float* to) const {
+    const bool isFloat = mapping_->elementSize == 4;
+    for (int i = 0; i < count; i += 4) {
+      auto at = min(max(toFloat(load<4>(from + i) + shift_), (float)low), (float)high);
+      if (isFloat) {  // which would show what is huge beside the pixel that a point lay on
+        const auto pixel = toWhole<_MM_FROUND_TO_NEAREST_INT>(at);
+        at = select(magnitude(at - pixel) <= (float)(2 * shift_), pixel, at);
+      }
+      store(to + i, at);
     }
   }
 

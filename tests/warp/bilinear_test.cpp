@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "kit/arithmetic.h"
+#include "kit/exceptions.h"
 #include "kit/picture.h"
 #include "vek/volume.h"
 #include "vek/warpbilinear.h"
@@ -292,6 +293,39 @@ TEST(BilinearWarp, TurnsRectanglesByQuarters) {
       expected.forEach([&](int x, int y, int, uint8_t& value) { value = src(y, height - 1 - x); });
       ASSERT_EQ(dst, expected) << width << " x " << height;
     }
+}
+
+// Pixels on the upright and the level side show the first column or row, and nothing of what stands beside it.
+TEST(BilinearWarp, KeepsPixelsBesideMarks) {
+  const kit::MaskedExceptions masked;  // marks and their mean may be infinitely far from each other
+  const VekImageRect whole = {0, 0, srcSize.width, srcSize.height};
+  const double right = srcSize.width - 1, bottom = srcSize.height - 1;
+  const Corners from = {{0, 0}, {right, 0}, {right, bottom}, {0, bottom}};
+  const kit::CallerMemory work(4096);
+  for (const int channels : {1, 3, 4}) {
+    auto src = source<float>(channels);
+    src.forEach([](int x, int y, int, float& value) { value = x == 0 || y == 0 ? 1594 : -3.4028235e38f; });
+    for (int lower = 20; lower < 34; ++lower) {
+      const Corners to = {{3, 2}, {38, 2}, {33, 35}, {3, (double)lower}};
+      Coeffs coeffs;
+      ASSERT_EQ(vekiGetBilinearTransform(whole, to, coeffs), vekStatusOk);
+      for (const bool isByCoeffs : {false, true}) {
+        Picture<float> dst({41, 37, 0, GuardedMemory::endsAtGuard}, channels);
+        ASSERT_EQ(isByCoeffs ? forward<float>(channels)(src.data(), srcSize, src.stride(), whole, dst.data(),
+                                                        dst.stride(), {0, 0, 41, 37}, coeffs, vekInterpLinear,
+                                                        work.begin())
+                             : quadToQuad<float>(channels)(src.data(), srcSize, src.stride(), whole, from, dst.data(),
+                                                           dst.stride(), {0, 0, 41, 37}, to, vekInterpLinear,
+                                                           work.begin()), vekStatusOk);
+        const auto expectKept = [&](int x, int y) {
+          for (int c = 0; c < channels; ++c)
+            ASSERT_NEAR(dst(x, y, c), 1594, 0.001) << x << ", " << y << ", " << channels << " channels";
+        };
+        for (int x = 3; x <= 38; ++x) expectKept(x, 2);
+        for (int y = 2; y <= lower; ++y) expectKept(3, y);
+      }
+    }
+  }
 }
 
 // Opposite sides that are parallel but for the last digits of their corners. The picture shows its pixels' places.
