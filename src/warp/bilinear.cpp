@@ -91,9 +91,9 @@ bool isUprightRectangle(const Quad& q) {
          (same(0, 3, y) && same(1, 2, y) && same(0, 1, x) && same(2, 3, x));
 }
 
-// Whether the corners also come in the usual order.
+// Whether the corners also come in the usual order. Neighbours may differ by a rounding where they should not.
 bool isPlainRectangle(const Quad& q) {
-  return isUprightRectangle(q) && isClockwise(q) && q[1].x > q[0].x && q[3].y > q[0].y;
+  return isUprightRectangle(q) && isClockwise(q) && q[2].x > q[0].x && q[2].y > q[0].y;
 }
 
 Box diagonalOf(const Quad& q) { return {q[0].x, q[0].y, q[2].x, q[2].y}; }
@@ -176,7 +176,7 @@ VekStatus getQuadBufferSize(const Regions& r, const double srcQuad[4][2], const 
 struct Samplers {
   VekElementType elementType;
   int channels, elementSize;
-  MapSampler<float> nearest, linear, lagrange, catmullRom;
+  MapSampler<float> nearest, nearestBack, linear, lagrange, catmullRom;
   SamplePoints<> *unrounded, *affineNearest, *affineLinear;
   Steps affineLinearSteps;
 };
@@ -203,6 +203,7 @@ constexpr Samplers samplers = {
     type,
     channels,
     sizeof(T),
+    mappedNearest<T, channels>(),
     {sampleNearest<channels * sizeof(T), true, float, ByRounding>},
     mappedLinear<T, channels>(),
     mappedLagrange<T, channels>(),
@@ -277,6 +278,9 @@ struct Warp {
   int32_t interpolation;
   uint8_t* workBuffer;
   const Samplers& samplers;
+  // By a map back that bends. Of two pixels that are equally near, it shows the even one. Others show the second: a
+  // quarter turn about the centre may lead all points there.
+  bool isBentBack = false;
   uint32_t mxcsr = getMxcsr();  // the caller's
 
   // Catmull-Rom, which has pixels beside the image, stays where others become linear.
@@ -356,9 +360,10 @@ void make(const Warp& warp, const Cover& cover, const Points& points, bool isIns
   Bounds region = {source.x, source.y, source.x + source.width - 1, source.y + source.height - 1};
   if (isInside) region = method == vekInterpCubicLagrange ? warp.aroundImage() : warp.image();
   const PointMapping<float> mapping(warp.src, warp.regions.srcSize, region,
-                                    method == vekInterpNearest  ? s.nearest
-                                    : method == vekInterpLinear ? s.linear
-                                                                : s.lagrange,
+                                    method == vekInterpLinear    ? s.linear
+                                    : method != vekInterpNearest ? s.lagrange
+                                    : warp.isBentBack            ? s.nearestBack
+                                                                 : s.nearest,
                                     s.channels, s.channels, s.elementSize);
   make(warp, cover, points, BlockSampler(mapping, isInside));
 }
@@ -367,7 +372,7 @@ void makeRectangle(const Warp& warp, VekImageRect area, const BilinearMap& toSrc
   const Span columns = {area.x, area.x + area.width};
   const Cover cover = {{area.y, area.y + area.height}, &columns, true};
   if (isInside && warp.method() == vekInterpNearest)
-    make(warp, cover, MappedRows(toSrc, area.y, Steps::ones),
+    make(warp, cover, MappedRows(toSrc, area.y, Steps::ones, warp.isBentBack ? 0 : hair),
          BlockSampler(warp.samplers.unrounded, {warp.src, warp.image(), nullptr, nullptr}));
   else
     make(warp, cover, MappedRows(toSrc, area.y, Steps::foursInMiddle, 0, warp.miss()), isInside);
@@ -443,7 +448,7 @@ BilinearMap affineFromQuad(const Quad& q, const Box& box) {
   return vekStatusOk;
 }
 
-[[gnu::noinline]] VekStatus warpBackward(const Warp& w, const double coeffs[2][4]) {
+[[gnu::noinline]] VekStatus warpBackward(Warp w, const double coeffs[2][4]) {
   if (!coeffs) return vekStatusNullPointer;
   const BilinearMap map = BilinearMap::of(coeffs);
   Check check;
@@ -459,6 +464,7 @@ BilinearMap affineFromQuad(const Quad& q, const Box& box) {
     makeAffine(w, outline, map);
     return vekStatusOk;
   }
+  w.isBentBack = true;
   const VekImageRect region = w.regions.dstRoi;
   const Quad shown = quadOf(map, boxOf(region));
   const Box source = boxOf(w.regions.source());

@@ -295,6 +295,52 @@ TEST(BilinearWarp, TurnsRectanglesByQuarters) {
     }
 }
 
+// About the centre of a rectangle with an odd and an even side, a quarter turn leads all points between two pixels.
+TEST(BilinearWarp, ShowsEveryPixelOfWhatItTurns) {
+  constexpr int side = 40;
+  const VekImageSize size = {side, side};
+  const VekImageRect whole = {0, 0, side, side};
+  const auto src = Picture<uint16_t>::random({side, side, 0, GuardedMemory::endsAtGuard}, 1, 1);
+  const auto before = Picture<uint16_t>::random({side, side, 0, GuardedMemory::endsAtGuard}, 1, 2);
+  const kit::CallerMemory work(1 << 14);
+  const double angle = std::acos(-1.0) / 2, cos = std::cos(angle), sin = std::sin(angle);
+  for (int width = 2; width < 30; ++width)
+    for (const int height : {width + 1, 31 - width}) {
+      const VekImageRect turned = {20 - width / 2, 20 - height / 2, width, height};
+      const double left = turned.x, top = turned.y, right = left + width - 1, bottom = top + height - 1;
+      const double x = (left + right) / 2, y = (top + bottom) / 2;
+      // The rectangle, and the same turned once and twice.
+      Corners quads[3] = {{{left, top}, {right, top}, {right, bottom}, {left, bottom}}};
+      for (int i = 0; i < 2; ++i)
+        for (int k = 0; k < 4; ++k) {
+          const double dx = quads[i][k][0] - x, dy = quads[i][k][1] - y;
+          quads[i + 1][k][0] = x + (dx * cos - dy * sin);
+          quads[i + 1][k][1] = y + (dx * sin + dy * cos);
+        }
+      Coeffs coeffs;
+      ASSERT_EQ(vekiGetBilinearTransform(turned, quads[1], coeffs), vekStatusOk);
+      coeffs[0][0] += 1e-18;  // as it often is
+      struct Turn { int from, to; bool isByCoeffs; };
+      for (const auto& [from, to, isByCoeffs] : {Turn{0, 1, false}, {1, 2, false}, {1, 0, false}, {0, 1, true}}) {
+        auto dst = before, expected = before;
+        const VekStatus status =
+            isByCoeffs ? vekiWarpBilinear_16u_C1R(src.data(), size, src.stride(), turned, dst.data(), dst.stride(),
+                                                  whole, coeffs, vekInterpNearest, work.begin())
+                       : vekiWarpBilinearQuad_16u_C1R(src.data(), size, src.stride(), whole, quads[from], dst.data(),
+                                                      dst.stride(), whole, quads[to], vekInterpNearest, work.begin());
+        ASSERT_EQ(status, vekStatusOk) << width << " x " << height << ", from " << from << " to " << to;
+        const double across = (to == 1 ? height : width) / 2.0, down = (to == 1 ? width : height) / 2.0;
+        expected.forEach([&](int i, int j, int, uint16_t& value) {
+          const double dx = (i - x) * (to - from), dy = (j - y) * (to - from);
+          if (std::abs(dx) < across && std::abs(dy) < down)
+            value = src((int)std::floor(x + dy + 0.5), (int)std::floor(y - dx + 0.5));
+        });
+        ASSERT_EQ(dst, expected) << width << " x " << height << ", from " << from << " to " << to
+                                 << (isByCoeffs ? ", by coefficients" : "");
+      }
+    }
+}
+
 // Pixels on the upright and the level side show the first column or row, and nothing of what stands beside it.
 TEST(BilinearWarp, KeepsPixelsBesideMarks) {
   const kit::MaskedExceptions masked;  // marks and their mean may be infinitely far from each other
