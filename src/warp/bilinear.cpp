@@ -347,6 +347,7 @@ template <class Points>
 // `points` are the source points of the cover's rows.
 template <class Points>
 void make(const Warp& warp, const Cover& cover, const Points& points, const BlockSampler& sample) {
+  if (warp.method() == vekInterpNearest) return makeRows(warp, cover, points, sample);  // copies have nothing to round
   const CallersArithmetic scope(warp);
   makeRows(warp, cover, points, sample);
 }

@@ -614,6 +614,36 @@ TEST(BilinearWarp, RoundsAsTheCallerDoes) {
   EXPECT_EQ(made, (std::vector<int>{101, 102, 100, 101, 100, 101, 100, 102}));
 }
 
+TEST(BilinearWarp, ShowsTheNearestPixelsInEveryArithmetic) {
+  const auto src = source<uint8_t>(1);
+  const VekImageRect whole = {0, 0, srcSize.width, srcSize.height}, region = {0, 0, 41, 37};
+  const Corners from = {{0, 0}, {22, 0}, {22, 18}, {0, 18}}, to = {{5, 4}, {38, 1}, {33, 34}, {8, 28}};
+  const Coeffs forth = {{0.01, 1.2, 0.1, 1}, {0.02, 0.1, 1.3, 2}}, back = {{0.004, 0.5, -0.05, 1.1}, {0, 0.08, 0.4, 0}};
+  const Coeffs partly = {{0.01, 0.9, 0.1, -8.3}, {-0.004, -0.1, 0.8, 0.7}}, affine = {{0, 0.7, 0.3, 0}, {0, 0, 0.5, 0}};
+  const kit::CallerMemory work(4096);
+  const auto expectSame = [&](auto warp) {
+    const auto made = [&] {
+      auto dst = Picture<uint8_t>::random({41, 37, 0, GuardedMemory::endsAtGuard}, 1, 2);
+      EXPECT_EQ(warp(dst), vekStatusOk);
+      return dst;
+    };
+    const auto expected = made();
+    kit::inEachArithmetic([&] { EXPECT_EQ(made(), expected); });
+  };
+  const auto expectMap = [&](auto warp, const Coeffs& coeffs) {
+    expectSame([&](const Picture<uint8_t>& dst) {
+      return warp(src.data(), srcSize, src.stride(), whole, dst.data(), dst.stride(), region, coeffs, vekInterpNearest,
+                  work.begin());
+    });
+  };
+  expectMap(vekiWarpBilinear_8u_C1R, forth);
+  for (const Coeffs* const coeffs : {&back, &partly, &affine}) expectMap(vekiWarpBilinearBack_8u_C1R, *coeffs);
+  expectSame([&](const Picture<uint8_t>& dst) {
+    return vekiWarpBilinearQuad_8u_C1R(src.data(), srcSize, src.stride(), whole, from, dst.data(), dst.stride(), region,
+                                       to, vekInterpNearest, work.begin());
+  });
+}
+
 constexpr VekImageRect image = {0, 0, 100, 100};
 
 TEST(BilinearWarp, ReportsTheSizesOfWorkBuffers) {
