@@ -127,10 +127,13 @@ bool isMethod(VekInterpolationMethod method, bool hasCatmullRom = false) {
          (method == vekInterpCubic && hasCatmullRom);
 }
 
-// Work buffers, as callers are told. The columns of the rows are all that is kept there, and all queries have room for
-// them.
+// Work buffers. The columns of the rows are all that is kept there; the sizes that callers know have room for a row's
+// coordinates, too.
 int64_t coordinates(int64_t width) { return 8 * width; }
 int64_t rowsAndSlack(Span rows) { return ((8 * ((int64_t)rows.size() - 1) + 55) & ~(int64_t)31) + 64; }
+VekStatus reportWork(int64_t known, Span rows, int32_t* bufferSize) {
+  return report(WorkSize{(double)known, (double)rowsAndSlack(rows)}.told(), bufferSize);
+}
 
 [[gnu::noinline]]
 VekStatus getBufferSize(const Regions& r, VekTransformDirection direction, const double coeffs[2][4],
@@ -148,13 +151,14 @@ VekStatus getBufferSize(const Regions& r, VekTransformDirection direction, const
   if (isForward) {
     if (map.isAffine() && isSingular(map)) return vekStatusSingularTransform;
     if (Check plan = planForward(map, r, outline)) return plan;
-    return report(rowsAndSlack(outline.rows) + row, bufferSize);
+    return reportWork(rowsAndSlack(outline.rows) + row, outline.rows, bufferSize);
   }
   if (!r.isInImage()) return vekStatusRoiOutsideImageWarning;
-  if (!map.isAffine()) return report(row + 64, bufferSize);
+  if (!map.isAffine()) return report(row + 64, bufferSize);  // such warps go through the whole region
   if (isSingular(map)) return vekStatusSingularTransform;
   if (Check plan = planBackwardAffine(map, r, outline)) return plan;
-  return report(rowsAndSlack(outline.rows) + (method == vekInterpCubicLagrange ? row : 0), bufferSize);
+  return reportWork(rowsAndSlack(outline.rows) + (method == vekInterpCubicLagrange ? row : 0), outline.rows,
+                    bufferSize);
 }
 
 [[gnu::noinline]]
@@ -166,8 +170,10 @@ VekStatus getQuadBufferSize(const Regions& r, const double srcQuad[4][2], const 
     return check;
   QuadPlan plan;
   if (Check check = planQuads(asQuad(srcQuad), asQuad(dstQuad), r, plan)) return check;
-  if (plan.way == QuadPlan::toRectangle) return report(coordinates(padded(plan.area.width, 32)) + 64, bufferSize);
-  return report(coordinates(padded(r.dstRoi.width, 32) + plan.outline.rows.size() - 1) + 72, bufferSize);
+  if (plan.way == QuadPlan::toRectangle)
+    return reportWork(coordinates(padded(plan.area.width, 32)) + 64, {}, bufferSize);
+  const Span rows = plan.outline.rows;
+  return reportWork(coordinates(padded(r.dstRoi.width, 32) + rows.size() - 1) + 72, rows, bufferSize);
 }
 
 // --- Sampling -------------------------------------------------------------------------------------------------

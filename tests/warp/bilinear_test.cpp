@@ -676,6 +676,44 @@ TEST(BilinearWarp, ReportsTheSizesOfWorkBuffers) {
   EXPECT_EQ(bytes, 8 * (128 + 25) + 72);
 }
 
+// Callers who don't care where the picture comes to lie pass a region without an end.
+TEST(BilinearWarp, HasRoomInAnyRegion) {
+  const VekImageRect anywhere = {0, 0, INT32_MAX, INT32_MAX}, whole = {0, 0, srcSize.width, srcSize.height};
+  const Corners from = {{0, 0}, {22, 0}, {22, 18}, {0, 18}}, view = {{5, 4}, {38, 1}, {33, 34}, {8, 28}};
+  const Corners rectangle = {{4, 3}, {40, 3}, {40, 30}, {4, 30}};
+  const Coeffs bent = {{0.01, 1.2, 0.1, 1}, {0.02, 0.1, 1.2, 2}}, affine = {{0, 1.5, 0.25, 1}, {0, -0.25, 1.25, 6}};
+  const auto src = source<uint8_t>(1);
+  const auto before = Picture<uint8_t>::random({41, 37, 0, GuardedMemory::endsAtGuard}, 1, 2);
+  const auto expectSame = [&](auto query, auto warp) {
+    Picture<uint8_t> made[] = {before, before};
+    for (const int i : {0, 1}) {
+      const VekImageRect region = i ? anywhere : VekImageRect{0, 0, 41, 37};
+      const Work work([&](int32_t* size) { return query(region, size); });
+      ASSERT_EQ(work.status, vekStatusOk);
+      ASSERT_LE(work.size, 64 << 20);
+      ASSERT_EQ(warp(made[i], region, work.memory.begin()), vekStatusOk);
+    }
+    EXPECT_EQ(made[1], made[0]);
+  };
+  for (const VekInterpolationMethod method : {vekInterpNearest, vekInterpLinear, vekInterpCubicLagrange}) {
+    for (const auto& [coeffs, direction] : {std::pair(&bent, vekMapSrcToDst), {&affine, vekMapSrcToDst},
+                                            {&affine, vekMapDstToSrc}})
+      expectSame([&](VekImageRect region, int32_t* size) {
+        return vekiWarpBilinearGetBufferSize(srcSize, whole, region, direction, *coeffs, method, size);
+      }, [&](const Picture<uint8_t>& dst, VekImageRect region, uint8_t* work) {
+        return (direction == vekMapSrcToDst ? vekiWarpBilinear_8u_C1R : vekiWarpBilinearBack_8u_C1R)(
+            src.data(), srcSize, src.stride(), whole, dst.data(), dst.stride(), region, *coeffs, method, work);
+      });
+    for (const Corners* const to : {&view, &rectangle})
+      expectSame([&](VekImageRect region, int32_t* size) {
+        return vekiWarpBilinearQuadGetBufferSize(srcSize, whole, from, region, *to, method, size);
+      }, [&](const Picture<uint8_t>& dst, VekImageRect region, uint8_t* work) {
+        return vekiWarpBilinearQuad_8u_C1R(src.data(), srcSize, src.stride(), whole, from, dst.data(), dst.stride(),
+                                           region, *to, method, work);
+      });
+  }
+}
+
 enum Form { toQuad, fromMap, betweenQuads };
 
 struct Request {
