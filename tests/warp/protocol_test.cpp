@@ -306,6 +306,9 @@ TEST(WarpQuad, ChecksRequests) {
   expect([](Request& r) { r.type = vekElement64f; }, part, part, vekWarpKindPerspective, vekStatusUnsupportedDataType);
   expect([](Request& r) { r.type = vekElement64f; }, part, part, vekWarpKindAffine, ok);
   expect([](Request& r) { r.src.width = 1; }, part, line, 0, vekStatusInvalidSize);
+  // All pixels lie near the source's edge.
+  const Corners few = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
+  expect([](Request& r) { r.method = cubic; r.src = {2, 2}; }, few, part, vekWarpKindPerspective, ok);
 }
 
 // The edge is the quadrangle's, unless that reaches beyond the source.
