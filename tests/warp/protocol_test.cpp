@@ -111,7 +111,7 @@ TEST(WarpInit, ChecksPerspectiveRequestsInOrder) {
                                   {{nan, 0, 0}, {0, 1, 0}, {0, 0, 1}}};
   for (const Perspective& bad : singular)
     expectStatuses(bad, {{replicated, vekStatusSingularTransform, vekStatusSingularTransform}});
-  // Rows that depend on one another; the last with the horizon beside the source.
+  // Rows or columns that depend on one another, whatever their factor.
   const Perspective dependent[] = {{{1e-6, 2e-6, 0}, {1e-6, 2e-6, 0}, {0, 0, 1e-6}}, {{1, 0, 0}, {0, 1, 0}, {0, 0, 0}},
                                    {{0.1, 0.7, 0.3}, {0.3, 0.1, 0.9}, {0.2, 0.4, 0.6}}};
   for (const Perspective& bad : dependent)
