@@ -69,13 +69,13 @@ struct PointLimits {
   PointBounds<P> bounds, wide;
 
   // `offset` is what the points have been given.
-  explicit PointLimits(const VoxelBounds& b, P offset = 0) : bounds(b), wide(bounds) {
+  explicit PointLimits(const VoxelBounds& b, const std::array<P, 3>& offset = {}) : bounds(b), wide(bounds) {
     const P rounding = roundingOfPoints(std::max({bounds.last[0], bounds.last[1], bounds.last[2]}));
     for (int i = 0; i < 3; ++i) {
-      wide.first[i] += offset - rounding;
-      wide.last[i] += offset + rounding;
-      bounds.first[i] += offset;
-      bounds.last[i] += offset;
+      wide.first[i] += offset[i] - rounding;
+      wide.last[i] += offset[i] + rounding;
+      bounds.first[i] += offset[i];
+      bounds.last[i] += offset[i];
     }
   }
 };
@@ -218,9 +218,7 @@ struct SampledVolume {
 // Each makes four voxels from points in the bounds.
 
 struct NearestVoxels {
-  // Points of transforms come half a voxel further on: of two voxels that are equally near they show the second, as a
-  // quarter turn about the centre may lead all of them there. Maps are rounded as the caller does.
-  static constexpr double offset = 0.5 + hair;
+  // Points of transforms come half a voxel further on. Maps are rounded as the caller does.
   VEK_INLINE static FourIndices nearest(const Lanes<double, 4>& p) { return truncateToInt(p); }
   VEK_INLINE static FourIndices nearest(const FourFloats& p) { return roundToInt(p); }
 

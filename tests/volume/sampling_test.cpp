@@ -257,7 +257,7 @@ TEST(VolumeWarp, PlacesGrowByAddition) {
             vekStatusOk);
   double place = 0;
   for (int x = 0; x < 150; ++x, place += 0.1)
-    EXPECT_EQ(dst(x, 3, 3), x < 10 ? 1 : 100 + std::floor(place + 0.5 + 1e-9)) << x;
+    EXPECT_EQ(dst(x, 3, 3), x < 10 ? 1 : 100 + std::nearbyint(place)) << x;
 }
 
 // Ten steps of -0.1 from 1 end a little above 0.
