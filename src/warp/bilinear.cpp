@@ -251,7 +251,7 @@ class BlockSampler {
     for (int i = 0; i < count; i += 4) {
       const auto p = toFloat(load<4>(from + i));
       if (isInside_) store(to + i, min(p & bitsAs<float>(p > (float)hair), (float)high));
-      else store(to + i, p & bitsAs<float>(magnitude(p) > (float)hair));
+      else store(to + i, p & bitsAs<float>(~(magnitude(p) <= (float)hair)));  // a NaN stays outside
     }
   }
 

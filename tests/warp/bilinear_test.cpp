@@ -374,6 +374,21 @@ TEST(BilinearWarp, KeepsPixelsBesideMarks) {
   }
 }
 
+// The last corner shows what lies left of the source. With another corner so far away its point is no number.
+TEST(BilinearWarp, LeavesPixelsThatHaveNoPoint) {
+  const VekImageRect whole = {0, 0, srcSize.width, srcSize.height};
+  const Corners from = {{-8, 1}, {18, 1}, {18, 6}, {-8, 6}}, to = {{33, 36}, {-1e300, 36}, {12, 0}, {33, 0}};
+  const auto src = source<uint8_t>(1);
+  const auto before = Picture<uint8_t>::random({41, 37, 0, GuardedMemory::endsAtGuard}, 1, 2);
+  const kit::CallerMemory work(4096);
+  for (const int method : {vekInterpNearest, vekInterpLinear, vekInterpCubicLagrange}) {
+    auto dst = before;
+    ASSERT_EQ(vekiWarpBilinearQuad_8u_C1R(src.data(), srcSize, src.stride(), whole, from, dst.data(), dst.stride(),
+                                          {0, 0, 41, 37}, to, method, work.begin()), vekStatusOk);
+    EXPECT_EQ(dst(33, 0), before(33, 0)) << "method " << method;
+  }
+}
+
 // Opposite sides that are parallel but for the last digits of their corners. The picture shows its pixels' places.
 TEST(BilinearWarp, FindsPointsBetweenNearlyParallelSides) {
   const VekImageSize size = {1000, 1000};
