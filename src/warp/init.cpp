@@ -181,7 +181,8 @@ bool isInSource(VekImageRect r, VekImageSize src) {
 }
 
 // Whether it can be inverted. Where the absolute limits that callers know don't tell, the determinant is compared with
-// its terms: the coefficients may have any factor in common, and the last one may be 0.
+// its terms: the coefficients may have a factor in common, and the last one may be 0. Factors below 1e-66 stay out, as
+// points would underflow.
 bool isSound(const Transform& t) {
   const auto& c = t.c;
   const double upright = c[0][0] * c[1][1], turned = c[0][1] * c[1][0];
@@ -191,7 +192,7 @@ bool isSound(const Transform& t) {
     const double terms = (std::abs(upright) + std::abs(turned)) * std::abs(last) +
                          (std::abs(a) + std::abs(b)) * std::abs(c[2][0]) +
                          (std::abs(d) + std::abs(e)) * std::abs(c[2][1]);
-    if (!(std::abs((upright - turned) * last + rest) > 1e-10 * terms)) return false;
+    if (!(std::abs((upright - turned) * last + rest) > 1e-10 * terms + 1e-200)) return false;
   }
   return isFinite(t) && isFinite(adjugate(t));
 }

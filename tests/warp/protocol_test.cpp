@@ -111,9 +111,10 @@ TEST(WarpInit, ChecksPerspectiveRequestsInOrder) {
                                   {{nan, 0, 0}, {0, 1, 0}, {0, 0, 1}}};
   for (const Perspective& bad : singular)
     expectStatuses(bad, {{replicated, vekStatusSingularTransform, vekStatusSingularTransform}});
-  // Rows or columns that depend on one another, whatever their factor.
+  // Rows or columns that depend on one another, whatever their factor; and a turn so small that points would underflow.
   const Perspective dependent[] = {{{1e-6, 2e-6, 0}, {1e-6, 2e-6, 0}, {0, 0, 1e-6}}, {{1, 0, 0}, {0, 1, 0}, {0, 0, 0}},
-                                   {{0.1, 0.7, 0.3}, {0.3, 0.1, 0.9}, {0.2, 0.4, 0.6}}};
+                                   {{0.1, 0.7, 0.3}, {0.3, 0.1, 0.9}, {0.2, 0.4, 0.6}},
+                                   {{0, -1e-90, 1e-89}, {1e-90, 0, 0}, {1e-92, 0, 1e-90}}};
   for (const Perspective& bad : dependent)
     for (const VekTransformDirection direction : {vekMapSrcToDst, vekMapDstToSrc})
       expectStatuses(bad, {{with([=](Request& r) { r.direction = direction; }), vekStatusSingularTransform,
