@@ -251,7 +251,10 @@ T floatPixel(const Kernel<float>& kernel, const kit::BorderedPicture<T>& src, Ve
     const char* expression = "0+1+2+a+3+4";
     sum = evaluate(expression, sum, p);
   }
-  if (kernel.rounding == vekRoundToZero) sum = sum * (1 + 0x1p-20f), sum = sum + std::copysign(0x1p-8f, sum);
+  if (kernel.rounding == vekRoundToZero) {
+    sum = sum * (1 + 0x1p-20f);
+    sum = sum + std::copysign(0x1p-8f, sum);
+  }
   return toPixel<T>(sum, kernel.rounding);
 }
 
