@@ -65,7 +65,8 @@ TEST(BlockMinMax, FindsTheExtremesOfEachBlockAndOfAll) {
     int i = 0;
     for (const int width : {1, 5, 16, 17, 33, 100})
       for (const int height : {1, 3, 16, 17})
-        for (const VekImageSize block : {VekImageSize{1, 1}, {16, 16}, {16, 8}, {3, 5}, {40, 2}, {1000, 1000}}) {
+        for (const VekImageSize block : {VekImageSize{1, 1}, {2, 2}, {16, 16}, {16, 8}, {3, 5}, {17, 1}, {40, 2},
+                                         {70, 1}, {1000, 1000}}) {
           const auto edge = ++i % 2 ? GuardedMemory::endsAtGuard : GuardedMemory::beginsAtGuard;
           expectExtremes(run, {width, height, i % 3, edge}, block);
         }
@@ -96,6 +97,19 @@ TEST(BlockMinMax, PassesOverFloatsThatAreNoNumbers) {
       const int i = row / block.height * width + column / block.width;
       ASSERT_EQ(low[i], expectedLow) << bad;
       ASSERT_EQ(high[i], expectedHigh) << bad;
+    }
+}
+
+TEST(BlockMinMax, KeepsTheLastOfTwoZerosInARow) {
+  for (const int width : {2, 3, 40, 1500})
+    for (const float zero : {0.0f, -0.0f}) {
+      std::vector<float> src(width, 5);
+      src[0] = -zero, src[width / 2] = zero;
+      float low, least;
+      EXPECT_EQ(vekiBlockMinMax_32f_C1R(src.data(), width * 4, {width, 1}, &low, 4, nullptr, 0, {width, 1}, &least,
+                                        nullptr), vekStatusOk);
+      EXPECT_EQ(std::signbit(low), std::signbit(zero)) << width;
+      EXPECT_EQ(std::signbit(least), std::signbit(zero)) << width;
     }
 }
 
