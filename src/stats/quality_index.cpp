@@ -16,6 +16,7 @@ template <int Channels>
 struct Deviations {
   static constexpr int N = Channels == 3 ? 4 : 8, phases = phasesOf<Channels>;
   static constexpr size_t room = 256;  // longer sums would lose contrast in single precision
+  static constexpr bool needsAllRegisters = true;
   using Register = Lanes<float, 4>;
 
   Register mean1[phases], mean2[phases], products[phases] = {}, squares[phases] = {};
