@@ -24,11 +24,14 @@ class BlockExtremes {
  public:
   // `dst` has an element for each block, or no data at all.
   BlockExtremes(Image<T> dst, int32_t imageWidth, int32_t blockWidth)
-      : dst_(dst), imageWidth_(imageWidth), blockWidth_(blockWidth) {}
+      : dst_(dst), imageWidth_(imageWidth), blockWidth_(blockWidth) {
+    const int32_t worthwhile = blockWidth % 2 == 0 ? N : 4 * N;  // columns, from which on blocks are joined together
+    areNarrow_ = blockWidth <= mostNarrow<T> && imageWidth >= std::max(blockWidth, worthwhile);
+  }
 
   // Columns `first` to `end` of a row of blocks that begins at `rows`. They come in the order of the blocks.
   void add(Image<const T> rows, int32_t height, int32_t blockRow, int32_t first, int32_t end) {
-    alignas(16) T columns[maxColumns + mostNarrow<T> + 2 * N];
+    alignas(16) T columns[maxColumns + mostNarrow<T> + 3 * N];
     const int32_t count = end - first;
     if constexpr (std::is_floating_point_v<T>) {
       mapRow<C1, N>(Extreme(), columns, count, RowSource<T>{rows.row(0) + first},
@@ -40,9 +43,13 @@ class BlockExtremes {
       mapRow<C1, N>(Extreme(), columns, count, RowSource<T>{rows.row(y) + first}, RowSource<T>{columns});
 
     if (first == 0) block_ = blockEnd_ = 0;
-    const int32_t blocks = blockWidth_ <= mostNarrow<T> ? joinNarrow(columns, count) : joinWide(columns, first, end);
+    const int32_t blocks = areNarrow_ ? joinNarrow(columns, count) : joinWide(columns, first, end);
     if (blocks == 0) return;
-    if (dst_.data != nullptr) copyBytes(columns, dst_.row(blockRow) + block_, blocks * sizeof(T));
+    if (dst_.data != nullptr) {
+      T* const to = dst_.row(blockRow) + block_;
+      if (blocks < N) for (int32_t i = 0; i < blocks; ++i) storeOne(to + i, columns[i]);
+      else copyBytes(columns, to, blocks * sizeof(T));
+    }
     block_ += blocks;
     ofImage_ = Extreme()(ofImage_, ofRow(columns, blocks));
   }
@@ -55,7 +62,8 @@ class BlockExtremes {
   // Both put the blocks that end here at the beginning of the columns, and tell how many these are.
   int32_t joinNarrow(T* columns, int32_t count) const {
     const int32_t blocks = (count - 1) / blockWidth_ + 1;
-    std::fill_n(columns + count, blocks * blockWidth_ - count + 2 * N, start);
+    const int32_t end = blocks * blockWidth_ + 2 * N;
+    for (int32_t i = count; i < end; i += N) store(columns + i, broadcast<N>(start));
     int32_t width = blockWidth_;
     for (; width % 2 == 0; width /= 2) joinPairs(columns, blocks * width);
     if (width == 1) return blocks;
@@ -111,6 +119,7 @@ class BlockExtremes {
 
   Image<T> dst_;
   int32_t imageWidth_, blockWidth_, block_ = 0, blockEnd_ = 0;
+  bool areNarrow_;
   T ofBlock_ = {}, ofImage_ = start;
 };
 
