@@ -1,5 +1,6 @@
 // The smallest and the largest pixel of each block of an image.
 #include <algorithm>
+#include <bit>
 #include <numeric>
 
 #include "frame/exports.h"
@@ -25,8 +26,9 @@ class BlockExtremes {
   // `dst` has an element for each block, or no data at all.
   BlockExtremes(Image<T> dst, int32_t imageWidth, int32_t blockWidth)
       : dst_(dst), imageWidth_(imageWidth), blockWidth_(blockWidth) {
-    const int32_t worthwhile = blockWidth % 2 == 0 ? N : 4 * N;  // columns, from which on blocks are joined together
-    areNarrow_ = blockWidth <= mostNarrow<T> && imageWidth >= std::max(blockWidth, worthwhile);
+    // In fewer columns it is quicker to take these one by one.
+    const int32_t least = std::has_single_bit((uint32_t)blockWidth) ? N : 64;
+    areNarrow_ = blockWidth <= mostNarrow<T> && imageWidth >= std::max(blockWidth, least);
   }
 
   // Columns `first` to `end` of a row of blocks that begins at `rows`. They come in the order of the blocks.

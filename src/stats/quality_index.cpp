@@ -11,13 +11,13 @@ namespace vek {
 
 namespace {
 
-// What the deviations of two images from their means come to: one register for each sum, since there are few.
+// What the deviations of two images from their means come to.
 template <int Channels>
 struct Deviations {
-  static constexpr int N = Channels == 3 ? 4 : 8, phases = phasesOf<Channels>;
+  static constexpr int N = 4, phases = phasesOf<Channels>;
   static constexpr size_t room = 256;  // longer sums would lose contrast in single precision
   static constexpr bool needsAllRegisters = true;
-  using Register = Lanes<float, 4>;
+  using Register = Lanes<float, N>;
 
   Register mean1[phases], mean2[phases], products[phases] = {}, squares[phases] = {};
   double product[Channels] = {}, square[Channels] = {};
@@ -25,27 +25,19 @@ struct Deviations {
   // From rows of constants.
   Deviations(const auto& means1, const auto& means2) {
     for (int i = 0; i < phases; ++i)
-      mean1[i] = means1.template block<4>(0, i), mean2[i] = means2.template block<4>(0, i);
+      mean1[i] = means1.template block<N>(0, i), mean2[i] = means2.template block<N>(0, i);
   }
   VEK_INLINE void operator()(auto phase, int valid, const auto& x1, const auto& x2) {
-    const auto a = inFirstLanes(valid, less(toFloat(x1), mean1[phase()]));
-    const auto b = inFirstLanes(valid, less(toFloat(x2), mean2[phase()]));
-    products[phase()] += sum(a * b);
-    squares[phase()] += sum(a * a + b * b);
+    const auto a = inFirstLanes(valid, toFloat(x1) - mean1[phase()]);
+    const auto b = inFirstLanes(valid, toFloat(x2) - mean2[phase()]);
+    products[phase()] += a * b;
+    squares[phase()] += a * a + b * b;
   }
   [[gnu::noinline]] void empty() {
     forEachLane<Channels>(products, [&](int c, float x) { product[c] += x; });
     forEachLane<Channels>(squares, [&](int c, float x) { square[c] += x; });
     for (int i = 0; i < phases; ++i) products[i] = squares[i] = Register{};
   }
-
- private:
-  VEK_INLINE static Register less(const Register& x, const Register& mean) { return x - mean; }
-  VEK_INLINE static auto less(const Lanes<float, 8>& x, const Register& mean) {
-    return Lanes<float, 8>{x.lo - mean, x.hi - mean};
-  }
-  VEK_INLINE static Register sum(const Register& x) { return x; }
-  VEK_INLINE static Register sum(const Lanes<float, 8>& x) { return x.lo + x.hi; }
 };
 
 // The size that callers are told. None of it is used.
