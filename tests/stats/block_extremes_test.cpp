@@ -77,7 +77,7 @@ TEST(BlockMinMax, FindsTheExtremesOfEachBlockAndOfAll) {
 
 TEST(BlockMinMax, PassesOverFloatsThatAreNoNumbers) {
   const kit::MaskedExceptions masked;
-  constexpr int width = 40, height = 6;
+  constexpr int width = 70, height = 6;
   for (const VekImageSize block : {VekImageSize{1, 1}, {2, 3}, {16, 1}, {7, 4}, {width, height}})
     for (int bad = 0; bad < width * height; ++bad) {
       float src[width * height], low[width * height], high[width * height], least, most;
@@ -101,15 +101,16 @@ TEST(BlockMinMax, PassesOverFloatsThatAreNoNumbers) {
 }
 
 TEST(BlockMinMax, KeepsTheLastOfTwoZerosInARow) {
-  for (const int width : {2, 3, 40, 1500})
+  for (const VekImageSize block : {VekImageSize{2, 1}, {3, 1}, {4, 1}, {6, 1}, {40, 1}, {1500, 1}})
     for (const float zero : {0.0f, -0.0f}) {
-      std::vector<float> src(width, 5);
-      src[0] = -zero, src[width / 2] = zero;
-      float low, least;
-      EXPECT_EQ(vekiBlockMinMax_32f_C1R(src.data(), width * 4, {width, 1}, &low, 4, nullptr, 0, {width, 1}, &least,
-                                        nullptr), vekStatusOk);
-      EXPECT_EQ(std::signbit(low), std::signbit(zero)) << width;
-      EXPECT_EQ(std::signbit(least), std::signbit(zero)) << width;
+      constexpr int width = 1500;
+      std::vector<float> src(width, 5), low(width);
+      src[0] = -zero, src[block.width / 2] = zero;
+      float least;
+      EXPECT_EQ(vekiBlockMinMax_32f_C1R(src.data(), width * 4, {width, 1}, low.data(), width * 4, nullptr, 0, block,
+                                        &least, nullptr), vekStatusOk);
+      EXPECT_EQ(std::signbit(low[0]), std::signbit(zero)) << block.width;
+      EXPECT_EQ(std::signbit(least), std::signbit(zero)) << block.width;
     }
 }
 
