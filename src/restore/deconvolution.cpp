@@ -132,9 +132,9 @@ VekStatus prepareFft(VekDeconvFftSpec* caller, const float* kernel, int32_t kern
         inverse[place(y) * side + place(x)].re = plane[(ptrdiff_t)y * kernelSize + x];
     transformComplex<false>(fourierSpec(parts.fft), {inverse, stride}, {inverse, stride}, parts.work);
     for (size_t i = 0; i < count; ++i) {
-      const float re = inverse[i].re, im = inverse[i].im, square = re * re + im * im;
-      const bool isThere = (double)re * re + (double)im * im > (double)threshold * threshold;
-      inverse[i] = isThere ? Vek32fc{re / square, -im / square} : Vek32fc{1, 0};
+      const double re = inverse[i].re, im = inverse[i].im, square = re * re + im * im;
+      const bool isThere = square > (double)threshold * threshold;
+      inverse[i] = isThere ? Vek32fc{(float)(re / square), (float)(-im / square)} : Vek32fc{1, 0};
     }
   }
   writeSpec(caller, header);
@@ -267,7 +267,7 @@ struct Ratio {
 struct Corrected {
   template <int N>
   VEK_INLINE auto operator()(const Lanes<float, N>& estimate, const Lanes<float, N>& correction) const {
-    constexpr float least = 1.1754943e-15f;
+    constexpr float least = 0x1p-100f;  // denormal numbers would take long
     const auto isThere = (magnitude(estimate) > least) & (magnitude(correction) > least);
     return select(isThere, estimate * correction, broadcast<N>(0.0f));
   }
@@ -292,7 +292,8 @@ VekStatus deconvolveLr(const float* src, int32_t srcStride, float* dst, int32_t 
     return Image<float>{image, stride}.from(i, i);
   };
   for (int c = 0; c < channels; ++c) {
-    const ExtendedImage extended(roi, parts.kernel + (ptrdiff_t)size * size * c, size, header.threshold);
+    const float* const kernel = parts.kernel + (ptrdiff_t)size * size * c;
+    const ExtendedImage extended(roi, kernel, size, 0);  // the threshold is for pixels
     const VekImageSize whole = {extended.width(), extended.height()};
     const int32_t before = extended.before();
     const auto observed = from(parts.observed, 0), estimate = from(parts.estimate, before);
@@ -306,6 +307,11 @@ VekStatus deconvolveLr(const float* src, int32_t srcStride, float* dst, int32_t 
                     observed.row(y)[x] = estimate.row(y)[x] = value > 0 && std::isfinite(value) ? value : 0;
                   },
                   parts.correction);
+    // What is 0 at first stays so. Without a middle, the kernel leaves nothing of a point at its own place.
+    if (kernel[(ptrdiff_t)before * size + before] == 0) {
+      filter(parts.correct[c], from(parts.estimate, extended.behind()), correction);
+      mapImage<C1>(Unchanged(), whole, estimate, correction);
+    }
     for (int32_t i = 0; i < iterations; ++i) {
       filter(parts.blur[c], estimate, blurred);
       mapImage<C1>(Ratio{header.threshold}, whole, blurred, observed, blurred);

@@ -212,22 +212,25 @@ class Blurred {
   }
 
   kit::Picture<float>& seen() { return seen_; }
-  kit::Picture<float> undoneFft(float threshold) const {
+  // By the kernel in units of its own, of which so many are 1.
+  kit::Picture<float> undoneFft(float threshold, float units = 1) const {
     int32_t specSize = 0;
     vekiDeconvFFTGetSize_32f(1, size, 6, &specSize);
     const kit::CallerMemory spec(specSize);
-    vekiDeconvFFTInit_32f_C1R(spec.as<VekDeconvFftSpec>(), kernel_.data(), size, 6, threshold);
+    Kernel kernel = kernel_;
+    for (float& k : kernel) k *= units;
+    vekiDeconvFFTInit_32f_C1R(spec.as<VekDeconvFftSpec>(), kernel.data(), size, 6, threshold);
     kit::Picture<float> dst = seen_;
     EXPECT_EQ(vekiDeconvFFT_32f_C1R(dst.data(), dst.stride(), dst.data(), dst.stride(), {width, height},
                                     spec.as<VekDeconvFftSpec>()), vekStatusOk);
     return dst;
   }
-  kit::Picture<float> undoneLr(int iterations) const {
+  kit::Picture<float> undoneLr(int iterations, float threshold = 1e-4f) const {
     int32_t specSize = 0;
     const VekImageSize room = {width + size - 1, height + size - 1};
     vekiDeconvLRGetSize_32f(1, size, room, &specSize);
     const kit::CallerMemory spec(specSize);
-    vekiDeconvLRInit_32f_C1R(spec.as<VekDeconvLrSpec>(), kernel_.data(), size, room, 1e-4f);
+    vekiDeconvLRInit_32f_C1R(spec.as<VekDeconvLrSpec>(), kernel_.data(), size, room, threshold);
     kit::Picture<float> dst = seen_;
     EXPECT_EQ(vekiDeconvLR_32f_C1R(dst.data(), dst.stride(), dst.data(), dst.stride(), {width, height}, iterations,
                                    spec.as<VekDeconvLrSpec>()), vekStatusOk);
@@ -277,6 +280,15 @@ TEST(DeconvFft, TheThresholdIsForMagnitudes) {
     for (int x = 0; x < Blurred::width; ++x) ASSERT_NEAR(most(x, y), whole(x, y), 0.01) << x << ", " << y;
 }
 
+TEST(DeconvFft, KernelsInAnyUnits) {
+  const Blurred picture(motion, 20);
+  for (const float units : {0x1p-80f, 0x1p80f}) {
+    auto undone = picture.undoneFft(0, units);
+    undone.forEach([=](int, int, int, float& value) { value *= units; });
+    EXPECT_LT(picture.errorOf(undone), 0.01f) << units;
+  }
+}
+
 TEST(DeconvFft, NaNsAreNotTakenForBlack) {
   const kit::MaskedExceptions masked;
   Blurred picture(soft, 20);
@@ -289,6 +301,27 @@ TEST(DeconvLr, PixelsBelowZeroStayDark) {
   Blurred picture(soft, 0);
   picture.seen().forEach([](int x, int y, int, float& value) { value += (x * 7 + y * 5) % 11 - 5; });
   EXPECT_LT(picture.errorOf(picture.undoneLr(30)), 200);
+}
+
+// Each point is seen in other places than its own.
+TEST(DeconvLr, UndoesDoubleImages) {
+  const Blurred picture(normalized([](int x, int y) { return (x == 0 && y == 1) || (x == 5 && y == 3); }), 0);
+  EXPECT_LT(picture.errorOf(picture.undoneLr(30)), 0.1f);
+}
+
+TEST(DeconvLr, FaintPicturesComeOutAsBrightOnesDo) {
+  Blurred picture(soft, 20);
+  auto expected = picture.undoneLr(10, 0);
+  expected.forEach([](int, int, int, float& value) { value *= 0x1p-70f; });
+  picture.seen().forEach([](int, int, int, float& value) { value *= 0x1p-70f; });
+  EXPECT_EQ(picture.undoneLr(10, 0), expected);
+}
+
+TEST(DeconvLr, TheThresholdIsForPixels) {
+  const Blurred picture(soft, 100);
+  const auto whole = picture.undoneLr(10, 0), most = picture.undoneLr(10, 1);
+  for (int y = 0; y < Blurred::height; ++y)
+    for (int x = 0; x < Blurred::width; ++x) ASSERT_NEAR(most(x, y), whole(x, y), 1) << x << ", " << y;
 }
 
 TEST(DeconvLr, PixelsWithoutAValueCountAsBlack) {
