@@ -211,10 +211,11 @@ struct TowardsMean {
   }
 };
 
-// The range of the picture's values.
+// The range of the picture's values. Squares of floats have a scale, a power of two: whatever the picture's unit, floats
+// hold them.
 struct Range {
   float squared;
-  double scale = 1;               // of squares: a power of two that keeps them within floats, whatever the picture's unit
+  double scale = 1;
   double leastOfGaps = INFINITY;  // the sum of the squares in a window with a gap
 };
 
