@@ -11,6 +11,7 @@
 #include "frame/rows.h"
 #include "frame/spec.h"
 #include "restore/extended_image.h"
+#include "restore/fourier_blur.h"
 #include "transform/fourier.h"
 
 namespace vek {
@@ -208,19 +209,17 @@ struct LrSizes {
 struct LrParts {
   float* kernel;  // channel by channel
   float *observed, *estimate, *blurred, *correction;
-  GeneralKernel *blur[3], *correct[3];  // filters for each channel
+  uint8_t* rest;  // for the filters
+  size_t restSize;
 
-  LrParts(const LrSizes& sizes, int channels, const void* caller) {
+  LrParts(const LrSizes& sizes, const void* caller) {
     WorkBuffer parts(caller, sizes.whole);
     parts.take<LrHeader>(1, 1);
-    const auto takeFloats = [&](int64_t bytes, size_t alignment = 1) {
-      return reinterpret_cast<float*>(parts.take<uint8_t>(bytes, alignment));
-    };
-    kernel = takeFloats(sizes.kernel, 64);
-    for (float** image : {&observed, &estimate, &blurred, &correction}) *image = takeFloats(sizes.image);
-    for (int c = 0; c < channels; ++c)
-      for (GeneralKernel** filter : {&blur[c], &correct[c]})
-        *filter = alignUp<GeneralKernel>(parts.take<uint8_t>(sizes.filter.spec), 64);
+    kernel = reinterpret_cast<float*>(parts.take<uint8_t>(sizes.kernel, 64));
+    for (float** image : {&observed, &estimate, &blurred, &correction})
+      *image = reinterpret_cast<float*>(parts.take<uint8_t>(sizes.image));
+    restSize = parts.size();
+    rest = parts.take<uint8_t>(restSize);
   }
 };
 
@@ -237,19 +236,10 @@ VekStatus prepareLr(VekDeconvLrSpec* caller, const float* kernel, int32_t kernel
   const LrSizes sizes(channels, kernelSize, maxRoi);
   if (sizes.status != vekStatusOk) return sizes.status;
 
-  const LrParts parts(sizes, channels, caller);
+  const LrParts parts(sizes, caller);
   const LrHeader header = {lrTag<channels>, maxRoi, kernelSize, threshold};
-  const ptrdiff_t count = (ptrdiff_t)kernelSize * kernelSize;
-  for (int c = 0; c < channels; ++c) {
-    float* const plane = parts.kernel + count * c;
-    takeChannel<channels>(kernel, c, kernelSize, plane);
-    // The filter lays its kernel on the image as it is. A blur mirrors it; what corrects it must not.
-    float* const mirrored = parts.blurred;
-    std::reverse_copy(plane, plane + count, mirrored);
-    const VekImageSize size = {kernelSize, kernelSize};
-    prepareKernel(*parts.blur[c], mirrored, size, vekElement32f, 1, vekRoundNearestEven);
-    prepareKernel(*parts.correct[c], plane, size, vekElement32f, 1, vekRoundNearestEven);
-  }
+  for (int c = 0; c < channels; ++c)
+    takeChannel<channels>(kernel, c, kernelSize, parts.kernel + (ptrdiff_t)kernelSize * kernelSize * c);
   writeSpec(caller, header);
   return vekStatusOk;
 }
@@ -273,6 +263,50 @@ struct Corrected {
   }
 };
 
+// A blur and its adjoint as sums of products.
+class FilterPair {
+ public:
+  FilterPair(const LrSizes& sizes, const LrParts& parts, VekImageSize image, const float* kernel, int32_t size)
+      : image_(image), shift_(size % 2 - 1) {
+    WorkBuffer memory(parts.rest, parts.restSize);
+    for (GeneralKernel** filter : {&blur_, &blurBack_})
+      *filter = alignUp<GeneralKernel>(memory.take<uint8_t>(sizes.filter.spec), 64);
+    // The filter lays its kernel on the image as it is. A blur mirrors it; what corrects it must not.
+    float* const mirrored = parts.correction;
+    std::reverse_copy(kernel, kernel + (ptrdiff_t)size * size, mirrored);
+    prepareKernel(*blur_, mirrored, {size, size}, vekElement32f, 1, vekRoundNearestEven);
+    prepareKernel(*blurBack_, kernel, {size, size}, vekElement32f, 1, vekRoundNearestEven);
+  }
+
+  void blur(Image<const float> src, Image<float> dst) const {
+    filterGeneral<C1>(*blur_, src, dst, image_, Border::inMemory(), nullptr);
+  }
+  void blurBack(Image<const float> src, Image<float> dst) const {
+    filterGeneral<C1>(*blurBack_, src.from(shift_, shift_), dst, image_, Border::inMemory(), nullptr);
+  }
+
+ private:
+  VekImageSize image_;
+  int32_t shift_;  // of an even number of rows, the filter takes the one before the middle
+  GeneralKernel *blur_, *blurBack_;
+};
+
+// Whether there are pixels so dark beside the brightest that Fourier transforms would spoil their ratio.
+struct Shadows {
+  static constexpr int N = 8;
+  static constexpr bool mayRepeat = true;
+  static constexpr size_t room = SIZE_MAX;
+
+  float least;
+  Mask<float, N> seen = {};
+
+  explicit Shadows(float brightest) : least(0x1p-14f * brightest) {}
+  VEK_INLINE void operator()(auto, int, const Lanes<float, N>& observed, const Lanes<float, N>& blurred) {
+    seen |= (observed > 0.0f) & ~(blurred > least);
+  }
+  void empty() {}
+};
+
 template <int channels>
 VekStatus deconvolveLr(const float* src, int32_t srcStride, float* dst, int32_t dstStride, VekImageSize roi,
                        int32_t iterations, VekDeconvLrSpec* caller) {
@@ -284,7 +318,7 @@ VekStatus deconvolveLr(const float* src, int32_t srcStride, float* dst, int32_t 
                         .require(iterations >= 1, vekStatusInvalidArgument)) return check;
 
   const LrSizes sizes(channels, size, header.maxRoi);
-  const LrParts parts(sizes, channels, caller);
+  const LrParts parts(sizes, caller);
   // Around the images that are filtered, all is 0.
   zeroBytes(parts.estimate, sizes.image);
   zeroBytes(parts.blurred, sizes.image);
@@ -298,26 +332,38 @@ VekStatus deconvolveLr(const float* src, int32_t srcStride, float* dst, int32_t 
     const int32_t before = extended.before();
     const auto observed = from(parts.observed, 0), estimate = from(parts.estimate, before);
     const auto blurred = from(parts.blurred, before), correction = from(parts.correction, before);
-    const auto filter = [&](const GeneralKernel* kernel, Image<const float> image, Image<float> to) {
-      filterGeneral<C1>(*kernel, image, to, whole, Border::inMemory(), nullptr);
-    };
+    float brightest = 0;
     extended.make(pixelsOf<channels>({src, srcStride}, c),
-                  [=](int32_t x, int32_t y, float value) {
+                  [=, &brightest](int32_t x, int32_t y, float value) {
                     // The method multiplies: below 0 it would run away, and infinities would spread.
-                    observed.row(y)[x] = estimate.row(y)[x] = value > 0 && std::isfinite(value) ? value : 0;
+                    value = value > 0 && std::isfinite(value) ? value : 0;
+                    observed.row(y)[x] = estimate.row(y)[x] = value;
+                    brightest = std::max(brightest, value);
                   },
                   parts.correction);
+    const auto sums = [&] { return FilterPair(sizes, parts, whole, kernel, size); };
     // What is 0 at first stays so. Without a middle, the kernel leaves nothing of a point at its own place.
     if (kernel[(ptrdiff_t)before * size + before] == 0) {
-      filter(parts.correct[c], from(parts.estimate, extended.behind()), correction);
+      sums().blurBack(estimate, correction);
       mapImage<C1>(Unchanged(), whole, estimate, correction);
     }
-    for (int32_t i = 0; i < iterations; ++i) {
-      filter(parts.blur[c], estimate, blurred);
-      mapImage<C1>(Ratio{header.threshold}, whole, blurred, observed, blurred);
-      filter(parts.correct[c], from(parts.blurred, extended.behind()), correction);
-      mapImage<C1>(Corrected(), whole, estimate, estimate, correction);
-    }
+    int32_t done = 0;
+    const auto iterate = [&](const auto& filters, auto isExact) {
+      for (; done < iterations; ++done) {
+        filters.blur(estimate, blurred);
+        if (!isExact()) return;
+        mapImage<C1>(Ratio{header.threshold}, whole, blurred, observed, blurred);
+        filters.blurBack(blurred, correction);
+        mapImage<C1>(Corrected(), whole, estimate, estimate, correction);
+      }
+    };
+    if (const FourierBlur::Plan plan(whole, kernel, size, parts.restSize); plan.isFaster())
+      iterate(FourierBlur(plan, parts.rest, whole, kernel, size), [&] {
+        Shadows shadows(brightest);
+        scanImage<C1, Shadows::N>(shadows, roi, observed.from(before, before), blurred.from(before, before));
+        return !anySet(shadows.seen);
+      });
+    if (done < iterations) iterate(sums(), [] { return true; });
     writeChannel<channels>([=](int32_t x, int32_t y) { return estimate.row(before + y)[before + x]; }, roi,
                            header.threshold, {dst, dstStride}, c);
   }

@@ -211,8 +211,8 @@ struct TowardsMean {
   }
 };
 
-// The range of the picture's values. Squares of floats have a scale, a power of two: whatever the picture's unit, floats
-// hold them.
+// The range of the picture's values. Squares of floats have a scale, a power of two, so that floats hold them whatever
+// the picture's unit.
 struct Range {
   float squared;
   double scale = 1;

@@ -141,11 +141,15 @@ TEST(DeconvFft, DividesBySpectrum) {
   }
 }
 
+// Large kernels go by way of Fourier transforms, in one block or in several. Away from what is very bright, shadows are
+// as exact as they would be alone.
 TEST(DeconvLr, CorrectsWithTheAdjointOfTheBlur) {
-  const kit::Shape shape = {9, 7, 4, atEnd};
   const float threshold = 1e-6f;
+  const struct { VekImageSize image; int size; float brightest = 1; } cases[] = {
+      {{9, 7}, 1}, {{9, 7}, 3}, {{9, 7}, 4}, {{9, 7}, 17}, {{9, 7}, 20}, {{130, 4}, 16}, {{60, 4}, 16, 1e6f}};
   for (const int channels : {1, 3})
-    for (const int size : {1, 3, 4}) {
+    for (const auto& [imageSize, size, brightest] : cases) {
+      const kit::Shape shape = {imageSize.width, imageSize.height, 4, atEnd};
       std::vector<Kernel> planes;
       for (int c = 0; c < channels; ++c) planes.push_back(unevenKernel(size, c));
       const VekImageSize maxRoi = {shape.width + size - 1, shape.height + size + 2};
@@ -157,7 +161,7 @@ TEST(DeconvLr, CorrectsWithTheAdjointOfTheBlur) {
       ASSERT_EQ(init(block.as<VekDeconvLrSpec>(), sideBySide(planes).data(), size, maxRoi, threshold), vekStatusOk);
 
       auto image = kit::Picture<float>::random(shape, channels, 1);
-      image.forEach([](int, int, int, float& value) { value = std::abs(value) + 1; });
+      image.forEach([=](int x, int, int, float& value) { value = (std::abs(value) + 1) * (x > 30 ? brightest : 1); });
       const auto src = image;
       ASSERT_EQ(deconvolve(image.data(), image.stride(), image.data(), image.stride(), shape.size(), 5,
                            block.as<VekDeconvLrSpec>()), vekStatusOk);
