@@ -291,20 +291,25 @@ class FilterPair {
   GeneralKernel *blur_, *blurBack_;
 };
 
-// Whether there are pixels so dark beside the brightest that Fourier transforms would spoil their ratio.
+// Whether any pixels are so dark beside the brightest that Fourier transforms would spoil their ratio.
 struct Shadows {
   static constexpr int N = 8;
   static constexpr bool mayRepeat = true;
   static constexpr size_t room = SIZE_MAX;
 
-  float least;
-  Mask<float, N> seen = {};
+  Lanes<float, N> darkest = broadcast<N>(INFINITY), brightest = {};
 
-  explicit Shadows(float brightest) : least(0x1p-14f * brightest) {}
   VEK_INLINE void operator()(auto, int, const Lanes<float, N>& observed, const Lanes<float, N>& blurred) {
-    seen |= (observed > 0.0f) & ~(blurred > least);
+    darkest = min(darkest, select(observed > 0.0f, blurred, darkest));
+    brightest = max(brightest, blurred);
   }
   void empty() {}
+  bool areThere() const {
+    float low[N], high[N];
+    store(low, darkest);
+    store(high, brightest);
+    return !(std::ranges::min(low) > 0x1p-14f * std::ranges::max(high));
+  }
 };
 
 template <int channels>
@@ -332,13 +337,10 @@ VekStatus deconvolveLr(const float* src, int32_t srcStride, float* dst, int32_t 
     const int32_t before = extended.before();
     const auto observed = from(parts.observed, 0), estimate = from(parts.estimate, before);
     const auto blurred = from(parts.blurred, before), correction = from(parts.correction, before);
-    float brightest = 0;
     extended.make(pixelsOf<channels>({src, srcStride}, c),
-                  [=, &brightest](int32_t x, int32_t y, float value) {
+                  [=](int32_t x, int32_t y, float value) {
                     // The method multiplies: below 0 it would run away, and infinities would spread.
-                    value = value > 0 && std::isfinite(value) ? value : 0;
-                    observed.row(y)[x] = estimate.row(y)[x] = value;
-                    brightest = std::max(brightest, value);
+                    observed.row(y)[x] = estimate.row(y)[x] = value > 0 && std::isfinite(value) ? value : 0;
                   },
                   parts.correction);
     const auto sums = [&] { return FilterPair(sizes, parts, whole, kernel, size); };
@@ -359,9 +361,9 @@ VekStatus deconvolveLr(const float* src, int32_t srcStride, float* dst, int32_t 
     };
     if (const FourierBlur::Plan plan(whole, kernel, size, parts.restSize); plan.isFaster())
       iterate(FourierBlur(plan, parts.rest, whole, kernel, size), [&] {
-        Shadows shadows(brightest);
+        Shadows shadows;
         scanImage<C1, Shadows::N>(shadows, roi, observed.from(before, before), blurred.from(before, before));
-        return !anySet(shadows.seen);
+        return !shadows.areThere();
       });
     if (done < iterations) iterate(sums(), [] { return true; });
     writeChannel<channels>([=](int32_t x, int32_t y) { return estimate.row(before + y)[before + x]; }, roi,

@@ -145,13 +145,15 @@ TEST(DeconvFft, DividesBySpectrum) {
 // as exact as they would be alone.
 TEST(DeconvLr, CorrectsWithTheAdjointOfTheBlur) {
   const float threshold = 1e-6f;
-  const struct { VekImageSize image; int size; float brightest = 1; } cases[] = {
-      {{9, 7}, 1}, {{9, 7}, 3}, {{9, 7}, 4}, {{9, 7}, 17}, {{9, 7}, 20}, {{130, 4}, 16}, {{60, 4}, 16, 1e6f}};
+  const struct { VekImageSize image; int size; float brightest = 1, sum = 1; } cases[] = {
+      {{9, 7}, 1},   {{9, 7}, 3},    {{9, 7}, 4},          {{9, 7}, 17},
+      {{9, 7}, 20},  {{130, 4}, 16}, {{60, 4}, 16, 1e6f},  {{60, 4}, 16, 1e5f, 1e5f}};
   for (const int channels : {1, 3})
-    for (const auto& [imageSize, size, brightest] : cases) {
+    for (const auto& [imageSize, size, brightest, sum] : cases) {
       const kit::Shape shape = {imageSize.width, imageSize.height, 4, atEnd};
       std::vector<Kernel> planes;
-      for (int c = 0; c < channels; ++c) planes.push_back(unevenKernel(size, c));
+      for (int c = 0; c < channels; ++c)
+        for (float& k : planes.emplace_back(unevenKernel(size, c))) k *= sum;
       const VekImageSize maxRoi = {shape.width + size - 1, shape.height + size + 2};
       int32_t specSize = 0;
       ASSERT_EQ(vekiDeconvLRGetSize_32f(channels, size, maxRoi, &specSize), vekStatusOk);
