@@ -89,9 +89,10 @@ struct Totals {
   RowSource<Sum> values, squares;
 };
 
-// use(y, first, n, totals) for each strip of the rows. `windows` begins with the window of the first pixel.
+// use(y, first, n, totals) for each strip of the rows. `windows` begins with the window of the first pixel. Squares
+// of floats are multiplied by `scaleOfSquares`.
 template <int Channels, class Sum, class T, class F>
-void scanWindows(Image<const T> windows, VekImageSize roi, VekImageSize mask, uint8_t* workBuffer, F use) {
+void scanWindows(Image<const T> windows, VekImageSize roi, VekImageSize mask, double, uint8_t* workBuffer, F use) {
   const size_t length = (size_t)roi.width * Channels;
   WorkBuffer memory(workBuffer, workBufferSize(roi, mask, Channels));
   Sum* const values = memory.take<Sum>(length, 16);
@@ -157,7 +158,8 @@ void sumWindowsOfBand(Band<Channels>& totals, int rows, size_t n, Image<const fl
 }
 
 template <int Channels, class Sum, class F>
-void scanWindows(Image<const float> windows, VekImageSize roi, VekImageSize mask, uint8_t*, F use) {
+void scanWindows(Image<const float> windows, VekImageSize roi, VekImageSize mask, double scaleOfSquares, uint8_t*,
+                 F use) {
   const size_t length = (size_t)roi.width * Channels;
   const int32_t band = std::min(bandHeight, mask.height);
   for (ptrdiff_t y = 0; y < roi.height; y += band)
@@ -168,6 +170,9 @@ void scanWindows(Image<const float> windows, VekImageSize roi, VekImageSize mask
       const Image<const float> strip = windows.from(i, y);
       sumWindowsOfBand<Channels, Unchanged>(values, rows, n, strip, mask);
       sumWindowsOfBand<Channels, Square>(squares, rows, n, strip, mask);
+      if (scaleOfSquares != 1)
+        for (int r = 0; r < rows; ++r)
+          for (size_t j = 0; j < n; ++j) squares[r][j] *= scaleOfSquares;
       for (int r = 0; r < rows; ++r) use(y + r, i, n, Totals<double>{{values[r]}, {squares[r]}});
     }
 }
@@ -178,10 +183,9 @@ void scanWindows(Image<const float> windows, VekImageSize roi, VekImageSize mask
 template <class T>
 class Statistics {
  public:
-  // Squares of floats are multiplied by `scale`.
-  Statistics(VekImageSize mask, double scale)
+  Statistics(VekImageSize mask, double scaleOfSquares)
       : inverseArea_(1 / ((float)mask.width * (float)mask.height)),
-        exactInverse_(1 / ((double)mask.width * mask.height)), scale_(scale) {}
+        exactInverse_(scaleOfSquares / ((double)mask.width * mask.height)) {}
 
   VEK_INLINE auto mean(const auto& sum) const { return toFloat(sum) * inverseArea_; }
   VEK_INLINE auto spread(const auto& sum, const auto& squares) const {
@@ -189,15 +193,13 @@ class Statistics {
       const auto s = toFloat(sum);
       return toFloat(squares) - s * s * inverseArea_;
     } else {
-      const auto spread = squares - sum * sum * exactInverse_;  // of a bright picture there is little left
-      if constexpr (std::is_same_v<T, float>) return toFloat(spread * scale_);
-      else return toFloat(spread);
+      return toFloat(squares - sum * sum * exactInverse_);  // of a bright picture there is little left
     }
   }
 
  private:
   float inverseArea_;
-  double exactInverse_, scale_;
+  double exactInverse_;
 };
 
 template <class T>
@@ -211,8 +213,8 @@ struct TowardsMean {
   }
 };
 
-// The range of the picture's values. Squares of floats have a scale, a power of two, so that floats hold them whatever
-// the picture's unit.
+// The range of the picture's values. Where floats would not hold its square, or those of the noise, all squares have a
+// scale, a power of two.
 struct Range {
   float squared;
   double scale = 1;
@@ -268,7 +270,7 @@ void estimateNoise(Image<const T> windows, VekImageSize roi, VekImageSize mask, 
   double means[channels] = {}, missing[channels] = {};
   const Statistics<T> statistics(mask, range.scale);
   RowSums sumsOfBand[bandHeight];
-  scanWindows<channels, Sum>(windows, roi, mask, workBuffer, [&](ptrdiff_t y, size_t i, size_t n, Totals<Sum> totals) {
+  const auto addStrip = [&](ptrdiff_t y, size_t i, size_t n, Totals<Sum> totals) {
     RowSums& sums = sumsOfBand[y % bandHeight];
     float spreads[stripLength<channels>];
     Spread<T> spread{statistics, range.leastOfGaps, {}};
@@ -283,7 +285,8 @@ void estimateNoise(Image<const T> windows, VekImageSize roi, VekImageSize mask, 
     for (int c = 0; c < channels; ++c)
       means[c] += channels == 1 ? (float)(sums.totals[c] / width) : sums.totals[c] * (1 / width);
     sums = RowSums();
-  });
+  };
+  scanWindows<channels, Sum>(windows, roi, mask, range.scale, workBuffer, addStrip);
   for (int c = 0; c < Layout::colours; ++c)
     noise[c] = (float)(means[c] / roi.height * (count / std::max(count - missing[c], 1.0)));
 }
@@ -310,9 +313,11 @@ Range rangeOf(Image<const T> windows, VekImageSize roi, VekImageSize mask) {
           high = std::max(high, value);
         }
     }
+    const float range = std::max(high - low, 0.0f);
     int exponent;
-    const float range = std::frexp(std::max(high - low, 0.0f), &exponent);
-    return {range * range, std::ldexp(1.0, -2 * exponent), hasGaps ? squareOfGap : INFINITY};
+    std::frexp(range, &exponent);
+    const double scale = std::abs(exponent) > 40 ? std::ldexp(1.0, -2 * exponent) : 1;
+    return {(float)((double)range * range * scale), scale, hasGaps ? squareOfGap * scale : INFINITY};
   }
 }
 
@@ -350,13 +355,14 @@ void filter(Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mas
   const bool someStay = hasGaps || std::any_of(noise, noise + colours, [](float x) { return x == 0; });
   const Statistics<T> statistics(mask, range.scale);
   const auto noiseOfAll = perChannel<Layout>(noise, 1.0f);
-  scanWindows<channels, Sum>(windows, roi, mask, workBuffer, [&](ptrdiff_t y, size_t i, size_t n, Totals<Sum> totals) {
+  const auto filterStrip = [&](ptrdiff_t y, size_t i, size_t n, Totals<Sum> totals) {
     mapRow<Layout, 4>(TowardsMean<T>{statistics}, dst.row(y) + i, n, totals.values, totals.squares,
                       noiseOfAll.row(y), RowSource<T>{src.row(y) + i});
     for (size_t j = 0; someStay && j < n; ++j)
       if (const size_t c = j % channels; c < colours && (noise[c] == 0 || totals.squares.data[j] >= range.leastOfGaps))
         storeOne(dst.row(y) + i + j, loadOne(src.row(y) + i + j));
-  });
+  };
+  scanWindows<channels, Sum>(windows, roi, mask, range.scale, workBuffer, filterStrip);
 }
 
 template <class Layout, class T>
