@@ -340,7 +340,7 @@ VekStatus deconvolveLr(const float* src, int32_t srcStride, float* dst, int32_t 
     extended.make(pixelsOf<channels>({src, srcStride}, c),
                   [=](int32_t x, int32_t y, float value) {
                     // The method multiplies: below 0 it would run away, and infinities would spread.
-                    observed.row(y)[x] = estimate.row(y)[x] = value > 0 && std::isfinite(value) ? value : 0;
+                    observed.row(y)[x] = estimate.row(y)[x] = (value > 0) & (value < INFINITY) ? value : 0;
                   },
                   parts.correction);
     const auto sums = [&] { return FilterPair(sizes, parts, whole, kernel, size); };
