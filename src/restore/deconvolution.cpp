@@ -190,6 +190,7 @@ constexpr uint32_t lrTag = channels == 1 ? lucyRichardsonC1Tag : lucyRichardsonC
 struct LrSizes {
   VekStatus status;
   int64_t kernel, image, whole;
+  int64_t rest;  // for the filters, wherever the spec lies: which of them are used may not depend on its address
   GeneralFilterSize filter;
 
   LrSizes(int channels, int64_t kernelSize, VekImageSize maxRoi) {
@@ -200,6 +201,7 @@ struct LrSizes {
     const int64_t images = channels == 1 ? 4 : 6, header = channels == 1 ? 144 : 176;
     whole = 2 * channels * (filter.spec + 4 * kernelSize * kernelSize) + filter.work + 2 * kernel + images * image +
             header;
+    rest = whole - ((int)sizeof(LrHeader) + 63) - kernel - 4 * image;
     // Where the sum overflows, a part is too large.
     const bool isPossible = isReportable(filter.spec) && isReportable(filter.work) && isReportable(whole);
     status = isPossible ? vekStatusOk : vekStatusInvalidSize;
@@ -209,8 +211,7 @@ struct LrSizes {
 struct LrParts {
   float* kernel;  // channel by channel
   float *observed, *estimate, *blurred, *correction;
-  uint8_t* rest;  // for the filters
-  size_t restSize;
+  uint8_t* rest;
 
   LrParts(const LrSizes& sizes, const void* caller) {
     WorkBuffer parts(caller, sizes.whole);
@@ -218,8 +219,7 @@ struct LrParts {
     kernel = reinterpret_cast<float*>(parts.take<uint8_t>(sizes.kernel, 64));
     for (float** image : {&observed, &estimate, &blurred, &correction})
       *image = reinterpret_cast<float*>(parts.take<uint8_t>(sizes.image));
-    restSize = parts.size();
-    rest = parts.take<uint8_t>(restSize);
+    rest = parts.take<uint8_t>(sizes.rest);
   }
 };
 
@@ -268,7 +268,7 @@ class FilterPair {
  public:
   FilterPair(const LrSizes& sizes, const LrParts& parts, VekImageSize image, const float* kernel, int32_t size)
       : image_(image), shift_(size % 2 - 1) {
-    WorkBuffer memory(parts.rest, parts.restSize);
+    WorkBuffer memory(parts.rest, sizes.rest);
     for (GeneralKernel** filter : {&blur_, &blurBack_})
       *filter = alignUp<GeneralKernel>(memory.take<uint8_t>(sizes.filter.spec), 64);
     // The filter lays its kernel on the image as it is. A blur mirrors it; what corrects it must not.
@@ -359,7 +359,7 @@ VekStatus deconvolveLr(const float* src, int32_t srcStride, float* dst, int32_t 
         mapImage<C1>(Corrected(), whole, estimate, estimate, correction);
       }
     };
-    if (const FourierBlur::Plan plan(whole, kernel, size, parts.restSize); plan.isFaster())
+    if (const FourierBlur::Plan plan(whole, kernel, size, sizes.rest); plan.isFaster())
       iterate(FourierBlur(plan, parts.rest, whole, kernel, size), [&] {
         Shadows shadows;
         scanImage<C1, Shadows::N>(shadows, roi, observed.from(before, before), blurred.from(before, before));

@@ -14,7 +14,7 @@ class FourierBlur {
     BlockPlan blocks;
     VekImagePoint start;  // of a tile in its block
 
-    Plan(VekImageSize image, const float* kernel, int32_t kernelSize, size_t room) {
+    Plan(VekImageSize image, const float* kernel, int32_t kernelSize, int64_t room) {
       const int32_t reach = kernelSize / 2;
       const ptrdiff_t count = (ptrdiff_t)kernelSize * kernelSize;
       double cost = (double)areaOf(image) * count / 64;
@@ -25,7 +25,7 @@ class FourierBlur {
           const double now = columns.cost * rows.cost;
           if (!(now < cost)) continue;
           BlockPlan plan = {x, y, {columns.tile, rows.tile}};
-          if (plan.findSizes() != vekStatusOk || memoryFor(plan) > (int64_t)room) continue;
+          if (plan.findSizes() != vekStatusOk || memoryFor(plan) > room) continue;
           blocks = plan;
           start = {columns.start, rows.start};
           cost = now;

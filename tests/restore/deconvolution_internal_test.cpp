@@ -330,6 +330,28 @@ TEST(DeconvLr, TheThresholdIsForPixels) {
     for (int x = 0; x < Blurred::width; ++x) ASSERT_NEAR(most(x, y), whole(x, y), 1) << x << ", " << y;
 }
 
+// Here the memory for Fourier transforms is so short that few addresses leave enough.
+TEST(DeconvLr, GivesTheSameBitsWhereverTheSpecLies) {
+  constexpr int size = 21;
+  const kit::Shape shape = {75, 14, 0, atEnd};
+  const VekImageSize room = {shape.width + size - 1, shape.height + size - 1};
+  int32_t specSize = 0;
+  ASSERT_EQ(vekiDeconvLRGetSize_32f(1, size, room, &specSize), vekStatusOk);
+  const kit::CallerMemory block(specSize + 64, 64);
+  auto src = kit::Picture<float>::random(shape, 1, 1);
+  src.forEach([](int, int, int, float& value) { value = std::abs(value) + 1; });
+  const auto undoneAt = [&](int offset) {
+    auto* const spec = reinterpret_cast<VekDeconvLrSpec*>(block.begin() + offset);
+    auto dst = src;
+    EXPECT_EQ(vekiDeconvLRInit_32f_C1R(spec, unevenKernel(size, 0).data(), size, room, 0), vekStatusOk);
+    EXPECT_EQ(vekiDeconvLR_32f_C1R(src.data(), src.stride(), dst.data(), dst.stride(), shape.size(), 1, spec),
+              vekStatusOk);
+    return dst;
+  };
+  const auto expected = undoneAt(0);
+  for (int offset = 1; offset < 64; ++offset) ASSERT_EQ(undoneAt(offset), expected) << offset;
+}
+
 TEST(DeconvLr, PixelsWithoutAValueCountAsBlack) {
   const kit::MaskedExceptions masked;
   Blurred picture(soft, 20);
