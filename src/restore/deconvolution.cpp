@@ -4,6 +4,8 @@
 // does, a result does not.
 #include "vek/deconvolution.h"
 
+#include <array>
+
 #include "filter/general_kernel.h"
 #include "frame/complex.h"
 #include "frame/exports.h"
@@ -291,25 +293,33 @@ class FilterPair {
   GeneralKernel *blur_, *blurBack_;
 };
 
-// Whether any pixels are so dark beside the brightest that Fourier transforms would spoil their ratio.
-struct Shadows {
+// Whether ratios to a picture that was blurred by way of Fourier transforms are sound: its errors are as large in the
+// dark as where it is brightest.
+struct Soundness {
   static constexpr int N = 8;
   static constexpr bool mayRepeat = true;
   static constexpr size_t room = SIZE_MAX;
 
-  Lanes<float, N> darkest = broadcast<N>(INFINITY), brightest = {};
+  Lanes<float, N> darkest = broadcast<N>(INFINITY), brightest = {}, missing = {};
 
   VEK_INLINE void operator()(auto, int, const Lanes<float, N>& observed, const Lanes<float, N>& blurred) {
     darkest = min(darkest, select(observed > 0.0f, blurred, darkest));
     brightest = max(brightest, blurred);
+    missing = max(missing, observed * 0x1p-10f - blurred);
   }
   void empty() {}
-  bool areThere() const {
-    float low[N], high[N];
-    store(low, darkest);
-    store(high, brightest);
-    return !(std::ranges::min(low) > 0x1p-14f * std::ranges::max(high));
+
+  bool ofShadows() const { return std::ranges::min(valuesOf(darkest)) > 0x1p-14f * highest(brightest); }
+  // Kernels whose weight lies far from their middle move light to where hardly any is expected.
+  bool ofLights() const { return highest(missing) <= 0x1p-22f * highest(brightest); }
+
+ private:
+  static std::array<float, N> valuesOf(const Lanes<float, N>& lanes) {
+    std::array<float, N> values;
+    store(values.data(), lanes);
+    return values;
   }
+  static float highest(const Lanes<float, N>& lanes) { return std::ranges::max(valuesOf(lanes)); }
 };
 
 template <int channels>
@@ -361,9 +371,10 @@ VekStatus deconvolveLr(const float* src, int32_t srcStride, float* dst, int32_t 
     };
     if (const FourierBlur::Plan plan(whole, kernel, size, sizes.rest); plan.isFaster())
       iterate(FourierBlur(plan, parts.rest, whole, kernel, size), [&] {
-        Shadows shadows;
-        scanImage<C1, Shadows::N>(shadows, roi, observed.from(before, before), blurred.from(before, before));
-        return !shadows.areThere();
+        Soundness picture, all;
+        scanImage<C1, Soundness::N>(picture, roi, observed.from(before, before), blurred.from(before, before));
+        scanImage<C1, Soundness::N>(all, whole, observed, blurred);
+        return picture.ofShadows() && all.ofLights();  // margins are full of shadows, which do no harm
       });
     if (done < iterations) iterate(sums(), [] { return true; });
     writeChannel<channels>([=](int32_t x, int32_t y) { return estimate.row(before + y)[before + x]; }, roi,

@@ -145,15 +145,18 @@ TEST(DeconvFft, DividesBySpectrum) {
 // as exact as they would be alone.
 TEST(DeconvLr, CorrectsWithTheAdjointOfTheBlur) {
   const float threshold = 1e-6f;
-  const struct { VekImageSize image; int size; float brightest = 1, sum = 1; } cases[] = {
-      {{9, 7}, 1},   {{9, 7}, 3},    {{9, 7}, 4},          {{9, 7}, 17},
-      {{9, 7}, 20},  {{130, 4}, 16}, {{60, 4}, 16, 1e6f},  {{60, 4}, 16, 1e5f, 1e5f}};
+  const struct { VekImageSize image; int size; float brightest = 1, sum = 1, steepness = 0; } cases[] = {
+      {{9, 7}, 1},   {{9, 7}, 3},    {{9, 7}, 4},         {{9, 7}, 17},
+      {{9, 7}, 20},  {{130, 4}, 16}, {{60, 4}, 16, 1e6f}, {{60, 4}, 16, 1e5f, 1e5f},
+      {{8, 5}, 18, 1, 1, 2}};
   for (const int channels : {1, 3})
-    for (const auto& [imageSize, size, brightest, sum] : cases) {
+    for (const auto& [imageSize, size, brightest, sum, steepness] : cases) {
       const kit::Shape shape = {imageSize.width, imageSize.height, 4, atEnd};
       std::vector<Kernel> planes;
-      for (int c = 0; c < channels; ++c)
-        for (float& k : planes.emplace_back(unevenKernel(size, c))) k *= sum;
+      for (int c = 0; c < channels; ++c) {
+        planes.push_back(unevenKernel(size, c));
+        for (int i = 0; i < size * size; ++i) planes[c][i] *= sum * std::exp2(-steepness * (i % size));
+      }
       const VekImageSize maxRoi = {shape.width + size - 1, shape.height + size + 2};
       int32_t specSize = 0;
       ASSERT_EQ(vekiDeconvLRGetSize_32f(channels, size, maxRoi, &specSize), vekStatusOk);
@@ -168,7 +171,7 @@ TEST(DeconvLr, CorrectsWithTheAdjointOfTheBlur) {
       ASSERT_EQ(deconvolve(image.data(), image.stride(), image.data(), image.stride(), shape.size(), 5,
                            block.as<VekDeconvLrSpec>()), vekStatusOk);
       for (int c = 0; c < channels; ++c) {
-        const Grid observed = extend(src, c, planes[c], size, threshold);
+        const Grid observed = extend(src, c, planes[c], size, 0);
         const int before = size / 2;
         Grid estimate = observed;
         // sign 1 lays the kernel on the image mirrored, -1 as it is
