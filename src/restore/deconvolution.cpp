@@ -246,6 +246,14 @@ VekStatus prepareLr(VekDeconvLrSpec* caller, const float* kernel, int32_t kernel
   return vekStatusOk;
 }
 
+// The method multiplies: below 0 it would run away, and infinities would spread.
+struct Light {
+  template <int N>
+  VEK_INLINE auto operator()(const Lanes<float, N>& x) const {
+    return select((x > 0.0f) & (x < INFINITY), x, broadcast<N>(0.0f));
+  }
+};
+
 struct Ratio {
   float threshold;
   template <int N>
@@ -348,11 +356,9 @@ VekStatus deconvolveLr(const float* src, int32_t srcStride, float* dst, int32_t 
     const auto observed = from(parts.observed, 0), estimate = from(parts.estimate, before);
     const auto blurred = from(parts.blurred, before), correction = from(parts.correction, before);
     extended.make(pixelsOf<channels>({src, srcStride}, c),
-                  [=](int32_t x, int32_t y, float value) {
-                    // The method multiplies: below 0 it would run away, and infinities would spread.
-                    observed.row(y)[x] = estimate.row(y)[x] = (value > 0) & (value < INFINITY) ? value : 0;
-                  },
-                  parts.correction);
+                  [=](int32_t x, int32_t y, float value) { observed.row(y)[x] = value; }, parts.correction);
+    mapImage<C1>(Light(), whole, observed, observed);
+    mapImage<C1>(Unchanged(), whole, estimate, observed);
     const auto sums = [&] { return FilterPair(sizes, parts, whole, kernel, size); };
     // What is 0 at first stays so. Without a middle, the kernel leaves nothing of a point at its own place.
     if (kernel[(ptrdiff_t)before * size + before] == 0) {
