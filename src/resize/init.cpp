@@ -150,7 +150,12 @@ struct WideAxis {
     float sum = (sums[0] + sums[2]) + (sums[1] + sums[3]), rest = distance[0];
     for (int k = grouped; k < taps; ++k, ++rest) sum += weights[k] = weight(rest);
     if (taps > tapsInSingle) sum = (float)std::accumulate(weights, weights + taps, 0.0);
-    for (int k = 0; k < taps; ++k) weights[k] /= sum;
+    // Where distances are rounded, little is left of a 0. It would spoil pixels beside marks such as -3.4e38.
+    const float least = (float)(3e-7 * scale);
+    for (int k = 0; k < taps; ++k) {
+      weights[k] /= sum;
+      if (std::fabs(weights[k]) < least) weights[k] = 0;
+    }
   }
 };
 

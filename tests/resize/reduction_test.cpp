@@ -1,5 +1,6 @@
 // Super-sampling and antialiasing against the exact sums of their weights.
 #include <array>
+#include <cfloat>
 #include <cmath>
 #include <type_traits>
 
@@ -353,6 +354,27 @@ TEST(Resize, TakesPixelsAsTheyAreAmongMarks) {
   }
 }
 
+// What a mark reaches, and no other pixel: distances at which a filter is 0 may be rounded.
+TEST(Antialiasing, KeepsMarksFromPixelsThatTheyDoNotReach) {
+  constexpr float mark = -FLT_MAX, value = 1594;
+  for (const Method method : {linear, lanczos2, lanczos3})
+    for (const auto& [from, to] : {std::pair{49, 35}, {45, 27}, {63, 49}, {49, 21}, {1100, 7}})
+      for (int marked = 0; marked < from; marked += from / 40) {
+        const auto reduce = reducer<float>(method, {from, 4}, {to, 4}, 1);
+        Picture<float> src({from, 4, 0, GuardedMemory::endsAtGuard}, 1), dst({to, 4, 0, GuardedMemory::endsAtGuard}, 1);
+        src.forEach([&](int x, int, int, float& pixel) { pixel = x == marked ? mark : value; });
+        EXPECT_EQ(reduce(src, dst), vekStatusOk);
+        for (int i = 0; i < to; ++i) {
+          const Position p = position(method, from, to, i);
+          double weight = 0;
+          for (int k = 0; k < (int)p.weights.size(); ++k)
+            if (std::clamp(p.first + k, 0, from - 1) == marked) weight += p.weights[k];
+          ASSERT_EQ(std::fabs(dst(i, 0) - value) < 1, std::fabs(weight) < 1e-12)
+              << "method " << method << ", " << from << " to " << to << ", pixel " << i << ", mark " << marked;
+        }
+      }
+}
+
 // The source has so many pixels around it.
 template <class T>
 void expectTheSameAtAnOddAddress(Method method, VekImageSize from, VekImageSize to, int around = 0) {
@@ -420,7 +442,7 @@ TEST(Reduction, KeepsEveryBitOfFloats) {
   };
   constexpr Case cases[] = {{area, {0xc1569a90, 0x678ab350, 0xc007f32b}},
                             {linear, {0xe3fdaa34, 0xc43deb95, 0x7782d9ed}},
-                            {cubic, {0x3f6d7114, 0xa157f66e, 0x92b8f25f}}};
+                            {cubic, {0xa4115a95, 0x82c6944b, 0x0b3bf3b0}}};
   std::vector<std::array<VekImageSize, 2>> areas, filtered;
   for (const auto& [src, dst] : ratios)
     for (const int height : {4, 6}) areas.push_back({VekImageSize{17 * src, 6}, {17 * dst, height}});
