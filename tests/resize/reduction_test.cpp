@@ -375,6 +375,41 @@ TEST(Antialiasing, KeepsMarksFromPixelsThatTheyDoNotReach) {
       }
 }
 
+// Areas of the largest number there is, in tiles, against the same picture of smaller numbers.
+void expectAreasOfMarks(Method method, bool antialiasing, VekImageSize from, VekImageSize to, int channels) {
+  constexpr float factor = 0x1p-20f;
+  auto src = Picture<float>::random({from.width, from.height, 0, GuardedMemory::endsAtGuard}, channels, 1);
+  src.forEach([&](int x, int y, int, float& pixel) {
+    if (x < from.width / 2 || (y > from.height / 3 && y < from.height / 2)) pixel = -FLT_MAX;
+  });
+  auto smaller = src;
+  smaller.forEach([&](int, int, int, float& pixel) { pixel *= factor; });
+  Picture<float> dst({to.width, to.height, 0, GuardedMemory::endsAtGuard}, channels), expected = dst;
+  const Resizer<float> resize(method, from, to, channels, antialiasing);
+  EXPECT_EQ(resize(smaller, expected), vekStatusOk);
+  const int left = to.width / 3;
+  for (const VekImageRect tile : {VekImageRect{0, 0, left, to.height}, {left, 0, to.width - left, to.height}})
+    EXPECT_EQ(resize(src.data(), src.stride(), dst.data(tile.x), dst.stride(), tile), vekStatusOk);
+  int wrong = 0;
+  dst.forEach([&](int x, int y, int channel, float& pixel) {
+    const double value = std::clamp<double>(expected(x, y, channel) / (double)factor, -FLT_MAX, FLT_MAX);
+    wrong += !(std::fabs(pixel - value) <= (std::fabs(value) < 1e30 ? 1000 : FLT_MAX) * 4e-6);
+  });
+  EXPECT_EQ(wrong, 0) << "method " << method << ", antialiasing " << antialiasing << ", " << from.width << " x "
+                      << from.height << " to " << to.width << " x " << to.height << ", " << channels << " channels";
+}
+
+TEST(Resize, KeepsAreasOfMarks) {
+  constexpr VekImageSize sizes[][2] = {{{60, 50}, {30, 25}}, {{60, 63}, {40, 63}}, {{60, 63}, {60, 41}},
+                                       {{130, 90}, {47, 80}}, {{900, 40}, {3, 7}}};
+  for (const auto& [from, to] : sizes)
+    for (const int channels : {1, 3, 4}) {
+      expectAreasOfMarks(area, false, from, to, channels);
+      for (const Method method : {linear, cubic, lanczos2, lanczos3})
+        for (const bool antialiasing : {false, true}) expectAreasOfMarks(method, antialiasing, from, to, channels);
+    }
+}
+
 // The source has so many pixels around it.
 template <class T>
 void expectTheSameAtAnOddAddress(Method method, VekImageSize from, VekImageSize to, int around = 0) {
