@@ -245,8 +245,8 @@ VEK_INLINE Lanes<W, N> loadAs(const SmallerFloat* from) { return load<N>(&from->
 // The tile at `offset`. `src` is the whole source; the work buffer has room for the covered pixels of a row in floats,
 // and 32 bytes. Floats may count as smaller ones.
 template <class T, int Channels>
-void averageAreas(Image<const T> src, Image<T> dst, const Coverage& x, const Coverage& y, VekImagePoint offset,
-                  VekImageSize size, WorkBuffer work, bool areSmaller = false) {
+[[gnu::noinline]] void averageAreas(Image<const T> src, Image<T> dst, const Coverage& x, const Coverage& y,
+                                    VekImagePoint offset, VekImageSize size, WorkBuffer work, bool areSmaller = false) {
   const int32_t first = x.first(offset.x);
   const size_t covered = (size_t)(x.last(offset.x + size.width - 1) - first + 1) * Channels;
   const size_t length = (size_t)size.width * Channels;
