@@ -42,7 +42,7 @@ bool planBytes(const DstColumns& columns, void* memory) {
     for (int k = 0; k < size; k += each)
       while ((group[k + each - 1] - group[k] + 2) * Channels > (int32_t)registerSize) each /= 2;
   }
-  if (Channels > 1 && each < size) return false;  // two loads take no plan
+  if (Channels > 1 && each < size) return false;  // two loads are as fast without
   BytePlan* const plan = static_cast<BytePlan*>(memory);
   plan->loads = size / each;
   auto* to = reinterpret_cast<BytePlan::Group*>(plan + 1);
