@@ -16,24 +16,28 @@ namespace vek {
 // A factor that leaves room for the sum of any picture.
 inline constexpr float muchSmaller = 0x1p-64f;
 
-template <int N>
-VEK_INLINE auto isFinite(const Lanes<float, N>& pixels) { return pixels * 0.0f == 0.0f; }
+// Beside the largest float by what rounding leaves, or that itself.
+inline constexpr float nearMark = FLT_MAX * (1 - 0x1p-18f);
 
-inline bool areFinite(const float* row, size_t count) {
+// Whether a pixel is a mark itself, or far from it.
+template <int N>
+VEK_INLINE auto isSettled(const Lanes<float, N>& pixels) {
+  return (magnitude(pixels) < nearMark) | (magnitude(pixels) == FLT_MAX);
+}
+
+inline bool areSettled(const float* row, size_t count) {
   size_t i = 0;
-  for (; i + 4 <= count; i += 4) if (anySet(~isFinite(load<4>(row + i)))) return false;
-  for (; i < count; ++i) if (!std::isfinite(loadOne(row + i))) return false;
+  for (; i + 4 <= count; i += 4) if (anySet(~isSettled(load<4>(row + i)))) return false;
+  for (; i < count; ++i) if (anySet(~isSettled(broadcast<4>(row[i])))) return false;
   return true;
 }
 
-// What isn't finite takes what smaller pixels gave, if that is. Beside the largest float by what rounding leaves, or
-// beyond it, that is a mark.
+// What isn't finite takes what smaller pixels gave, if that is. What lies beside a mark, or beyond it, becomes one.
 struct TakeFinite {
   VEK_INLINE auto operator()(const auto& pixels, const auto& smaller) const {
-    constexpr float mark = FLT_MAX * muchSmaller * (1 - 0x1p-18f);
-    const auto largest = signOf(smaller) | FLT_MAX;
-    const auto made = select(magnitude(smaller) < mark, smaller * (1 / muchSmaller), largest);
-    return select(~isFinite(pixels) & isFinite(smaller), made, pixels);
+    const auto isFinite = [](const auto& a) { return magnitude(a) <= FLT_MAX; };
+    const auto made = select(isFinite(pixels), pixels, smaller * (1 / muchSmaller));
+    return select(isFinite(smaller), select(magnitude(made) < nearMark, made, signOf(made) | FLT_MAX), pixels);
   }
 };
 
@@ -51,9 +55,9 @@ template <class F>
       const size_t length = (size_t)columns * channels;
       const auto row = [=](int32_t i) { return dst.from(x, i, channels).data; };
       Span rows = {y, std::min(y + height, size.height)};
-      while (!rows.isEmpty() && areFinite(row(rows.first), length)) ++rows.first;
+      while (!rows.isEmpty() && areSettled(row(rows.first), length)) ++rows.first;
       if (rows.isEmpty()) continue;
-      make(Image<float>{smaller, (ptrdiff_t)(length * sizeof(float))}, {offset.x + x, offset.y + rows.first},
+      make(Image<void>{smaller, (ptrdiff_t)(length * sizeof(float))}, {offset.x + x, offset.y + rows.first},
            {columns, rows.size()}, true);
       for (int32_t i = rows.first; i < rows.end; ++i)
         mapRow<C1, 4>(TakeFinite(), row(i), length, RowSource<float>{row(i)},
@@ -61,18 +65,26 @@ template <class F>
     }
 }
 
-// Makes a tile by make(dst, offset, size, false), and what overflows by makeFinite(). The sums are in functions that
-// are not inlined: the compiler could move them past the look at the flag. Callers who let exceptions trap get none.
-// Most have them masked and no flag set: then, where nothing overflows, the register is only read.
+// Makes a tile by make(dst, offset, size, false), and what overflows by makeFinite(). So is a tile that begins with a
+// mark, or beside it: in an area of them, all sums may be a little less. The sums are in functions that are not inlined:
+// the compiler could move them past the look at the flag. Callers who let exceptions trap get none. Most have them
+// masked and no flag set: then, where nothing overflows, the register is only read.
 template <class F>
-void makeAmongMarks(Image<float> dst, VekImagePoint offset, VekImageSize size, int channels, const F& make) {
+void makeAmongMarks(Image<void> dst, VekImagePoint offset, VekImageSize size, int channels, const F& make) {
   constexpr uint32_t overflow = 0x0008;
   const uint32_t previous = getMxcsr(), watched = (previous | exceptionMasks) & ~overflow;
   if (watched != previous) restoreMxcsr(watched);
   make(dst, offset, size, false);
-  const bool hasOverflown = (getMxcsr() & overflow) != 0;
-  if (hasOverflown) makeFinite(dst, offset, size, channels, make);
-  if (hasOverflown || watched != previous) restoreMxcsr(previous);
+  const uint32_t raised = getMxcsr();
+  const auto pixels = asImageOf<float>(dst);
+  const float first = std::fabs(*pixels.data);
+  const bool beginsWithMark = std::isgreaterequal(first, nearMark) && std::islessequal(first, FLT_MAX);
+  if ((raised & overflow) || beginsWithMark) {
+    makeFinite(pixels, offset, size, channels, make);
+    restoreMxcsr(previous);
+  } else if (watched != previous) {
+    restoreMxcsr(previous | (raised & exceptionFlags));
+  }
 }
 
 }  // namespace vek

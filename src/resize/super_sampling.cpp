@@ -13,16 +13,15 @@ VekStatus super(const ResizeTile& tile) {
   const ResizeSpec& spec = resizeSpec(tile.spec);
   const Coverage x = coverage(spec, spec.x), y = coverage(spec, spec.y);
   const Image<const T> src = asImageOf<T>(sourceOf(tile, Layout::channels * sizeof(T)));
-  const auto average = [&](Image<T> dst, VekImagePoint offset, VekImageSize size, bool areSmaller) {
-    averageAreas<T, Layout::channels>(src, dst, x, y, offset, size, workBufferOf(tile, Layout::channels), areSmaller);
-  };
   const VekImageSize size = tile.sizeIn(spec.dstSize());
-  if constexpr (std::is_same_v<T, float>)
-    makeAmongMarks(asImageOf<T>(tile.dst), tile.offset, size, Layout::channels, average);
-  else
-    average(asImageOf<T>(tile.dst), tile.offset, size, false);
-  // A copy has no warnings.
-  return x.isScaled() || y.isScaled() ? clippedStatus(spec.dstSize(), tile.size) : vekStatusOk;
+  const auto average = [&](Image<void> dst, VekImagePoint offset, VekImageSize size, bool areSmaller) {
+    averageAreas<T, Layout::channels>(src, asImageOf<T>(dst), x, y, offset, size, workBufferOf(tile, Layout::channels),
+                                      areSmaller);
+  };
+  const bool isScaled = x.isScaled() || y.isScaled();
+  if (std::is_same_v<T, float> && isScaled) makeAmongMarks(tile.dst, tile.offset, size, Layout::channels, average);
+  else average(tile.dst, tile.offset, size, false);
+  return isScaled ? clippedStatus(spec.dstSize(), tile.size) : vekStatusOk;  // a copy has no warnings
 }
 
 }  // namespace

@@ -86,6 +86,7 @@ void takeSmallerFloats(StripMethod& method) {
   method.stage = stageSmaller;
   method.convert = convertSmaller;
   method.inner.filterOne = nullptr;
+  if (method.inner.sum) method.inner.combine = method.inner.sum;  // takes less stack
   method.bands = method.inner;
   method.isFloat = method.columnsFirst = false;
 }
@@ -106,8 +107,9 @@ VekStatus resizeTile(const ResizeTile& tile, VekBorderMode mode, StripMethod met
     const TileAxes axes(spec, offset, size, mode, method.x.weightSize, method.y.weightSize);
     scaleStrips(method, src, dst, axes.x, axes.y, workBufferOf(tile, method.channels));
   };
-  const bool mayOverflow = method.isFloat && method.x.weightSize > (int)sizeof(float);  // not between two taps
-  if (mayOverflow) makeAmongMarks(asImageOf<float>(tile.dst), tile.offset, size, method.channels, scale);
+  const bool isBetweenTwo = method.x.weightSize == sizeof(float);  // which never overflows
+  const bool mayOverflow = method.isFloat && !isBetweenTwo && !(method.copiesX && method.copiesY);
+  if (mayOverflow) makeAmongMarks(tile.dst, tile.offset, size, method.channels, scale);
   else scale(tile.dst, tile.offset, size, false);
   return clippedStatus(spec.dstSize(), tile.size);
 }

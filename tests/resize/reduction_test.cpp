@@ -388,12 +388,16 @@ void expectAreasOfMarks(Method method, bool antialiasing, VekImageSize from, Vek
   const Resizer<float> resize(method, from, to, channels, antialiasing);
   EXPECT_EQ(resize(smaller, expected), vekStatusOk);
   const int left = to.width / 3;
+  const unsigned control = _mm_getcsr();  // overflows trap
   for (const VekImageRect tile : {VekImageRect{0, 0, left, to.height}, {left, 0, to.width - left, to.height}})
     EXPECT_EQ(resize(src.data(), src.stride(), dst.data(tile.x), dst.stride(), tile), vekStatusOk);
+  EXPECT_EQ((_mm_getcsr() ^ control) & ~_MM_EXCEPT_INEXACT, 0u);
   int wrong = 0;
   dst.forEach([&](int x, int y, int channel, float& pixel) {
     const double value = std::clamp<double>(expected(x, y, channel) / (double)factor, -FLT_MAX, FLT_MAX);
-    wrong += !(std::fabs(pixel - value) <= (std::fabs(value) < 1e30 ? 1000 : FLT_MAX) * 4e-6);
+    const double size = std::fabs(value);
+    if (size > FLT_MAX * (1 - 1e-6)) wrong += pixel != std::copysign(FLT_MAX, (float)value);  // programs compare them
+    else wrong += !(std::fabs(pixel - value) <= (size < 1e30 ? 1000 : FLT_MAX) * 4e-6);
   });
   EXPECT_EQ(wrong, 0) << "method " << method << ", antialiasing " << antialiasing << ", " << from.width << " x "
                       << from.height << " to " << to.width << " x " << to.height << ", " << channels << " channels";
@@ -408,6 +412,16 @@ TEST(Resize, KeepsAreasOfMarks) {
       for (const Method method : {linear, cubic, lanczos2, lanczos3})
         for (const bool antialiasing : {false, true}) expectAreasOfMarks(method, antialiasing, from, to, channels);
     }
+}
+
+TEST(Resize, KeepsTheFlagsOfItsCaller) {
+  const kit::MaskedExceptions masked;
+  Picture<float> src({8, 8, 0, GuardedMemory::endsAtGuard}, 1), dst({6, 6, 0, GuardedMemory::endsAtGuard}, 1);
+  src.forEach([](int x, int, int, float& pixel) { pixel = x % 2 ? INFINITY : -INFINITY; });
+  const Resizer<float> resize(cubic, {8, 8}, {6, 6}, 1);
+  _mm_setcsr(_MM_MASK_MASK | _MM_EXCEPT_OVERFLOW);
+  EXPECT_EQ(resize(src, dst), vekStatusOk);
+  EXPECT_EQ(_mm_getcsr() & ~_MM_EXCEPT_INEXACT, _MM_MASK_MASK | _MM_EXCEPT_OVERFLOW | _MM_EXCEPT_INVALID);
 }
 
 // The source has so many pixels around it.
