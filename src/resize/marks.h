@@ -66,9 +66,9 @@ template <class F>
     }
 }
 
-// Makes a tile by make(dst, offset, size, false), and what overflows by makeFinite(). The sums are in functions that are
-// not inlined: the compiler could move them past the look at the flag. Callers who let exceptions trap get none. Most
-// have them masked and no flag set: then, where there are no marks, the register is only read.
+// Makes a tile by make(dst, offset, size, false), and what overflows by makeFinite(). The sums are in functions that
+// are not inlined: the compiler could move them past the look at the flag. Callers who let exceptions trap get none.
+// Most have them masked and no flag set: then, where there are no marks, the register is only read.
 template <class F>
 void makeAmongMarks(Image<void> dst, VekImagePoint offset, VekImageSize size, int channels, const F& make) {
   constexpr uint32_t overflow = 0x0008;
