@@ -82,6 +82,15 @@ VekStatus makePlan(MatchPlan& plan) {
   return plan.bufferSize <= INT32_MAX ? vekStatusOk : vekStatusBufferSizeTooLarge;
 }
 
+// Better blocks within the told size. What they leave of it lies between.
+void improveBlocks(MatchPlan& plan) {
+  const VekImageSize tpl = plan.tpl;
+  BlockPlan& blocks = plan.blocks;
+  blocks.fitWhole(plan.image, tpl, plan.anchor, plan.result);
+  blocks.turnNarrow(tpl.width, plan.result.width, (int64_t)plan.bufferSize);
+  plan.spare = (int64_t)plan.bufferSize - blocks.bufferSize();
+}
+
 // --- From sums to results -------------------------------------------------------------------------------------------
 // All take the sum of products of a window, the sum of its pixels and that of their squares.
 
@@ -548,6 +557,7 @@ VekStatus match(Measure measure, Image<const T> image, VekImageSize imageSize, I
     return check;
   MatchPlan plan = {measure, mode, imageSize, tplSize};
   if (const VekStatus status = makePlan(plan); status != vekStatusOk) return status;
+  improveBlocks(plan);
   const auto run = [&]() __attribute__((noinline)) {
     Matching<T, D>(plan, image, tpl, dst, scaleShift, workBuffer).run();
   };

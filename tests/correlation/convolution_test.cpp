@@ -375,6 +375,21 @@ TEST(Conv, ConvolvesBlocks) {
   });
 }
 
+// They have blocks of their own, or none.
+TEST(Conv, ConvolvesLongKernels) {
+  const auto ends = GuardedMemory::endsAtGuard;
+  const std::pair<kit::Shape, kit::Shape> pairs[] = {{{14, 300, 0, ends}, {1, 130, 0, ends}},
+                                                     {{10, 200, 1, ends}, {2, 160, 0, ends}},
+                                                     {{300, 14, 0, ends}, {130, 1, 0, ends}}};
+  forEachConvolution([&](const auto& convolution) {
+    const int32_t divisor = convolution.type == vekElement32f ? 1 : convolution.type == vekElement8u ? 10000 : 9000000;
+    for (const auto& [image, kernel] : pairs)
+      for (const VekAlgorithmMode mode : {vekShapeFull, vekShapeValid})
+        for (const VekAlgorithmMode method : {vekMethodAuto, vekMethodFourier})
+          expectNear(convolution, image, kernel, divisor, mode | method);
+  });
+}
+
 // Neither a gap in the image nor one in the kernel spreads over a whole block, and what lies beside a row is none.
 TEST(Conv, GapsSpoilOnlyWhatTheyAreUnder) {
   const kit::MaskedExceptions masked;
