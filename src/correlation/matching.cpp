@@ -218,7 +218,8 @@ class Matching {
     if (std::is_same_v<T, uint8_t> && (isSmall() || areaOf(plan_.tpl) <= 256)) return matchBytes();
     const Span rows = blocks_.fill(blocks_.kernel(), tpl_, 0, 0, plan_.tpl);
     if (needsDigits()) takeMean();
-    if (isSmall()) matchDirectly();
+    if (isOnBrightGround()) matchBlocks(rows);
+    else if (isSmall()) matchDirectly();
     else if (isForFilter()) matchByFilter();
     else if (isDirect()) matchDirectly();
     else matchBlocks(rows);
@@ -228,6 +229,8 @@ class Matching {
 
  private:
   static constexpr bool isInteger = std::is_integral_v<T>;
+  // Of deviations in a sum of squares: less is nothing but rounding.
+  static constexpr double leastShare = isInteger ? 0x1p-50 : 0x1p-42;
 
   bool wantsCoefficients() const { return normalizationOf(plan_.mode) == vekCorrZeroMean; }
   bool isSmall() const { return !std::is_same_v<T, uint16_t> && plan_.isSmall(); }
@@ -243,6 +246,14 @@ class Matching {
   // general filter finds nearly all from 1 / 256 on, and with sums of the pixels it would take a quarter longer.
   bool isFaint() const { return squaresWithoutMean() < squares_ / (isForFilter() ? 256 : 16); }
   double squaresWithoutMean() const { return squares_ - sum_ * sum_ * (1.0 / (double)areaOf(plan_.tpl)); }
+
+  // Whether direct sums would round away the template's pattern with a bright ground, which blocks lose beforehand. A
+  // template with even less is of one colour.
+  bool isOnBrightGround() const {
+    const double deviations = squaresWithoutMean();
+    return !isInteger && wantsCoefficients() && shapeOf(plan_.mode) == vekShapeValid &&
+           deviations < squares_ * 0x1p-25 && deviations > squares_ * leastShare;
+  }
 
   // How many windows of a row can be compared at a time, if their sums have this memory.
   int32_t columnsFor(const WorkBuffer& memory, int32_t most) const {
@@ -470,11 +481,11 @@ class Matching {
   Coefficient coefficient(float factor) const {
     const double perPixel = 1.0 / (double)areaOf(plan_.tpl);
     const auto deviations = (float)std::max(squaresWithoutMean(), 0.0);
-    Coefficient result = {missingMean_, perPixel, 0, isInteger ? 0x1p-50 : 0x1p-42, 0};
+    Coefficient result = {missingMean_, perPixel, 0, leastShare, 0};
     if (isSmall()) {
       const float deviation = std::sqrt(std::max(deviations, 0x1p-23f));
       result.deviation = factor * deviation;
-      result.least = 0x1p-23f * deviation;
+      result.least = std::min(0x1p-23f * deviation, 0x1p-46f * deviation * deviation);
     } else {
       const float squared = factor * factor * std::max(deviations, 0x1p-46f);
       result.deviation = std::sqrt(squared);

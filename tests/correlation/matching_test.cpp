@@ -397,10 +397,21 @@ TEST(Matching, FindsPiecesOfLittleContrastOnABrightGround) {
     }
 }
 
-// Transforms round the ground with the rest.
+// Direct sums and transforms round the ground with the rest.
 TEST(Matching, CorrelatesFaintPatternsOnABrightGround) {
   const auto image = scene({200, 150}, 1e6f, 5);
-  for (const int side : {11, 16, 31}) expectFound(image, {side, side}, correlation, vekCorrZeroMean);
+  for (const int side : {8, 11, 16, 31}) expectFound(image, {side, side}, correlation, vekCorrZeroMean);
+  const auto few = cut(image, {60, 50}, {50, 40});
+  for (const int side : {8, 30}) expectFound(few, {side, side}, correlation, vekCorrZeroMean, 1e-3, {17, 8});
+}
+
+TEST(Matching, FindsPiecesInOtherUnits) {
+  for (const int width : {50, 100}) {
+    const auto image = scene({width, 40}, 0.5f, 0.001f);
+    auto tpl = cut(image, {17, 8}, {8, 8});
+    tpl.forEach([](int, int, int, float& value) { value *= 65535; });
+    EXPECT_NEAR(match(correlation, image, tpl, vekShapeValid | vekCorrZeroMean)(17, 8), 1, 1e-3) << width;
+  }
 }
 
 // Windows of a faint picture are so much alike that single precision loses what tells them apart, unless it works on
