@@ -114,19 +114,20 @@ VekStatus makePlan(VekImageSize size1, VekImageSize size2, VekElementType type, 
   return isReportable(plan.bufferSize) ? vekStatusOk : vekStatusBufferSizeTooLarge;
 }
 
-// Long, narrow kernels get better blocks within the told size, or none.
+// Finds better blocks within the told size. Long, narrow kernels always need them; others keep theirs for integers, where
+// the noise of a transform decides how sums near a half are rounded.
 void improvePlan(ConvolutionPlan& plan, VekElementType type, int32_t channels, VekAlgorithmMode mode) {
   const VekImageSize kernel = plan.kernel, result = plan.result;
   const bool isWide = kernel.width / 8 >= kernel.height, isTall = kernel.height / 8 >= kernel.width;
-  if (!plan.byFourier() || (!isWide && !isTall)) return;
+  if (!plan.byFourier() || !(type == vekElement32f || isWide || isTall)) return;
   const bool isFull = plan.method == Method::fullByFourier;
   BlockPlan& blocks = plan.blocks;
   blocks.fitWhole(plan.image, kernel, isFull ? VekImageSize{kernel.width - 1, kernel.height - 1} : VekImageSize{0, 0},
                   result);
   if (channels == 1) blocks.turnNarrow(kernel.width, result.width, plan.bufferSize);
 
-  // Integers are multiplied and added up by twos along a row. A transform takes as long, for each value, as 80 such
-  // pairs of bytes or 40 of words. It stays unless that is twice as long as it takes without.
+  // Direct sums take integers by twos along a row. A transform takes as long, for each value, as 80 such pairs of bytes
+  // or 40 of words. It stays unless that is twice as long as it takes without.
   const bool isForFilter = !isFull && channels == 1 && type != vekElement8u;
   if (!isWide || methodOf(mode) != vekMethodAuto || type == vekElement32f || isForFilter) return;
   const auto count = [](int32_t length, int32_t tile) { return (double)((length - 1) / tile + 1); };

@@ -82,9 +82,13 @@ VekStatus makePlan(MatchPlan& plan) {
   return plan.bufferSize <= INT32_MAX ? vekStatusOk : vekStatusBufferSizeTooLarge;
 }
 
+// A template of so many pixels may go to the general filter, if the told blocks have room for its kernel.
+constexpr int32_t mostForFilter = 100;
+
 // Better blocks within the told size. What they leave of it lies between.
 void improveBlocks(MatchPlan& plan) {
   const VekImageSize tpl = plan.tpl;
+  if (areaOf(tpl) <= mostForFilter) return;
   BlockPlan& blocks = plan.blocks;
   blocks.fitWhole(plan.image, tpl, plan.anchor, plan.result);
   blocks.turnNarrow(tpl.width, plan.result.width, (int64_t)plan.bufferSize);
@@ -342,13 +346,13 @@ class Matching {
   }
   // Where the image has all pixels that it needs, and its kernel fits in the template's block, the general filter does.
   bool isForFilter() const {
-    if (isInteger || shapeOf(plan_.mode) != vekShapeValid || areaOf(plan_.tpl) > 100) return false;
+    if (isInteger || shapeOf(plan_.mode) != vekShapeValid || areaOf(plan_.tpl) > mostForFilter) return false;
     return generalFilterSize(plan_.tpl, plan_.result, vekElement32f, vekElement32f, 1).spec <= 4 * plan_.blocks.area();
   }
   void matchByFilter() {
     if constexpr (std::is_same_v<T, float>) {
       const VekImageSize tpl = plan_.tpl;
-      float coefficients[100];
+      float coefficients[mostForFilter];
       for (int32_t y = 0; y < tpl.height; ++y)
         std::copy_n(blocks_.kernel().row(y), tpl.width, coefficients + y * tpl.width);
       GeneralKernel& kernel = *alignUp<GeneralKernel>(blocks_.kernel().data, 64);
