@@ -114,8 +114,8 @@ VekStatus makePlan(VekImageSize size1, VekImageSize size2, VekElementType type, 
   return isReportable(plan.bufferSize) ? vekStatusOk : vekStatusBufferSizeTooLarge;
 }
 
-// Finds better blocks within the told size. Long, narrow kernels always need them; others keep theirs for integers, where
-// the noise of a transform decides how sums near a half are rounded.
+// Finds better blocks within the told size. Long, narrow kernels always need them. Others keep theirs for integers: the
+// noise of a transform decides how sums near a half are rounded.
 void improvePlan(ConvolutionPlan& plan, VekElementType type, int32_t channels, VekAlgorithmMode mode) {
   const VekImageSize kernel = plan.kernel, result = plan.result;
   const bool isWide = kernel.width / 8 >= kernel.height, isTall = kernel.height / 8 >= kernel.width;
