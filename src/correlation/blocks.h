@@ -42,20 +42,25 @@ struct BlockPlan {
     if (isTurned) workSize = (int32_t)std::max<int64_t>(workSize, 4 * area());  // it is turned in there
     return status;
   }
-  // Of a work buffer for one channel.
-  int64_t bufferSize() const { return (int64_t)specSize + initSize + workSize + 2 * padded(4 * area(), 64) + 64; }
+  // Of a work buffer.
+  int64_t bufferSize(int32_t channels) const {
+    return (int64_t)specSize + initSize + workSize + 2 * padded(4 * channels * area(), 64) + 64;
+  }
 
   // Where a kernel has more than half the image's width or height, callers know larger blocks than the whole result
   // needs. The kernel reaches so far `beyond` the image, on the side where that is more.
-  void fitWhole(VekImageSize image, VekImageSize kernel, VekImageSize beyond, VekImageSize result) {
+  void fitWhole(VekImageSize image, VekImageSize kernel, VekImageSize beyond, VekImageSize result, int32_t channels,
+                int64_t told) {
     const auto fit = [](int32_t& order, int32_t& tile, int32_t image, int32_t kernel, int64_t beyond, int32_t result) {
       if (kernel <= image / 2 || orderOf(image + beyond) > order) return;
       order = orderOf(image + beyond);
       tile = result;
     };
-    fit(orderX, tile.width, image.width, kernel.width, beyond.width, result.width);
-    fit(orderY, tile.height, image.height, kernel.height, beyond.height, result.height);
-    findSizes();
+    BlockPlan whole = *this;
+    fit(whole.orderX, whole.tile.width, image.width, kernel.width, beyond.width, result.width);
+    fit(whole.orderY, whole.tile.height, image.height, kernel.height, beyond.height, result.height);
+    // Tiny blocks of two lengths may take more than a square.
+    if (whole.findSizes() == vekStatusOk && whole.bufferSize(channels) <= told) *this = whole;
   }
 
   // Rows are transformed several times as fast as a few columns. So narrow blocks of one channel are turned; and since
@@ -64,7 +69,7 @@ struct BlockPlan {
     if (orderX > 3 || orderY < orderX + 3) return;
     BlockPlan wider = *this;
     wider.isTurned = true;
-    while (wider.findSizes() == vekStatusOk && wider.bufferSize() <= told) {
+    while (wider.findSizes() == vekStatusOk && wider.bufferSize(1) <= told) {
       *this = wider;
       if (size().width >= resultWidth) return;
       ++wider.orderX;

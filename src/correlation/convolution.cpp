@@ -123,8 +123,8 @@ void improvePlan(ConvolutionPlan& plan, VekElementType type, int32_t channels, V
   const bool isFull = plan.method == Method::fullByFourier;
   BlockPlan& blocks = plan.blocks;
   blocks.fitWhole(plan.image, kernel, isFull ? VekImageSize{kernel.width - 1, kernel.height - 1} : VekImageSize{0, 0},
-                  result);
-  if (channels == 1) blocks.turnNarrow(kernel.width, result.width, plan.bufferSize);
+                  result, channels, plan.bufferSize);
+  if (channels == 1 && isTall) blocks.turnNarrow(kernel.width, result.width, plan.bufferSize);
 
   // Direct sums take integers by twos along a row. A transform takes as long, for each value, as 80 such pairs of bytes
   // or 40 of words. It stays unless that is twice as long as it takes without.

@@ -90,9 +90,10 @@ void improveBlocks(MatchPlan& plan) {
   const VekImageSize tpl = plan.tpl;
   if (areaOf(tpl) <= mostForFilter) return;
   BlockPlan& blocks = plan.blocks;
-  blocks.fitWhole(plan.image, tpl, plan.anchor, plan.result);
-  blocks.turnNarrow(tpl.width, plan.result.width, (int64_t)plan.bufferSize);
-  plan.spare = (int64_t)plan.bufferSize - blocks.bufferSize();
+  const auto told = (int64_t)plan.bufferSize;
+  blocks.fitWhole(plan.image, tpl, plan.anchor, plan.result, 1, told);
+  blocks.turnNarrow(tpl.width, plan.result.width, told);
+  plan.spare = told - blocks.bufferSize(1);
 }
 
 // --- From sums to results -------------------------------------------------------------------------------------------

@@ -362,7 +362,7 @@ TEST(Conv, ConvolvesBlocks) {
   const auto ends = GuardedMemory::endsAtGuard, begins = GuardedMemory::beginsAtGuard;
   const std::pair<kit::Shape, kit::Shape> pairs[] = {
       {{1, 1, 0, ends}, {1, 1, 0, ends}},     {{2, 2, 0, ends}, {2, 2, 0, ends}},
-      {{20, 20, 1, begins}, {3, 3, 0, ends}},
+      {{20, 20, 1, begins}, {3, 3, 0, ends}}, {{2, 4, 0, ends}, {2, 2, 0, ends}},
       {{100, 7, 3, ends}, {2, 5, 0, begins}}, {{10, 60, 0, ends}, {20, 5, 0, ends}},
       {{33, 40, 0, begins}, {30, 17, 5, ends}}};
   forEachConvolution([&](const auto& convolution) {
