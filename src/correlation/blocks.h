@@ -42,7 +42,7 @@ struct BlockPlan {
     if (isTurned) workSize = (int32_t)std::max<int64_t>(workSize, 4 * area());  // it is turned in there
     return status;
   }
-  // Of a work buffer.
+  // Of the whole work buffer.
   int64_t bufferSize(int32_t channels) const {
     return (int64_t)specSize + initSize + workSize + 2 * padded(4 * channels * area(), 64) + 64;
   }

@@ -394,9 +394,10 @@ TEST(Conv, ConvolvesLongKernels) {
 TEST(Conv, GapsSpoilOnlyWhatTheyAreUnder) {
   const kit::MaskedExceptions masked;
   const auto ends = GuardedMemory::endsAtGuard;
-  // In the middle, in the last row, and at the end of a row that is marked piece by piece.
+  // In the middle, in the last row, at the end of a row that is marked piece by piece, and under a long column.
   const struct { VekImageSize image, kernel; VekImagePoint gap; } cases[] = {
-      {{100, 70}, {15, 15}, {60, 30}}, {{40, 30}, {9, 8}, {20, 29}}, {{600, 1}, {9, 1}, {599, 0}}};
+      {{100, 70}, {15, 15}, {60, 30}}, {{40, 30}, {9, 8}, {20, 29}}, {{600, 1}, {9, 1}, {599, 0}},
+      {{12, 200}, {1, 90}, {5, 110}}};
   for (const auto& convolution : of32f)
     for (const VekAlgorithmMode shape : {vekShapeFull, vekShapeValid})
       for (const auto& [size, kernelSize, at] : cases) {
