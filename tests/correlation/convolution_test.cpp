@@ -143,8 +143,11 @@ TEST(Conv, SumsLargeKernelsDirectly) {
   forEachConvolution([](const auto& convolution) {
     const kit::Shape image = {150, 4, 1, GuardedMemory::endsAtGuard}, kernel = {143, 3, 0, GuardedMemory::endsAtGuard};
     const int32_t divisor = convolution.type == vekElement32f ? 1 : 1 << 14;
-    for (const int32_t mode : {vekShapeFull | vekMethodDirect, vekShapeValid | vekMethodDirect, vekShapeValid | 0})
+    for (const int32_t mode : {vekShapeFull | vekMethodDirect, vekShapeValid | vekMethodDirect, vekShapeValid | 0}) {
       expectExact(convolution, image, kernel, divisor, mode);
+      expectExact(convolution, {450, 45, 1, GuardedMemory::endsAtGuard}, {1, 37, 0, GuardedMemory::endsAtGuard},
+                  divisor, mode);
+    }
     for (const int width : {24, 25})
       expectExact(convolution, {width + 1, 98, 0, GuardedMemory::endsAtGuard},
                   {width, 28, 0, GuardedMemory::endsAtGuard}, divisor, vekShapeValid);
