@@ -29,9 +29,9 @@ constexpr int32_t blockOrder(int64_t kernel, int64_t result, int32_t doubledBelo
 
 struct BlockPlan {
   int32_t orderX = 0, orderY = 0;
-  bool isTurned = false;  // lies on its side when it is transformed
   VekImageSize tile = {0, 0};
   int32_t specSize = 0, initSize = 0, workSize = 0;  // of the transforms, multiples of 64
+  bool isTurned = false;                             // lies on its side when it is transformed
 
   VekImageSize size() const { return {1 << orderX, 1 << orderY}; }
   VekImageSize transformedSize() const { return isTurned ? VekImageSize{1 << orderY, 1 << orderX} : size(); }
