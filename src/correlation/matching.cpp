@@ -223,11 +223,10 @@ class Matching {
     if (std::is_same_v<T, uint8_t> && (isSmall() || areaOf(plan_.tpl) <= 256)) return matchBytes();
     const Span rows = blocks_.fill(blocks_.kernel(), tpl_, 0, 0, plan_.tpl);
     if (needsDigits()) takeMean();
-    if (isOnBrightGround()) matchBlocks(rows);
-    else if (isSmall()) matchDirectly();
-    else if (isForFilter()) matchByFilter();
-    else if (isDirect()) matchDirectly();
-    else matchBlocks(rows);
+    if (!isSmall() && !isDirect()) matchBlocks(rows);
+    else if (isOnBrightGround()) matchInDoubles();
+    else if (!isSmall() && isForFilter()) matchByFilter();
+    else matchDirectly();
     if (!plan_.isPlainCorrelation()) compareWaiting();
     else if (hasGaps_) markGaps();
   }
@@ -252,8 +251,8 @@ class Matching {
   bool isFaint() const { return squaresWithoutMean() < squares_ / (isForFilter() ? 256 : 16); }
   double squaresWithoutMean() const { return squares_ - sum_ * sum_ * (1.0 / (double)areaOf(plan_.tpl)); }
 
-  // Whether direct sums would round away the template's pattern with a bright ground, which blocks lose beforehand. A
-  // template with even less is of one colour.
+  // Whether floats would round away the template's pattern with a bright ground. A template with even less is of one
+  // colour.
   bool isOnBrightGround() const {
     const double deviations = squaresWithoutMean();
     return !isInteger && wantsCoefficients() && shapeOf(plan_.mode) == vekShapeValid &&
@@ -377,6 +376,24 @@ class Matching {
           hasGaps_ |= haveGaps(image_.image.row(y), plan_.image.width, leastGap);
       const Overlay<T, float> overlay = {image_, blocks_.kernel(), plan_.tpl, false, false};
       sumProducts<MatchingOrder>(overlay, -plan_.anchor.width, -plan_.anchor.height, plan_.result, dst_);
+    }
+  }
+
+  // Transforms would not do on a bright ground: there may be something dark beside it.
+  void matchInDoubles() {
+    if constexpr (std::is_same_v<T, float>) {
+      double sums[240];
+      forEachTile(plan_.result, {(int32_t)std::size(sums), 1}, [&](int32_t x, int32_t y, VekImageSize part) {
+        std::fill_n(sums, part.width, 0.0);
+        for (int32_t r = 0; r < plan_.tpl.height; ++r)
+          for (int32_t c = 0; c < plan_.tpl.width; ++c) {
+            const double factor = blocks_.kernel().row(r)[c] - restOfMean_;
+            mapRow<C1, 4>([=](const auto& sum, const auto& pixel) { return sum + toDouble(pixel) * factor; }, sums,
+                          part.width, RowSource<double>{sums}, RowSource<float>{image_.image.row(y + r) + x + c});
+          }
+        mapRow<C1, 4>(ToFloat(), dst_.row(y) + x, part.width, RowSource<double>{sums});
+      });
+      missingMean_ = 0;
     }
   }
 

@@ -401,8 +401,11 @@ TEST(Matching, FindsPiecesOfLittleContrastOnABrightGround) {
 TEST(Matching, CorrelatesFaintPatternsOnABrightGround) {
   const auto image = scene({200, 150}, 1e6f, 5);
   for (const int side : {8, 11, 16, 31}) expectFound(image, {side, side}, correlation, vekCorrZeroMean);
-  const auto few = cut(image, {60, 50}, {50, 40});
+  auto few = cut(image, {60, 50}, {50, 40});
   for (const int side : {8, 30}) expectFound(few, {side, side}, correlation, vekCorrZeroMean, 1e-3, {17, 8});
+  // Also beside something dark.
+  few.forEach([](int x, int, int, float& value) { value *= x >= 15; });
+  for (const int side : {4, 8, 30}) expectFound(few, {side, side}, correlation, vekCorrZeroMean, 1e-3, {17, 8});
 }
 
 TEST(Matching, FindsPiecesInOtherUnits) {
