@@ -126,16 +126,18 @@ void improvePlan(ConvolutionPlan& plan, VekElementType type, int32_t channels, V
                   result, channels, plan.bufferSize);
   if (channels == 1 && isTall) blocks.turnNarrow(kernel.width, result.width, plan.bufferSize);
 
-  // Direct sums take integers by twos along a row, and bytes down a column, too. A transform takes as long, for each
-  // value, as 80 such pairs of bytes or 40 of words. It stays unless that is twice as long as it takes without.
-  const bool isColumn = type == vekElement8u && kernel.width == 1 && plan.image.width >= 4;
+  // Direct sums take integers by twos along a row. A transform takes as long, for each value, as 80 such pairs of bytes
+  // or 40 of words. It stays unless that is twice as long as it takes without.
   const bool isForFilter = !isFull && channels == 1 && type != vekElement8u;
-  if (!(isWide || isColumn) || methodOf(mode) != vekMethodAuto || type == vekElement32f || isForFilter) return;
+  const bool hasHalvesUp = isFull && type == vekElement8u && plan.image.width < 4;  // without transforms
+  if (methodOf(mode) != vekMethodAuto || type == vekElement32f || isForFilter || hasHalvesUp) return;
   const auto count = [](int32_t length, int32_t tile) { return (double)((length - 1) / tile + 1); };
   const double values = count(result.width, blocks.tile.width) * count(result.height, blocks.tile.height) *
                         (double)blocks.area();
-  const double pairs = isColumn ? (kernel.height + 1) / 2 : (kernel.width + 1) / 2 * (double)kernel.height;
-  if (pairs * (double)areaOf(result) * elementSize(type) < 40 * values)
+  // Rows of the kernel that lie beyond the image take no time.
+  const double rows = kernel.height * (double)std::min(plan.image.height, result.height);
+  const double pairs = (kernel.width + 1) / 2 * (double)result.width * rows;
+  if (pairs * elementSize(type) < 40 * values)
     plan.method = isFull ? Method::full : Method::smallKernel;
 }
 
