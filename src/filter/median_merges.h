@@ -129,8 +129,8 @@ class MedianStrip {
     return true;
   }
 
-  // The pixels of a row are dealt to four others, where windows beside each other lie like windows above each other: they
-  // share most of their work, and the code for columns.
+  // The pixels of a row are dealt to four others, where windows beside each other lie like windows above each other.
+  // There they share most of their work, and the code for columns.
   template <class Layout>
   void findAlong(const T* row, T* dst, int n) {
     const int windows = n / channels_, pixels = windows + mask_.width - 1;
