@@ -159,7 +159,7 @@ VekStatus lnImage(Layout, Image<const float> src, Image<float> dst, VekImageSize
   const ClearedExceptions scope;
   const size_t length = (size_t)roi.width * Layout::channels;
   int32_t first = 0;  // of the codes that rows have
-  if (length <= 32) {  // the last elements of a row take as long as many others
+  if (length <= 32 && roi.height > 1) {  // the last elements of a row take as long as many others
     SideBySide::Source rows[] = {asSource(src).rows()};
     SideBySide together(length, roi.height, rows, dst, true, 1);
     while (together.next()) {

@@ -61,8 +61,9 @@ void toPixels(const GeneralKernel& kernel, bool fast, const Sum* sums, T* dst, s
 }
 template <class T>
 void toPixels(const GeneralKernel& kernel, bool, float* sums, T* dst, size_t n) {
-  // What misses a whole number by a little must not lose a level.
-  const auto further = [](auto x) { return x * (1 + 0x1p-20f) + ((x & -0.0f) | 0x1p-8f); };
+  // What misses a whole number by a little must not lose a level. The more products a sum has, the more it misses.
+  const float factor = 1 + areaOf(kernel.size) * 0x1p-25f;
+  const auto further = [=](auto x) { return x * factor + ((x & -0.0f) | 0x1p-10f); };
   if (kernel.rounding == vekRoundToZero) mapRow<C1, 4>(further, sums, n, RowSource<float>{sums});
   convertVec(sums, dst, (int32_t)n, kernel.rounding, 0);
 }

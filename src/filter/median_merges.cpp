@@ -171,13 +171,13 @@ constexpr MedianMerges<Key> mergesOf() {
 
 template <class Key>
 const MedianMerges<Key>& mergesUnder(VekImageSize mask) {
-  constexpr int sides = mostMergedSide / 2 + 1, lengths = mostMergedLength / 2 + 1;
-  if (isLine(mask)) {
-    static constexpr auto lines = []<int... i>(std::integer_sequence<int, i...>) {
-      return std::array{mergesOf<Key, i * 2 + 1, 1>()..., mergesOf<Key, 1, i * 2 + 1>()...};
-    }(std::make_integer_sequence<int, lengths>());
-    return lines[mask.height == 1 ? mask.width / 2 : lengths + mask.height / 2];
+  if (mask.height > mostMergedSide) {
+    static constexpr auto columns = []<int... i>(std::integer_sequence<int, i...>) {
+      return std::array{mergesOf<Key, 1, i * 2 + 1>()...};
+    }(std::make_integer_sequence<int, mostMergedLength / 2 + 1>());
+    return columns[mask.height / 2];
   }
+  constexpr int sides = mostMergedSide / 2 + 1;
   static constexpr auto table = []<int... i>(std::integer_sequence<int, i...>) {
     return std::array{mergesOf<Key, i % sides * 2 + 1, i / sides * 2 + 1>()...};
   }(std::make_integer_sequence<int, sides * sides>());

@@ -7,6 +7,7 @@
 #include <limits>
 #include <type_traits>
 
+#include "copy/copy.h"
 #include "filter/median_networks.h"
 #include "frame/image.h"
 #include "frame/lanes.h"
@@ -14,9 +15,11 @@
 
 namespace vek {
 
-// Masks of one row or column may be long. Others take code for each pixel that they have.
+// Masks of one column may be long, and those of one row go the same way (MedianStrip::findAlong). Others take code for
+// each pixel that they have.
 inline constexpr int mostMergedSide = 11, mostMergedLength = 31;
 constexpr bool isLine(VekImageSize mask) { return mask.width == 1 || mask.height == 1; }
+constexpr bool isLongRow(VekImageSize mask) { return mask.height == 1 && mask.width > mostMergedSide; }
 
 template <class T>
 constexpr bool hasMerges(VekImageSize mask) {
@@ -53,7 +56,7 @@ class MedianStrip {
  public:
   MedianStrip(VekImageSize mask, int channels)
       : mask_(mask), channels_(channels), pitch_((isLine(mask) ? ofLine : ofOthers) / sizeof(T)),
-        merges_(mergesUnder<Key>(mask)) {}
+        merges_(mergesUnder<Key>(isLongRow(mask) ? VekImageSize{1, mask.width} : mask)) {}
 
   // The elements of a row that go together, whole pixels.
   int capacity() const { return ((int)pitch_ / channels_ - mask_.width + 1) * channels_; }
@@ -62,6 +65,10 @@ class MedianStrip {
   // where it gives up: there is a network, and floats that show in which order this one compares them.
   template <class Layout>
   bool find(auto rowAt, Image<T> dst, int n, int32_t height) {
+    if (isLongRow(mask_)) {
+      for (int32_t y = 0; y < height; ++y) findAlong<Layout>(rowAt(y), dst.row(y), n);
+      return true;
+    }
     const int together = windowsTogether(mask_.height), held = mask_.height + together - 1;
     const int32_t last = height + mask_.height - 2;
     for (int32_t y = 0, sorted = 0; y < height; y += together) {
@@ -122,11 +129,37 @@ class MedianStrip {
     return true;
   }
 
+  // The pixels of a row are dealt to four others, where windows beside each other lie like windows above each other.
+  // There they share most of their work, and the code for columns.
+  template <class Layout>
+  void findAlong(const T* row, T* dst, int n) {
+    const int windows = n / channels_, pixels = windows + mask_.width - 1;
+    const auto quarter = [](int count) { return (count + 3) / 4; };
+    const ptrdiff_t stride = pitch_ * sizeof(Key);
+    mapRow<C1, N>(ToKeys(), pixels_, pixels * channels_, RowSource<T>{row});
+    withPixelSize([&]<size_t size>() {
+      copyEach<size, 4 * size, size>({pixels_, size}, {lists_, stride}, {quarter(pixels), 4});
+    });
+    const Key* rows[mostHeld];
+    for (int i = 0; i < mask_.width + 3; ++i) rows[i] = lists_ + i % 4 * pitch_ + i / 4 * channels_;
+    merges_.find(rows, medians_, pitch_, quarter(windows) * channels_);
+    withPixelSize([&]<size_t size>() {
+      copyEach<size, size, 4 * size>({medians_, stride}, {pixels_, size}, {quarter(windows), 4});
+    });
+    mapRow<Layout, N>(FromKeys(), dst, n, RowSource<Key>{pixels_});
+  }
+  void withPixelSize(auto f) {
+    if (channels_ == 1) f.template operator()<sizeof(Key)>();
+    else if (channels_ == 3) f.template operator()<3 * sizeof(Key)>();
+    else f.template operator()<4 * sizeof(Key)>();
+  }
+
   VekImageSize mask_;
   int channels_;
   const size_t pitch_;
   const MedianMerges<Key>& merges_;
-  alignas(16) Key lists_[room / sizeof(Key)], medians_[4 * ofLine / sizeof(Key)], pixels_[ofLine / sizeof(Key) + N];
+  alignas(16) Key lists_[room / sizeof(Key)], medians_[4 * ofLine / sizeof(Key)];
+  alignas(16) Key pixels_[ofLine / sizeof(Key) + 16];  // a register or three pixels more than there are
 };
 
 }  // namespace vek

@@ -97,7 +97,9 @@ constexpr bool takesNetwork(VekImageSize roi, VekImageSize mask) {
 template <class T>
 MedianPlan makePlan(VekImageSize roi, VekImageSize mask, MedianMemory memory) {
   if (takesNetwork<T>(roi, mask)) return {MedianMethod::network};
-  if (hasMerges<T>(mask)) {
+  // Down a few columns of bytes, a histogram is faster under high masks.
+  const bool areFewBytes = sizeof(T) == 1 && mask.height > 9 && roi.width < 4;
+  if (hasMerges<T>(mask) && !areFewBytes) {
     // All rows of a part go to the network where one of them shows its order.
     int64_t rows = hasNetwork(mask) ? std::min(roi.height, 64) : roi.height;
     if (memory.rowSize > 0) {

@@ -274,11 +274,11 @@ struct RowWork {
   // `rowCount` rows of `rowLength` elements.
   template <class... Sources>
   [[gnu::noinline]] void onImage(size_t rowLength, int32_t rowCount, Image<D> dst, const Sources&... source) const {
-    const bool inTurn = (... || source.leadsInto(dst, rowCount));
     const bool gapless = asSource(dst).gapless(rowLength) && (... && source.gapless(rowLength));
-    const auto [length, rows] = JoinedRows(rowLength, rowCount, gapless && !inTurn);
+    const bool mayJoin = rowCount > 1 && (gapless || rowLength < N) && !(... || source.leadsInto(dst, rowCount));
+    const auto [length, rows] = JoinedRows(rowLength, rowCount, gapless && mayJoin);
     static_assert(N <= 16 && SideBySide::hasRoomFor<D, typename Sources::Element...>);
-    if (length < N && rows > 1 && !inTurn) {
+    if (length < N && rows > 1 && mayJoin) {
       SideBySide::Source copies[] = {source.rows()...};
       SideBySide together(length, rows, copies, dst, writesAll, N);
       while (together.next())

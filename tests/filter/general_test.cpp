@@ -252,8 +252,8 @@ T floatPixel(const Kernel<float>& kernel, const kit::BorderedPicture<T>& src, Ve
     sum = evaluate(expression, sum, p);
   }
   if (kernel.rounding == vekRoundToZero) {
-    sum = sum * (1 + 0x1p-20f);
-    sum = sum + std::copysign(0x1p-8f, sum);
+    sum = sum * (1 + width * height * 0x1p-25f);
+    sum = sum + std::copysign(0x1p-10f, sum);
   }
   return toPixel<T>(sum, kernel.rounding);
 }
@@ -444,16 +444,16 @@ TEST(FilterBorder, MeansOfFlatPicturesAreTheirLevelRoundedToZero) {
                          work.begin()), vekStatusOk);
     EXPECT_EQ(dst, src) << kernel.size.width << " x " << kernel.size.height << ", " << filter.channels << " channels";
   };
-  for (const VekImageSize size : {VekImageSize{3, 3}, {5, 5}, {1, 7}, {11, 9}, {27, 23}}) {
+  for (const VekImageSize size : {VekImageSize{3, 3}, {5, 5}, {1, 7}, {11, 9}, {27, 23}, {45, 45}}) {
     const int area = size.width * size.height;
     const Kernel<int16_t> sum{size, std::vector<int16_t>(area, 1), area, vekRoundToZero};
     const Kernel<float> mean{size, std::vector<float>(area, 1.0f / area), 1, vekRoundToZero};
-    for (const int level : {1, 2, 77, 254, 255}) {
+    for (const int level : {1, 2, 77, 163, 254, 255}) {
       for (const auto& filter : filters8u) {
         expectFlat(sum, filter, (uint8_t)level);
         expectFlat(mean, filter, (uint8_t)level);
       }
-      if (area > 25) continue;  // floats don't hold more sums of 16 bits so well
+      if (area > 99) continue;  // floats don't hold more sums of 16 bits so well
       for (const auto& filter : filters16s) expectFlat(sum, filter, (int16_t)(level * -128));
       for (const auto& filter : filters16u) expectFlat(sum, filter, (uint16_t)(level * 256));
     }

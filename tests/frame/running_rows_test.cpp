@@ -51,6 +51,9 @@ TEST(RunningRows, AreCopiedOverAndOver) {
   expectRunning<uint8_t>(1, [](const uint8_t* above, int stride, uint8_t* below, VekImageSize size) {
     return vekiCopy_8u_C1R(above, stride, below, stride, size);
   }, first);
+  expectRunning<uint32_t>(1, [](const uint32_t* above, int stride, uint32_t* below, VekImageSize size) {
+    return vekiCopy_8u_AC4R((const uint8_t*)above, stride, (uint8_t*)below, stride, size);
+  }, [](uint32_t a, uint32_t b) { return (a & 0xFFFFFF) | (b & 0xFF000000); });
   const std::vector<uint8_t> mask(4000, 1);
   expectRunning<uint16_t>(1, [&](const uint16_t* above, int stride, uint16_t* below, VekImageSize size) {
     return vekiCopy_16u_C1MR(above, stride, below, stride, size, mask.data(), size.width);
