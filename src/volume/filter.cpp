@@ -1,7 +1,7 @@
 // Volumes under a kernel of integers. The sums are exact; how they are divided and rounded depends on the kernel and on
 // the width of the result, as callers know it.
 #include <algorithm>
-#include <cstdlib>
+#include <bit>
 
 #include "frame/exports.h"
 #include "frame/lanes.h"
@@ -54,29 +54,32 @@ Division divisionFor(const Kernel& kernel, int32_t width) {
 // `rows` are the rows of the source under the kernel, each from the first voxel of the first window on. The kernel is
 // mirrored: its last row and its last element come first.
 
-// 32 bits hold every sum that such a kernel can give.
-bool hasSmallSums(const Kernel& kernel) {
-  int64_t sum = 0;
-  for (size_t i = 0; i < kernel.count(); ++i) {
-    if (kernel.values[i] != (int16_t)kernel.values[i]) return false;
-    sum += std::abs(kernel.values[i]);
+// Whether 16 bits hold each of the coefficients, and 32 every sum that they can give.
+bool hasSmallSums(const int32_t* values, size_t count) {
+  int64_t least = 0, most = 0;
+  for (size_t i = 0; i < count; ++i) {
+    if (values[i] != (int16_t)values[i]) return false;
+    const int32_t a = values[i] * -32768, b = values[i] * 32767;
+    least += std::min(a, b);
+    most += std::max(a, b);
   }
-  return sum <= 65535;
+  return least >= std::numeric_limits<int32_t>::min() && most <= std::numeric_limits<int32_t>::max();
 }
 
-// Pairs of neighbours in a row, four times each; a last one without a neighbour has 0 for it.
+// Pairs of neighbours in a row, each as often as Pair has it; a last one without a neighbour has 0 for it.
+template <class Pair>
 struct PackedKernel {
-  const int32_t (*pairs)[4] = nullptr;
+  const Pair* pairs = nullptr;
   int width = 0;
   size_t rows = 0;
 
   PackedKernel() = default;
   PackedKernel(const Kernel& kernel, WorkBuffer& work)
       : width(kernel.width), rows(kernel.rows()) {
-    const auto packed = work.take<int32_t[4]>(rows * ((width + 1) / 2), 16);
-    auto to = packed;
+    const auto packed = work.take<Pair>(rows * pairsInRow(), 16);
+    int32_t* to = reinterpret_cast<int32_t*>(packed);
     const auto put = [&](int32_t first, int32_t second) {
-      std::fill_n(*to++, 4, (int32_t)((uint32_t)second << 16 | (uint16_t)first));
+      to = std::fill_n(to, sizeof(Pair) / 4, (int32_t)((uint32_t)second << 16 | (uint16_t)first));
     };
     for (size_t row = rows; row-- > 0;) {
       const int32_t* values = kernel.values + row * width;
@@ -86,14 +89,20 @@ struct PackedKernel {
     }
     pairs = packed;
   }
+
+  size_t pairsInRow() const { return ((size_t)width + 1) / 2; }
 };
+using SmallKernel = PackedKernel<int32_t[4]>;
 
 // 8 * Blocks sums from voxel x on. The products of pairs that begin at even voxels belong to the even sums.
-template <int Blocks>
-VEK_INLINE void sumBlocks(const PackedKernel& kernel, const int16_t* const* rows, size_t x, int32_t* sums) {
+template <int Blocks, class Pair>
+VEK_INLINE void sumBlocks(const PackedKernel<Pair>& kernel, const int16_t* const* rows, size_t x, int32_t* sums) {
   __m128i even[Blocks] = {}, odd[Blocks] = {};
-  const int32_t(*pair)[4] = kernel.pairs;
-  const auto next = [&] { return _mm_load_si128(reinterpret_cast<const __m128i*>(pair++)); };
+  const Pair* pair = kernel.pairs;
+  const auto next = [&] {
+    if constexpr (sizeof(Pair) == 4) return (__m128i)broadcast<4>(*pair++).v;
+    else return _mm_load_si128(reinterpret_cast<const __m128i*>(pair++));
+  };
   const auto add = [](__m128i& sum, __m128i voxels, __m128i weights) {
     sum = _mm_add_epi32(sum, _mm_madd_epi16(voxels, weights));
   };
@@ -122,11 +131,82 @@ VEK_INLINE void sumBlocks(const PackedKernel& kernel, const int16_t* const* rows
   }
 }
 
-void sumStrip(const PackedKernel& kernel, const int16_t* const* rows, size_t x, int n, int32_t* sums) {
+void sumStrip(const SmallKernel& kernel, const int16_t* const* rows, size_t x, int n, int32_t* sums) {
   int i = 0;
   for (; i + 2 * block <= n; i += 2 * block) sumBlocks<2>(kernel, rows, x + i, sums + i);
   if (i + block <= n) sumBlocks<1>(kernel, rows, x + i, sums + i), i += block;
   if (i < n) sumBlocks<1>(kernel, rows, x + n - block, sums + n - block);
+}
+
+// A kernel whose sums may need more than 32 bits: so few rows are summed at a time that theirs do not. Coefficients
+// that are too large for any row are taken apart first. Doubles hold the whole.
+struct LargeKernel {
+  PackedKernel<int32_t> high, low;
+  double unit = 1;        // of the high part, which is all if there is no low one
+  size_t rowsAtOnce = 0;  // a power of 2, or 0 where there is no such way
+
+  LargeKernel() = default;
+  LargeKernel(const Kernel& kernel, bool hasRowSums, WorkBuffer& work) {
+    if (kernel.rows() > 1 << 13) return;  // beyond, sums might need more than 53 bits
+    const size_t most = hasRowSums ? 1 : std::bit_ceil(kernel.rows());
+    rowsAtOnce = rowsWithSmallSums(kernel, most);
+    if (rowsAtOnce > 0) {
+      high = {kernel, work};
+      return;
+    }
+    const auto values = work.take<int32_t>(2 * kernel.count());
+    Kernel highPart = kernel, lowPart = kernel;
+    highPart.values = values;
+    lowPart.values = values + kernel.count();
+    for (size_t i = 0; i < kernel.count(); ++i) {
+      const auto rest = (int8_t)kernel.values[i];
+      values[i] = (kernel.values[i] - rest) >> 8;
+      values[kernel.count() + i] = rest;
+    }
+    rowsAtOnce = rowsWithSmallSums(lowPart, rowsWithSmallSums(highPart, most));
+    if (rowsAtOnce == 0) return;
+    high = {highPart, work};
+    low = {lowPart, work};
+    unit = 256;
+  }
+
+ private:
+  // At most so many.
+  static size_t rowsWithSmallSums(const Kernel& kernel, size_t rows) {
+    const auto areSmall = [&] {
+      for (size_t end = kernel.rows(), first; end > 0; end = first) {
+        first = end - std::min(end, rows);
+        if (!hasSmallSums(kernel.values + first * kernel.width, (end - first) * kernel.width)) return false;
+      }
+      return true;
+    };
+    while (rows > 0 && !areSmall()) rows /= 2;
+    return rows;
+  }
+};
+
+// S is float where each row's sum becomes one before it is added.
+template <class S>
+[[gnu::noinline]] void sumStrip(const LargeKernel& kernel, const int16_t* const* rows, size_t x, int n, S* to) {
+  const size_t count = kernel.high.rows;
+  for (int i = 0; i < n; i += block) {
+    const int at = std::max(0, std::min(i, n - block));
+    Lanes<S, block> total = {};
+    for (size_t first = 0; first < count; first += kernel.rowsAtOnce) {
+      const auto sumOf = [&](PackedKernel<int32_t> part) __attribute__((always_inline)) {
+        int32_t sums[block];
+        part.pairs += first * part.pairsInRow();
+        part.rows = std::min(kernel.rowsAtOnce, count - first);
+        sumBlocks<1>(part, rows + first, x + at, sums);
+        return toDouble(load<block>(sums));
+      };
+      auto sum = sumOf(kernel.high);
+      if (kernel.low.pairs) sum = sum * kernel.unit + sumOf(kernel.low);
+      if constexpr (sizeof(S) == 4) total += toFloat(sum);
+      else total += sum;
+    }
+    store(to + at, total);
+  }
 }
 
 double wholeToDouble(int64_t x) { return (double)(int32_t)(x >> 32) * 4294967296.0 + (double)(uint32_t)x; }
@@ -144,7 +224,7 @@ void sumStrip(const Kernel& kernel, const int16_t* const* rows, size_t x, int n,
 }
 
 // Each row's sum becomes a float before it is added.
-void sumStripInFloats(const Kernel& kernel, const int16_t* const* rows, size_t x, int n, float* to) {
+void sumStrip(const Kernel& kernel, const int16_t* const* rows, size_t x, int n, float* to) {
   std::fill_n(to, n, 0.0f);
   for (size_t r = 0; r < kernel.rows(); ++r) {
     int64_t sums[longestStrip] = {};
@@ -232,11 +312,18 @@ VekStatus filter(Volume<const int16_t> src, Volume<int16_t> dst, VekVolumeSize s
   const Kernel kernel(values, kernelSize);
   const Divisor by(divisor);
   const Division division = divisionFor(kernel, size.width);
-  const bool isSmall = size.width >= block && division != Division::ofRowSums && hasSmallSums(kernel);
+  const bool hasRowSums = division == Division::ofRowSums, isNarrow = size.width < block;
+  const bool isSmall = !isNarrow && !hasRowSums && hasSmallSums(values, kernel.count());
 
   WorkBuffer work(workBuffer, workSize(size, kernelSize));
   const auto rows = work.take<const int16_t*>(kernel.rows(), 16);
-  const PackedKernel packed = isSmall ? PackedKernel(kernel, work) : PackedKernel();
+  const SmallKernel small = isSmall ? SmallKernel(kernel, work) : SmallKernel();
+  const LargeKernel large = isSmall ? LargeKernel() : LargeKernel(kernel, hasRowSums, work);
+  // Narrow rows are copied to where a whole block can be read, if there is room for that.
+  const size_t readable = (size_t)kernel.width + block - 1;
+  const bool copies = isNarrow && work.size() >= kernel.rows() * readable * sizeof(int16_t);
+  int16_t* const copied = copies ? work.take<int16_t>(kernel.rows() * readable) : nullptr;
+  const bool isLarge = large.rowsAtOnce > 0 && copies == isNarrow;
 
   union {
     alignas(16) int32_t whole[longestStrip];
@@ -249,19 +336,19 @@ VekStatus filter(Volume<const int16_t> src, Volume<int16_t> dst, VekVolumeSize s
       for (int p = 0; p < kernel.depth; ++p)
         for (int r = 0; r < kernel.height; ++r)
           rows[(size_t)p * kernel.height + r] = src.row(y - top + r, z - before + p) - left;
+      for (size_t i = 0; copies && i < kernel.rows(); ++i)
+        rows[i] = (int16_t*)std::memcpy(copied + i * readable, (const void*)rows[i],
+                                        (kernel.width - 1 + size.width) * sizeof(int16_t));
       int16_t* const to = dst.row(y, z);
       for (int32_t x = 0, n; x < size.width; x += n) {
         n = size.width - x <= longestStrip ? size.width - x : stripLength;
-        if (division == Division::ofRowSums) {
-          sumStripInFloats(kernel, rows, x, n, sums.floats);
-          divideStrip(sums.floats, n, division, by, results);
-        } else if (isSmall) {
-          sumStrip(packed, rows, x, n, sums.whole);
-          divideStrip(sums.whole, n, division, by, results);
-        } else {
-          sumStrip(kernel, rows, x, n, sums.wide);
-          divideStrip(sums.wide, n, division, by, results);
-        }
+        const auto make = [&](const auto& kernel, auto* sums) {
+          sumStrip(kernel, rows, x, n, sums);
+          divideStrip(sums, n, division, by, results);
+        };
+        if (isSmall) make(small, sums.whole);
+        else if (isLarge) hasRowSums ? make(large, sums.floats) : make(large, sums.wide);
+        else hasRowSums ? make(kernel, sums.floats) : make(kernel, sums.wide);
         std::memcpy((void*)(to + x), results, n * sizeof(int16_t));
       }
     }

@@ -48,6 +48,10 @@ TEST(VolumeFilter, ConvolvesAndReadsNoMoreThanTheKernelReaches) {
       {{33, 2, 3}, {1, 1, 1}, {0, 0, 0}, 1, 1},       {{33, 2, 2}, {1, 2, 9}, {0, 0, 0}, 14, 30},
       {{20, 2, 2}, {2, 1, 3}, {1, 0, 2}, 1000, 9999}, {{20, 2, 2}, {3, 3, 3}, {1, 1, 1}, 1 << 20, 70000},
       {{1, 1, 1}, {2, 2, 2}, {5, -3, 1}, 3, 10},      {{24, 2, 2}, {4, 4, 4}, {1, 1, 1}, 1 << 30, 2000000000},
+      // Sums that need more than 32 bits: of many rows, of each row, and beside the fewest voxels.
+      {{75, 2, 2}, {7, 5, 3}, {1, 1, 1}, 90000, 9000},     {{16, 2, 2}, {5, 5, 5}, {2, 2, 2}, 1 << 16, 1500},
+      {{41, 2, 2}, {5, 3, 2}, {1, 1, 1}, 3000001, 3000000}, {{12, 2, 2}, {8, 1, 2}, {3, 0, 1}, 70001, 32767},
+      {{6, 2, 2}, {6, 2, 3}, {0, 1, 1}, 100000, 30000},
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(testing::Message() << c.size.width << " wide, kernel " << c.kernelSize.width << " x "
@@ -107,6 +111,8 @@ TEST(VolumeFilter, SumsBeyond32BitsDontWrap) {
     EXPECT_EQ(filterFlat(32767, width, {3, 3, 3}, 3000, 81000), 32767);
     EXPECT_EQ(filterFlat(32767, width, {3, 3, 3}, 3640, 98280), 32767);
     EXPECT_EQ(filterFlat(-32768, width, {4, 4, 4}, 1 << 20, 1 << 26), -32768);
+    EXPECT_EQ(filterFlat(-32768, width, {4, 4, 4}, 1024, 1 << 16), -32768);  // the sum just has 32 bits
+    EXPECT_EQ(filterFlat(-32768, width, {4, 4, 4}, -1024, 1 << 16), 32767);
     EXPECT_EQ(filterFlat(32767, width, {3, 3, 3}, 3640, -1), -32768);  // the quotient has no 32 bits either
   }
 }
