@@ -70,6 +70,8 @@ const bool registered = [] {
   WARPS(32f, float, 1)
   WARPS(32f, float, 3)
   WARPS(32f, float, 4)
+  WARP(Affine, Linear, "linear affine", turned, 64f, double, 3)
+  WARP(Affine, Linear, "linear affine", turned, 64f, double, 4)
   WARP(Affine, Linear, "linear enlarged", larger, 8u, uint8_t, 1)
   WARP(Affine, Linear, "linear enlarged", larger, 32f, float, 1)
   WARP(Affine, Cubic, "cubic enlarged", larger, 64f, double, 1)
