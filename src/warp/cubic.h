@@ -194,11 +194,18 @@ void sampleCubicEdge(const SampledImage& src, const double* x, const double* y, 
   uint8_t* to = static_cast<uint8_t*>(dst);
   for (int i = 0; i < count; ++i, to += pixelSize) {
     const CubicEdge<hasBorder> edge(x[i], y[i], src.bounds, hasBorder);
-    const TapWeights taps = {weights.at((float)edge.fx), weights.at((float)edge.fy)};
     const auto pixel = [&](int column, int row) -> const void* {
       if (hasBorder && (edge.isBeyond[0][column] || edge.isBeyond[1][row])) return src.border;
       return src.pixels.row(edge.rows[row]) + (ptrdiff_t)edge.columns[column] * pixelSize;
     };
+    // Beside the source all columns of taps are the same, and beyond a corner all taps. Floats would show other sums.
+    constexpr bool mayBeOne = !hasBorder && std::is_integral_v<T>;
+    const bool isOneColumn = mayBeOne && edge.columns[0] == edge.columns[3];
+    if (isOneColumn && edge.rows[0] == edge.rows[3]) {
+      std::memcpy(to, pixel(0, 0), pixelSize);
+      continue;
+    }
+    const TapWeights taps = {weights.at((float)edge.fx), weights.at((float)edge.fy)};
     const auto tap = [&](int column, int row) __attribute__((always_inline)) {
       return loadPixel<T, channels>(pixel(column, row));
     };
@@ -207,7 +214,9 @@ void sampleCubicEdge(const SampledImage& src, const double* x, const double* y, 
       const auto sums = cubicColumns(taps, [&](int row) {
         if (isTogether) return toFloat(load<4>(static_cast<const T*>(pixel(0, row))));
         const auto bits = [&](int column) { return readPixel<pixelSize>(pixel(column, row)); };
-        const auto four = firstLanes(bits(0), bits(1), bits(2), bits(3));
+        const auto first = bits(0);
+        const auto four = isOneColumn ? firstLanes(first, first, first, first)
+                                      : firstLanes(first, bits(1), bits(2), bits(3));
         if constexpr (sizeof(T) == 4) return Lanes<float, 4>{(Vector<float>)four};
         else if constexpr (std::is_signed_v<T>) return toFloat((Lanes<int32_t, 4>{(Vector<int32_t>)four} << 16) >> 16);
         else return toFloat(Lanes<int32_t, 4>{(Vector<int32_t>)four});
@@ -217,7 +226,15 @@ void sampleCubicEdge(const SampledImage& src, const double* x, const double* y, 
     } else if constexpr (channels == 4 && std::is_same_v<T, float>) {
       storePixel<T, channels>(to, cubicRowsFirst(taps, tap));  // the order of inner pixels
     } else {
-      storePixel<T, channels>(to, cubicColumnsFirst(taps, tap));
+      const auto make = [&](auto tap) __attribute__((always_inline)) {
+        storePixel<T, channels>(to, cubicColumnsFirst(taps, tap));
+      };
+      if (isOneColumn) {
+        const Lanes<float, 4> four[] = {tap(0, 0), tap(0, 1), tap(0, 2), tap(0, 3)};
+        make([&](int, int row) __attribute__((always_inline)) { return four[row]; });
+      } else {
+        make(tap);
+      }
     }
   }
 }
