@@ -99,6 +99,7 @@ template <int Blocks, class Pair>
 VEK_INLINE void sumBlocks(const PackedKernel<Pair>& kernel, const int16_t* const* rows, size_t x, int32_t* sums) {
   __m128i even[Blocks] = {}, odd[Blocks] = {};
   const Pair* pair = kernel.pairs;
+  const bool isOdd = kernel.width % 2 != 0;
   const auto next = [&] {
     if constexpr (sizeof(Pair) == 4) return (__m128i)broadcast<4>(*pair++).v;
     else return _mm_load_si128(reinterpret_cast<const __m128i*>(pair++));
@@ -108,15 +109,14 @@ VEK_INLINE void sumBlocks(const PackedKernel<Pair>& kernel, const int16_t* const
   };
   for (size_t r = 0; r < kernel.rows; ++r) {
     const int16_t* from = rows[r] + x;
-    int i = kernel.width;
-    for (; i >= 2; i -= 2, from += 2) {
+    for (int i = kernel.width / 2; i > 0; --i, from += 2) {
       const __m128i weights = next();
       VEK_UNROLL for (int b = 0; b < Blocks; ++b) {
         add(even[b], readRegister(from + b * block), weights);
         add(odd[b], readRegister(from + b * block + 1), weights);
       }
     }
-    if (i == 1) {
+    if (isOdd) {
       const __m128i first = next(), second = _mm_slli_epi32(first, 16);
       VEK_UNROLL for (int b = 0; b < Blocks; ++b) {
         const __m128i voxels = readRegister(from + b * block);
@@ -319,9 +319,10 @@ VekStatus filter(Volume<const int16_t> src, Volume<int16_t> dst, VekVolumeSize s
   const auto rows = work.take<const int16_t*>(kernel.rows(), 16);
   const SmallKernel small = isSmall ? SmallKernel(kernel, work) : SmallKernel();
   const LargeKernel large = isSmall ? LargeKernel() : LargeKernel(kernel, hasRowSums, work);
-  // Narrow rows are copied to where a whole block can be read, if there is room for that.
+  // Narrow rows are copied to where a whole block can be read, if there is room, and more to sum than one column.
   const size_t readable = (size_t)kernel.width + block - 1;
-  const bool copies = isNarrow && work.size() >= kernel.rows() * readable * sizeof(int16_t);
+  const bool copies =
+      isNarrow && kernel.width > 1 && work.size() >= kernel.rows() * readable * sizeof(int16_t);
   int16_t* const copied = copies ? work.take<int16_t>(kernel.rows() * readable) : nullptr;
   const bool isLarge = large.rowsAtOnce > 0 && copies == isNarrow;
 
