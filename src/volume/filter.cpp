@@ -1,7 +1,7 @@
 // Volumes under a kernel of integers. The sums are exact; how they are divided and rounded depends on the kernel and on
 // the width of the result, as callers know it.
 #include <algorithm>
-#include <bit>
+#include <cstdlib>
 
 #include "frame/exports.h"
 #include "frame/lanes.h"
@@ -53,6 +53,12 @@ Division divisionFor(const Kernel& kernel, int32_t width) {
 // --- Sums -----------------------------------------------------------------------------------------------------
 // `rows` are the rows of the source under the kernel, each from the first voxel of the first window on. The kernel is
 // mirrored: its last row and its last element come first.
+
+using Sums = Lanes<int32_t, block>;
+using WideSums = Lanes<double, block>;
+
+VEK_INLINE WideSums wide(const Sums& sums) { return toDouble(sums); }
+VEK_INLINE WideSums wide(const WideSums& sums) { return sums; }
 
 // Whether 16 bits hold each of the coefficients, and 32 every sum that they can give.
 bool hasSmallSums(const int32_t* values, size_t count) {
@@ -138,74 +144,74 @@ void sumStrip(const SmallKernel& kernel, const int16_t* const* rows, size_t x, i
   if (i < n) sumBlocks<1>(kernel, rows, x + n - block, sums + n - block);
 }
 
-// A kernel whose sums may need more than 32 bits: so few rows are summed at a time that theirs do not. Coefficients
-// that are too large for any row are taken apart first. Doubles hold the whole.
+// A kernel whose sums may need more than 32 bits. Those of a few rows at a time seldom do; where they do all the same,
+// coefficients become doubles, which hold all sums.
 struct LargeKernel {
-  PackedKernel<int32_t> high, low;
-  double unit = 1;        // of the high part, which is all if there is no low one
-  size_t rowsAtOnce = 0;  // a power of 2, or 0 where there is no such way
+  int width = 0;
+  size_t rows = 0;
+  PackedKernel<int32_t> packed;
+  size_t rowsAtOnce = 0;
+  const double* values = nullptr;  // mirrored
 
   LargeKernel() = default;
-  LargeKernel(const Kernel& kernel, bool hasRowSums, WorkBuffer& work) {
-    if (kernel.rows() > 1 << 13) return;  // beyond, sums might need more than 53 bits
-    const size_t most = hasRowSums ? 1 : std::bit_ceil(kernel.rows());
-    rowsAtOnce = rowsWithSmallSums(kernel, most);
-    if (rowsAtOnce > 0) {
-      high = {kernel, work};
-      return;
-    }
-    const auto values = work.take<int32_t>(2 * kernel.count());
-    Kernel highPart = kernel, lowPart = kernel;
-    highPart.values = values;
-    lowPart.values = values + kernel.count();
-    for (size_t i = 0; i < kernel.count(); ++i) {
-      const auto rest = (int8_t)kernel.values[i];
-      values[i] = (kernel.values[i] - rest) >> 8;
-      values[kernel.count() + i] = rest;
-    }
-    rowsAtOnce = rowsWithSmallSums(lowPart, rowsWithSmallSums(highPart, most));
-    if (rowsAtOnce == 0) return;
-    high = {highPart, work};
-    low = {lowPart, work};
-    unit = 256;
-  }
-
- private:
-  // At most so many.
-  static size_t rowsWithSmallSums(const Kernel& kernel, size_t rows) {
+  LargeKernel(const Kernel& kernel, bool hasRowSums, WorkBuffer& work) : width(kernel.width), rows(kernel.rows()) {
+    int64_t sum = 0;
+    for (size_t i = 0; i < kernel.count(); ++i) sum += std::abs((int64_t)kernel.values[i]);
+    if (sum > (int64_t)1 << 38) return;  // times 16 bits that may be more than a double's
     const auto areSmall = [&] {
-      for (size_t end = kernel.rows(), first; end > 0; end = first) {
-        first = end - std::min(end, rows);
-        if (!hasSmallSums(kernel.values + first * kernel.width, (end - first) * kernel.width)) return false;
+      for (size_t end = rows, first; end > 0; end = first) {
+        first = end - std::min(end, rowsAtOnce);
+        if (!hasSmallSums(kernel.values + first * width, (end - first) * width)) return false;
       }
       return true;
     };
-    while (rows > 0 && !areSmall()) rows /= 2;
-    return rows;
+    rowsAtOnce = hasRowSums ? 1 : rows;
+    while (rowsAtOnce > 0 && !areSmall()) rowsAtOnce /= 2;
+    if (rowsAtOnce > 0) {
+      packed = {kernel, work};
+    } else {
+      const auto mirrored = work.take<double>(kernel.count());
+      std::reverse_copy(kernel.values, kernel.values + kernel.count(), mirrored);
+      values = mirrored;
+    }
+  }
+
+  bool isReady() const { return rowsAtOnce > 0 || values; }
+
+  VEK_INLINE Sums sumPacked(const int16_t* const* from, size_t first, size_t x) const {
+    PackedKernel<int32_t> part = packed;
+    part.pairs += first * part.pairsInRow();
+    part.rows = std::min(rowsAtOnce, rows - first);
+    int32_t sums[block];
+    sumBlocks<1>(part, from + first, x, sums);
+    return load<block>(sums);
+  }
+  VEK_INLINE WideSums sumWide(const int16_t* from, const double* weights) const {
+    const auto product = [=](int i) __attribute__((always_inline)) {
+      const auto four = [=](int k) __attribute__((always_inline)) { return toDouble(widen(load<4>(from + i + k))); };
+      return WideSums{four(0), four(4)} * weights[i];
+    };
+    auto sum = product(0);
+    for (int i = 1; i < width; ++i) sum += product(i);
+    return sum;
   }
 };
 
 // S is float where each row's sum becomes one before it is added.
 template <class S>
 [[gnu::noinline]] void sumStrip(const LargeKernel& kernel, const int16_t* const* rows, size_t x, int n, S* to) {
-  const size_t count = kernel.high.rows;
   for (int i = 0; i < n; i += block) {
-    const int at = std::max(0, std::min(i, n - block));
+    const size_t at = x + std::max(0, std::min(i, n - block));
     Lanes<S, block> total = {};
-    for (size_t first = 0; first < count; first += kernel.rowsAtOnce) {
-      const auto sumOf = [&](PackedKernel<int32_t> part) __attribute__((always_inline)) {
-        int32_t sums[block];
-        part.pairs += first * part.pairsInRow();
-        part.rows = std::min(kernel.rowsAtOnce, count - first);
-        sumBlocks<1>(part, rows + first, x + at, sums);
-        return toDouble(load<block>(sums));
-      };
-      auto sum = sumOf(kernel.high);
-      if (kernel.low.pairs) sum = sum * kernel.unit + sumOf(kernel.low);
-      if constexpr (sizeof(S) == 4) total += toFloat(sum);
-      else total += sum;
-    }
-    store(to + at, total);
+    const auto add = [&](const auto& sums) __attribute__((always_inline)) {
+      if constexpr (std::is_same_v<S, float>) total += toFloat(sums);
+      else total += wide(sums);
+    };
+    if (kernel.values)
+      for (size_t r = 0; r < kernel.rows; ++r) add(kernel.sumWide(rows[r] + at, kernel.values + r * kernel.width));
+    else
+      for (size_t r = 0; r < kernel.rows; r += kernel.rowsAtOnce) add(kernel.sumPacked(rows, r, at));
+    store(to + (at - x), total);
   }
 }
 
@@ -235,8 +241,6 @@ void sumStrip(const Kernel& kernel, const int16_t* const* rows, size_t x, int n,
 
 // --- Division -------------------------------------------------------------------------------------------------
 
-using Sums = Lanes<int32_t, block>;
-using WideSums = Lanes<double, block>;
 using Voxels = Lanes<int16_t, block>;
 
 // To the nearest, halves to even whatever the caller's mode.
@@ -244,9 +248,6 @@ VEK_INLINE Voxels rounded(const WideSums& x) {
   const auto limited = min(max(x, -32768.0), 32767.0);
   return narrow<int16_t>(truncateToInt(toWhole<_MM_FROUND_TO_NEAREST_INT>(limited)));
 }
-
-VEK_INLINE WideSums wide(const Sums& sums) { return toDouble(sums); }
-VEK_INLINE WideSums wide(const WideSums& sums) { return sums; }
 
 VEK_INLINE Voxels shifted(const WideSums& sums, int shift) { return rounded(sums * (1.0 / (double)(1u << shift))); }
 VEK_INLINE Voxels shifted(const Sums& sums, int shift) {
@@ -324,7 +325,7 @@ VekStatus filter(Volume<const int16_t> src, Volume<int16_t> dst, VekVolumeSize s
   const bool copies =
       isNarrow && kernel.width > 1 && work.size() >= kernel.rows() * readable * sizeof(int16_t);
   int16_t* const copied = copies ? work.take<int16_t>(kernel.rows() * readable) : nullptr;
-  const bool isLarge = large.rowsAtOnce > 0 && copies == isNarrow;
+  const bool isLarge = large.isReady() && copies == isNarrow;
 
   union {
     alignas(16) int32_t whole[longestStrip];
