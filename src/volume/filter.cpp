@@ -322,8 +322,7 @@ VekStatus filter(Volume<const int16_t> src, Volume<int16_t> dst, VekVolumeSize s
   const LargeKernel large = isSmall ? LargeKernel() : LargeKernel(kernel, hasRowSums, work);
   // Narrow rows are copied to where a whole block can be read, if there is room, and more to sum than one column.
   const size_t readable = (size_t)kernel.width + block - 1;
-  const bool copies =
-      isNarrow && kernel.width > 1 && work.size() >= kernel.rows() * readable * sizeof(int16_t);
+  const bool copies = isNarrow && kernel.width > 1 && work.size() >= kernel.rows() * readable * sizeof(int16_t);
   int16_t* const copied = copies ? work.take<int16_t>(kernel.rows() * readable) : nullptr;
   const bool isLarge = large.isReady() && copies == isNarrow;
 

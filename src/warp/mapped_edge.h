@@ -60,7 +60,7 @@ void sampleCatmullRomEdge(const SampledImage& src, const P* x, const P* y, int c
   struct Axis {
     int32_t index[4];
     double weights[4];
-    int first = 0, last = 3;  // tap that counts
+    int first = 0, last = 3;  // of the taps that count
 
     Axis(P at, int32_t end, double lift) {
       const int32_t before = (int32_t)(at + (P)lift);
@@ -139,7 +139,7 @@ struct LanczosWeights {
   }
 };
 
-// Between integers of one column or row: the other taps have no weight. The sums have the order of sampleLanczosEdge().
+// Between integers in one column or row: other taps have no weight. Sums have the order of sampleLanczosEdge().
 template <class T, int channels>
 [[gnu::noinline]]
 void sampleLanczosLine(const SampledImage& src, int32_t column, int32_t row, const Lanes<double, 2>& behind, T* to) {
