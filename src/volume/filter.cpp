@@ -145,54 +145,42 @@ void sumStrip(const SmallKernel& kernel, const int16_t* const* rows, size_t x, i
 }
 
 // A kernel whose sums may need more than 32 bits. Those of a few rows at a time seldom do; where they do all the same,
-// coefficients become doubles, which hold all sums.
+// sums are formed in doubles.
 struct LargeKernel {
-  int width = 0;
-  size_t rows = 0;
+  Kernel kernel;
   PackedKernel<int32_t> packed;
-  size_t rowsAtOnce = 0;
-  const double* values = nullptr;  // mirrored
+  size_t rowsAtOnce = 0;  // 0 for doubles
 
-  LargeKernel() = default;
-  LargeKernel(const Kernel& kernel, bool hasRowSums, WorkBuffer& work) : width(kernel.width), rows(kernel.rows()) {
-    int64_t sum = 0;
-    for (size_t i = 0; i < kernel.count(); ++i) sum += std::abs((int64_t)kernel.values[i]);
-    if (sum > (int64_t)1 << 38) return;  // times 16 bits that may be more than a double's
+  explicit LargeKernel(const Kernel& kernel) : kernel(kernel) {}
+  LargeKernel(const Kernel& kernel, bool hasRowSums, WorkBuffer& work) : kernel(kernel) {
     const auto areSmall = [&] {
-      for (size_t end = rows, first; end > 0; end = first) {
+      for (size_t end = kernel.rows(), first; end > 0; end = first) {
         first = end - std::min(end, rowsAtOnce);
-        if (!hasSmallSums(kernel.values + first * width, (end - first) * width)) return false;
+        if (!hasSmallSums(kernel.values + first * kernel.width, (end - first) * kernel.width)) return false;
       }
       return true;
     };
-    rowsAtOnce = hasRowSums ? 1 : rows;
+    rowsAtOnce = hasRowSums ? 1 : kernel.rows();
     while (rowsAtOnce > 0 && !areSmall()) rowsAtOnce /= 2;
-    if (rowsAtOnce > 0) {
-      packed = {kernel, work};
-    } else {
-      const auto mirrored = work.take<double>(kernel.count());
-      std::reverse_copy(kernel.values, kernel.values + kernel.count(), mirrored);
-      values = mirrored;
-    }
+    if (rowsAtOnce > 0) packed = {kernel, work};
   }
 
-  bool isReady() const { return rowsAtOnce > 0 || values; }
-
-  VEK_INLINE Sums sumPacked(const int16_t* const* from, size_t first, size_t x) const {
+  VEK_INLINE Sums sumPacked(const int16_t* const* rows, size_t first, size_t x) const {
     PackedKernel<int32_t> part = packed;
     part.pairs += first * part.pairsInRow();
-    part.rows = std::min(rowsAtOnce, rows - first);
+    part.rows = std::min(rowsAtOnce, packed.rows - first);
     int32_t sums[block];
-    sumBlocks<1>(part, from + first, x, sums);
+    sumBlocks<1>(part, rows + first, x, sums);
     return load<block>(sums);
   }
-  VEK_INLINE WideSums sumWide(const int16_t* from, const double* weights) const {
-    const auto product = [=](int i) __attribute__((always_inline)) {
+  VEK_INLINE WideSums sumWide(const int16_t* const* rows, size_t r, size_t x) const {
+    const int32_t* const last = kernel.values + (kernel.rows() - r) * kernel.width - 1;
+    const auto product = [=, from = rows[r] + x](int i) __attribute__((always_inline)) {
       const auto four = [=](int k) __attribute__((always_inline)) { return toDouble(widen(load<4>(from + i + k))); };
-      return WideSums{four(0), four(4)} * weights[i];
+      return WideSums{four(0), four(4)} * (double)last[-i];
     };
     auto sum = product(0);
-    for (int i = 1; i < width; ++i) sum += product(i);
+    for (int i = 1; i < kernel.width; ++i) sum += product(i);
     return sum;
   }
 };
@@ -207,36 +195,33 @@ template <class S>
       if constexpr (std::is_same_v<S, float>) total += toFloat(sums);
       else total += wide(sums);
     };
-    if (kernel.values)
-      for (size_t r = 0; r < kernel.rows; ++r) add(kernel.sumWide(rows[r] + at, kernel.values + r * kernel.width));
-    else
-      for (size_t r = 0; r < kernel.rows; r += kernel.rowsAtOnce) add(kernel.sumPacked(rows, r, at));
+    const size_t count = kernel.kernel.rows();
+    if (kernel.rowsAtOnce == 0) for (size_t r = 0; r < count; ++r) add(kernel.sumWide(rows, r, at));
+    else for (size_t r = 0; r < count; r += kernel.rowsAtOnce) add(kernel.sumPacked(rows, r, at));
     store(to + (at - x), total);
   }
 }
 
+// Whether a double may not hold a sum.
+bool hasHugeSums(const Kernel& kernel) {
+  int64_t sum = 0;
+  for (size_t i = 0; i < kernel.count(); ++i) sum += std::abs((int64_t)kernel.values[i]);
+  return sum > (int64_t)1 << 38;  // times 16 bits
+}
+
 double wholeToDouble(int64_t x) { return (double)(int32_t)(x >> 32) * 4294967296.0 + (double)(uint32_t)x; }
 
-// The same for any kernel and any width.
-void sumRow(const int32_t* weights, int width, const int16_t* row, int n, int64_t* sums) {
-  for (int i = 0; i < width; ++i)
-    for (int k = 0; k < n; ++k) sums[k] += (int64_t)weights[width - 1 - i] * loadOne(row + i + k);
-}
 void sumStrip(const Kernel& kernel, const int16_t* const* rows, size_t x, int n, double* to) {
   int64_t sums[longestStrip] = {};
-  for (size_t r = 0; r < kernel.rows(); ++r)
-    sumRow(kernel.values + (kernel.rows() - 1 - r) * kernel.width, kernel.width, rows[r] + x, n, sums);
-  std::transform(sums, sums + n, to, wholeToDouble);
-}
-
-// Each row's sum becomes a float before it is added.
-void sumStrip(const Kernel& kernel, const int16_t* const* rows, size_t x, int n, float* to) {
-  std::fill_n(to, n, 0.0f);
+  const int32_t* weight = kernel.values + kernel.count();
   for (size_t r = 0; r < kernel.rows(); ++r) {
-    int64_t sums[longestStrip] = {};
-    sumRow(kernel.values + (kernel.rows() - 1 - r) * kernel.width, kernel.width, rows[r] + x, n, sums);
-    for (int k = 0; k < n; ++k) to[k] += (float)wholeToDouble(sums[k]);
+    const int16_t* from = rows[r] + x;
+    for (int i = 0; i < kernel.width; ++i, ++from) {
+      const int64_t w = *--weight;
+      for (int k = 0; k < n; ++k) sums[k] += w * loadOne(from + k);
+    }
   }
+  std::transform(sums, sums + n, to, wholeToDouble);
 }
 
 // --- Division -------------------------------------------------------------------------------------------------
@@ -281,7 +266,8 @@ void divideStrip(const float* sums, int n, Division, const Divisor& by, int16_t*
 
 // --- The whole ------------------------------------------------------------------------------------------------
 
-// The work buffer, as callers are told. It has room for the pairs twice; the rows' addresses take less.
+// The work buffer, as callers are told. It has 32 bytes for each pair of the kernel: SmallKernel takes 16, LargeKernel 4;
+// the rows' addresses and copies of narrow rows take less than the rest.
 int64_t workSize(VekVolumeSize dst, VekVolumeSize kernel) {
   // In doubles first: the product of three sizes may leave 64 bits.
   const double rows = (double)kernel.height * kernel.depth;
@@ -315,16 +301,16 @@ VekStatus filter(Volume<const int16_t> src, Volume<int16_t> dst, VekVolumeSize s
   const Division division = divisionFor(kernel, size.width);
   const bool hasRowSums = division == Division::ofRowSums, isNarrow = size.width < block;
   const bool isSmall = !isNarrow && !hasRowSums && hasSmallSums(values, kernel.count());
+  // One column, of the result or of the kernel, is not worth a copy.
+  const bool isPlain = !hasRowSums && ((isNarrow && std::min(size.width, kernel.width) == 1) || hasHugeSums(kernel));
 
   WorkBuffer work(workBuffer, workSize(size, kernelSize));
   const auto rows = work.take<const int16_t*>(kernel.rows(), 16);
   const SmallKernel small = isSmall ? SmallKernel(kernel, work) : SmallKernel();
-  const LargeKernel large = isSmall ? LargeKernel() : LargeKernel(kernel, hasRowSums, work);
-  // Narrow rows are copied to where a whole block can be read, if there is room, and more to sum than one column.
+  const LargeKernel large = isSmall || isPlain ? LargeKernel(kernel) : LargeKernel(kernel, hasRowSums, work);
+  // Narrow rows are copied to where a whole block can be read.
   const size_t readable = (size_t)kernel.width + block - 1;
-  const bool copies = isNarrow && kernel.width > 1 && work.size() >= kernel.rows() * readable * sizeof(int16_t);
-  int16_t* const copied = copies ? work.take<int16_t>(kernel.rows() * readable) : nullptr;
-  const bool isLarge = large.isReady() && copies == isNarrow;
+  int16_t* const copied = isNarrow && !isPlain ? work.take<int16_t>(kernel.rows() * readable) : nullptr;
 
   union {
     alignas(16) int32_t whole[longestStrip];
@@ -337,7 +323,7 @@ VekStatus filter(Volume<const int16_t> src, Volume<int16_t> dst, VekVolumeSize s
       for (int p = 0; p < kernel.depth; ++p)
         for (int r = 0; r < kernel.height; ++r)
           rows[(size_t)p * kernel.height + r] = src.row(y - top + r, z - before + p) - left;
-      for (size_t i = 0; copies && i < kernel.rows(); ++i)
+      for (size_t i = 0; copied && i < kernel.rows(); ++i)
         rows[i] = (int16_t*)std::memcpy(copied + i * readable, (const void*)rows[i],
                                         (kernel.width - 1 + size.width) * sizeof(int16_t));
       int16_t* const to = dst.row(y, z);
@@ -348,8 +334,9 @@ VekStatus filter(Volume<const int16_t> src, Volume<int16_t> dst, VekVolumeSize s
           divideStrip(sums, n, division, by, results);
         };
         if (isSmall) make(small, sums.whole);
-        else if (isLarge) hasRowSums ? make(large, sums.floats) : make(large, sums.wide);
-        else hasRowSums ? make(kernel, sums.floats) : make(kernel, sums.wide);
+        else if (isPlain) make(kernel, sums.wide);
+        else if (hasRowSums) make(large, sums.floats);
+        else make(large, sums.wide);
         std::memcpy((void*)(to + x), results, n * sizeof(int16_t));
       }
     }
