@@ -2,8 +2,10 @@
 #pragma once
 
 #include <algorithm>
+#include <cmath>
 
 #include "frame/float_pairs.h"
+#include "frame/fp_control.h"
 #include "frame/lane_moves.h"
 #include "frame/rows.h"
 #include "warp/sampler.h"
@@ -16,9 +18,12 @@ template <class W>
 struct CubicWeights {
   W power[4][4];     // the factors of 1, t, t^2 and t^3, for each tap
   bool keepsPixels;  // whether a point on a pixel gets this alone
+  bool keepsLevels;  // whether the sum of equal integers is what they are, whatever roundings leave
 
   // Callers know integers, and floats that are not just scaled, with what rounding leaves of the other pixels.
-  CubicWeights(double b, double c, bool isForScaledFloats) : keepsPixels(isForScaledFloats && b == 0) {
+  CubicWeights(double b, double c, bool isForScaledFloats)
+      : keepsPixels(isForScaledFloats && b == 0),
+        keepsLevels(std::max(std::abs(b), std::abs(c)) <= 2 && (getMxcsr() & roundingBits) == roundToNearest) {
     const double sixth = 0.16666666666666666 * b, slope = 0.5 * b + c;
     const double outer = -0.16666666666666666 * b - c, inner = (-1.5 * b + 2.0) - c;
     const double factors[4][4] = {{sixth, -0.3333333333333333 * b + 1.0, sixth, 0},
@@ -198,10 +203,10 @@ void sampleCubicEdge(const SampledImage& src, const double* x, const double* y, 
       if (hasBorder && (edge.isBeyond[0][column] || edge.isBeyond[1][row])) return src.border;
       return src.pixels.row(edge.rows[row]) + (ptrdiff_t)edge.columns[column] * pixelSize;
     };
-    // Beside the source all columns of taps are the same, and beyond a corner all taps. Floats would show other sums.
+    // Beside the source all columns of taps are the same, and beyond a corner all taps.
     constexpr bool mayBeOne = !hasBorder && std::is_integral_v<T>;
     const bool isOneColumn = mayBeOne && edge.columns[0] == edge.columns[3];
-    if (isOneColumn && edge.rows[0] == edge.rows[3]) {
+    if (isOneColumn && edge.rows[0] == edge.rows[3] && weights.keepsLevels) {
       std::memcpy(to, pixel(0, 0), pixelSize);
       continue;
     }
