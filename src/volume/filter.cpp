@@ -212,16 +212,13 @@ bool hasHugeSums(const Kernel& kernel) {
 double wholeToDouble(int64_t x) { return (double)(int32_t)(x >> 32) * 4294967296.0 + (double)(uint32_t)x; }
 
 void sumStrip(const Kernel& kernel, const int16_t* const* rows, size_t x, int n, double* to) {
-  int64_t sums[longestStrip] = {};
-  const int32_t* weight = kernel.values + kernel.count();
-  for (size_t r = 0; r < kernel.rows(); ++r) {
-    const int16_t* from = rows[r] + x;
-    for (int i = 0; i < kernel.width; ++i, ++from) {
-      const int64_t w = *--weight;
-      for (int k = 0; k < n; ++k) sums[k] += w * loadOne(from + k);
-    }
+  for (int k = 0; k < n; ++k) {
+    int64_t sum = 0;
+    const int32_t* weight = kernel.values + kernel.count();
+    for (size_t r = 0; r < kernel.rows(); ++r)
+      for (int i = 0; i < kernel.width; ++i) sum += (int64_t)*--weight * loadOne(rows[r] + x + k + i);
+    to[k] = wholeToDouble(sum);
   }
-  std::transform(sums, sums + n, to, wholeToDouble);
 }
 
 // --- Division -------------------------------------------------------------------------------------------------
@@ -301,8 +298,7 @@ VekStatus filter(Volume<const int16_t> src, Volume<int16_t> dst, VekVolumeSize s
   const Division division = divisionFor(kernel, size.width);
   const bool hasRowSums = division == Division::ofRowSums, isNarrow = size.width < block;
   const bool isSmall = !isNarrow && !hasRowSums && hasSmallSums(values, kernel.count());
-  // One column, of the result or of the kernel, is not worth a copy.
-  const bool isPlain = !hasRowSums && ((isNarrow && std::min(size.width, kernel.width) == 1) || hasHugeSums(kernel));
+  const bool isPlain = !hasRowSums && (size.width == 1 || hasHugeSums(kernel));
 
   WorkBuffer work(workBuffer, workSize(size, kernelSize));
   const auto rows = work.take<const int16_t*>(kernel.rows(), 16);
