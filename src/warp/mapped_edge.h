@@ -180,7 +180,10 @@ void sampleLanczosEdge(const SampledImage& src, const P* x, const P* y, int coun
       VEK_UNROLL for (int r = 0; r < 6; ++r) {
         const T* const p = reinterpret_cast<const T*>(src.pixels.row(std::clamp(row + r - 2, 0, src.bounds.y1))) + c;
         const auto wy = broadcast<2>(weights.of[r].v[1]);
-        const auto tap = [&](int k) { return (double)loadOne(p + columns[k]); };
+        const auto tap = [&](int k) {
+          if constexpr (sizeof(T) == 8) return load<1>(p + columns[k]).v[0];  // 32-bit code would copy it by halves
+          else return (double)loadOne(p + columns[k]);
+        };
         VEK_UNROLL for (int k = 0; k < 3; ++k)
           sums[k] += twoLanes(tap(2 * k), tap(2 * k + 1)) * wy;
       }
