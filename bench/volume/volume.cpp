@@ -113,17 +113,17 @@ struct ImageResize {
       SAMPLED(type, T, "cubic", vekInterpCubicLagrange)
 
 // The image's kernel is a square of about as many coefficients.
-bool filter(const std::string& name, int side, int32_t divisor, int imageSide) {
+bool filter(const std::string& name, int side, int32_t divisor, int imageSide, int16_t coefficient = 3) {
   return bench::add<int16_t>(name, 1, [=](const bench::Images<int16_t>& i) {
     static const auto work = std::make_unique<uint8_t[]>(1 << 20);
-    const std::vector<int32_t> kernel(side * side * side, 3);
+    const std::vector<int32_t> kernel(side * side * side, coefficient);
     const VekVolumeSize inner = {size.width - side + 1, size.height - side + 1, size.depth - side + 1};
     const int32_t row = size.width * 2, last = side - 1;
     vekrFilter_16s_C1V(i.src1, row, row * size.height, i.dst, row, row * size.height, inner, kernel.data(),
                        {side, side, side}, {last, last, last}, divisor, work.get());
   }) && bench::add<int16_t>(name + ", image", 1, [=](const bench::Images<int16_t>& i) {
     const VekImageSize kernelSize = {imageSide, imageSide};
-    const std::vector<int16_t> kernel(imageSide * imageSide, 3);
+    const std::vector<int16_t> kernel(imageSide * imageSide, coefficient);
     int32_t specSize, workSize;
     vekiFilterBorderGetSize(kernelSize, bench::size, vekElement16s, vekElement16s, 1, &specSize, &workSize);
     std::vector<uint8_t> specMemory(specSize), work(workSize);
@@ -139,7 +139,7 @@ const bool registered[] = {
     SAMPLES(8u, uint8_t), SAMPLES(16u, uint16_t), SAMPLES(32f, float),
     RESIZES(8u, uint8_t), RESIZES(16u, uint16_t), RESIZES(32f, float),
     filter("volume filter 3 16s", 3, 81, 5), filter("volume filter 5 16s", 5, 375, 11),
-    filter("volume filter 4 16s", 4, 192, 8),
+    filter("volume filter 4 16s", 4, 192, 8),       filter("volume filter 5 16s, large sums", 5, 98250, 11, 786),
 };
 
 }  // namespace

@@ -6,8 +6,8 @@
 
 namespace {
 
-// A lens that bends the picture, a turn by 80 degrees, and the picture's left edge all over.
-enum Kind { lens, turn, edge };
+// A lens that bends the picture, a turn by 80 degrees, and the picture's left edge all over: beside it, and on it.
+enum Kind { lens, turn, edge, border };
 
 template <class P>
 struct Maps {
@@ -19,7 +19,8 @@ struct Maps {
       for (int column = 0; column < bench::size.width; ++column) {
         const double dx = column - cx, dy = row - cy, bend = 0.9 + 0.08 * (dx * dx + dy * dy) / (cx * cx);
         const size_t i = (size_t)row * bench::size.width + column;
-        x[i] = (P)(kind == turn ? cx + 0.17 * dx + 0.98 * dy : kind == edge ? column * 0.001 : cx + dx * bend);
+        if (kind == border) x[i] = 0;
+        else x[i] = (P)(kind == turn ? cx + 0.17 * dx + 0.98 * dy : kind == edge ? column * 0.001 : cx + dx * bend);
         y[i] = (P)(kind == turn ? cy + (0.17 * dy - 0.98 * dx) * 0.55 : cy + dy * bend);
       }
   }
@@ -27,7 +28,7 @@ struct Maps {
 
 template <class P>
 const Maps<P>& maps(Kind kind) {
-  static const Maps<P> all[] = {Maps<P>(lens), Maps<P>(turn), Maps<P>(edge)};
+  static const Maps<P> all[] = {Maps<P>(lens), Maps<P>(turn), Maps<P>(edge), Maps<P>(border)};
   return all[kind];
 }
 
@@ -61,6 +62,8 @@ const bool registered = [] {
   REMAP(32f, float, C3, 3)
   REMAP(32f, float, C4, 4)
   add<uint8_t>("Lanczos at an edge 8u C1", 1, vekInterpLanczos, edge, vekiRemap_8u_C1R);
+  add<uint8_t>("Lanczos on an edge 8u C4", 4, vekInterpLanczos, border, vekiRemap_8u_C4R);
+  add<uint8_t>("cubic on an edge 8u C4", 4, vekInterpCubic, border, vekiRemap_8u_C4R);
   add<double>("Lanczos 64f C1", 1, vekInterpLanczos, lens, vekiRemap_64f_C1R);
   return true;
 }();

@@ -7,11 +7,12 @@ namespace {
 
 using Block = std::unique_ptr<uint8_t[]>;
 
-// A turn by 10 degrees and by 80 about the middle, the middle at twice its size, and a light perspective; from the
-// destination to the source.
+// A turn by 10 degrees and by 80 about the middle, the middle at twice its size, what lies beyond a corner, and a light
+// perspective; from the destination to the source.
 const double turned[3][3] = {{0.984807753, 0.173648178, -79.2}, {-0.173648178, 0.984807753, 174.9}, {0, 0, 1}};
 const double steep[3][3] = {{0.173648178, 0.984807753, 261.5}, {-0.984807753, 0.173648178, 1391.6}, {0, 0, 1}};
 const double larger[3][3] = {{0.5, 0, 480}, {0, 0.5, 270}, {0, 0, 1}};
+const double beyond[3][3] = {{0.984807753, 0.173648178, -4000}, {-0.173648178, 0.984807753, -4000}, {0, 0, 1}};
 const double tilted[3][3] = {{1.05, 0.04, -30}, {0.03, 1.04, -20}, {0.00003, 0.00002, 1}};
 
 struct Spec {
@@ -70,8 +71,11 @@ const bool registered = [] {
   WARPS(32f, float, 1)
   WARPS(32f, float, 3)
   WARPS(32f, float, 4)
+  WARP(Affine, Linear, "linear affine", turned, 64f, double, 3)
+  WARP(Affine, Linear, "linear affine", turned, 64f, double, 4)
   WARP(Affine, Linear, "linear enlarged", larger, 8u, uint8_t, 1)
   WARP(Affine, Linear, "linear enlarged", larger, 32f, float, 1)
+  WARP(Affine, Cubic, "cubic beyond a corner", beyond, 8u, uint8_t, 4)
   WARP(Affine, Cubic, "cubic enlarged", larger, 64f, double, 1)
   return true;
 }();

@@ -54,29 +54,38 @@ Division divisionFor(const Kernel& kernel, int32_t width) {
 // `rows` are the rows of the source under the kernel, each from the first voxel of the first window on. The kernel is
 // mirrored: its last row and its last element come first.
 
-// 32 bits hold every sum that such a kernel can give.
-bool hasSmallSums(const Kernel& kernel) {
-  int64_t sum = 0;
-  for (size_t i = 0; i < kernel.count(); ++i) {
-    if (kernel.values[i] != (int16_t)kernel.values[i]) return false;
-    sum += std::abs(kernel.values[i]);
+using Sums = Lanes<int32_t, block>;
+using WideSums = Lanes<double, block>;
+
+VEK_INLINE WideSums wide(const Sums& sums) { return toDouble(sums); }
+VEK_INLINE WideSums wide(const WideSums& sums) { return sums; }
+
+// Whether 16 bits hold each of the coefficients, and 32 every sum that they can give.
+bool hasSmallSums(const int32_t* values, size_t count) {
+  int64_t least = 0, most = 0;
+  for (size_t i = 0; i < count; ++i) {
+    if (values[i] != (int16_t)values[i]) return false;
+    const int32_t a = values[i] * -32768, b = values[i] * 32767;
+    least += std::min(a, b);
+    most += std::max(a, b);
   }
-  return sum <= 65535;
+  return least >= std::numeric_limits<int32_t>::min() && most <= std::numeric_limits<int32_t>::max();
 }
 
-// Pairs of neighbours in a row, four times each; a last one without a neighbour has 0 for it.
+// Pairs of neighbours in a row, each as often as Pair has it; a last one without a neighbour has 0 for it.
+template <class Pair>
 struct PackedKernel {
-  const int32_t (*pairs)[4] = nullptr;
+  const Pair* pairs = nullptr;
   int width = 0;
   size_t rows = 0;
 
   PackedKernel() = default;
   PackedKernel(const Kernel& kernel, WorkBuffer& work)
       : width(kernel.width), rows(kernel.rows()) {
-    const auto packed = work.take<int32_t[4]>(rows * ((width + 1) / 2), 16);
-    auto to = packed;
+    const auto packed = work.take<Pair>(rows * pairsInRow(), 16);
+    int32_t* to = reinterpret_cast<int32_t*>(packed);
     const auto put = [&](int32_t first, int32_t second) {
-      std::fill_n(*to++, 4, (int32_t)((uint32_t)second << 16 | (uint16_t)first));
+      to = std::fill_n(to, sizeof(Pair) / 4, (int32_t)((uint32_t)second << 16 | (uint16_t)first));
     };
     for (size_t row = rows; row-- > 0;) {
       const int32_t* values = kernel.values + row * width;
@@ -86,28 +95,34 @@ struct PackedKernel {
     }
     pairs = packed;
   }
+
+  size_t pairsInRow() const { return ((size_t)width + 1) / 2; }
 };
+using SmallKernel = PackedKernel<int32_t[4]>;
 
 // 8 * Blocks sums from voxel x on. The products of pairs that begin at even voxels belong to the even sums.
-template <int Blocks>
-VEK_INLINE void sumBlocks(const PackedKernel& kernel, const int16_t* const* rows, size_t x, int32_t* sums) {
+template <int Blocks, class Pair>
+VEK_INLINE void sumBlocks(const PackedKernel<Pair>& kernel, const int16_t* const* rows, size_t x, int32_t* sums) {
   __m128i even[Blocks] = {}, odd[Blocks] = {};
-  const int32_t(*pair)[4] = kernel.pairs;
-  const auto next = [&] { return _mm_load_si128(reinterpret_cast<const __m128i*>(pair++)); };
+  const Pair* pair = kernel.pairs;
+  const bool isOdd = kernel.width % 2 != 0;
+  const auto next = [&] {
+    if constexpr (sizeof(Pair) == 4) return (__m128i)broadcast<4>(*pair++).v;
+    else return _mm_load_si128(reinterpret_cast<const __m128i*>(pair++));
+  };
   const auto add = [](__m128i& sum, __m128i voxels, __m128i weights) {
     sum = _mm_add_epi32(sum, _mm_madd_epi16(voxels, weights));
   };
   for (size_t r = 0; r < kernel.rows; ++r) {
     const int16_t* from = rows[r] + x;
-    int i = kernel.width;
-    for (; i >= 2; i -= 2, from += 2) {
+    for (int i = kernel.width / 2; i > 0; --i, from += 2) {
       const __m128i weights = next();
       VEK_UNROLL for (int b = 0; b < Blocks; ++b) {
         add(even[b], readRegister(from + b * block), weights);
         add(odd[b], readRegister(from + b * block + 1), weights);
       }
     }
-    if (i == 1) {
+    if (isOdd) {
       const __m128i first = next(), second = _mm_slli_epi32(first, 16);
       VEK_UNROLL for (int b = 0; b < Blocks; ++b) {
         const __m128i voxels = readRegister(from + b * block);
@@ -122,41 +137,92 @@ VEK_INLINE void sumBlocks(const PackedKernel& kernel, const int16_t* const* rows
   }
 }
 
-void sumStrip(const PackedKernel& kernel, const int16_t* const* rows, size_t x, int n, int32_t* sums) {
+void sumStrip(const SmallKernel& kernel, const int16_t* const* rows, size_t x, int n, int32_t* sums) {
   int i = 0;
   for (; i + 2 * block <= n; i += 2 * block) sumBlocks<2>(kernel, rows, x + i, sums + i);
   if (i + block <= n) sumBlocks<1>(kernel, rows, x + i, sums + i), i += block;
   if (i < n) sumBlocks<1>(kernel, rows, x + n - block, sums + n - block);
 }
 
+// A kernel whose sums may need more than 32 bits. Those of a few rows at a time seldom do; where they do all the same,
+// sums are formed in doubles.
+struct LargeKernel {
+  Kernel kernel;
+  PackedKernel<int32_t> packed;
+  size_t rowsAtOnce = 0;  // 0 for doubles
+
+  explicit LargeKernel(const Kernel& kernel) : kernel(kernel) {}
+  LargeKernel(const Kernel& kernel, bool hasRowSums, WorkBuffer& work) : kernel(kernel) {
+    const auto areSmall = [&] {
+      for (size_t end = kernel.rows(), first; end > 0; end = first) {
+        first = end - std::min(end, rowsAtOnce);
+        if (!hasSmallSums(kernel.values + first * kernel.width, (end - first) * kernel.width)) return false;
+      }
+      return true;
+    };
+    rowsAtOnce = hasRowSums ? 1 : kernel.rows();
+    while (rowsAtOnce > 0 && !areSmall()) rowsAtOnce /= 2;
+    if (rowsAtOnce > 0) packed = {kernel, work};
+  }
+
+  VEK_INLINE Sums sumPacked(const int16_t* const* rows, size_t first, size_t x) const {
+    PackedKernel<int32_t> part = packed;
+    part.pairs += first * part.pairsInRow();
+    part.rows = std::min(rowsAtOnce, packed.rows - first);
+    int32_t sums[block];
+    sumBlocks<1>(part, rows + first, x, sums);
+    return load<block>(sums);
+  }
+  VEK_INLINE WideSums sumWide(const int16_t* const* rows, size_t r, size_t x) const {
+    const int32_t* const last = kernel.values + (kernel.rows() - r) * kernel.width - 1;
+    const auto product = [=, from = rows[r] + x](int i) __attribute__((always_inline)) {
+      const auto four = [=](int k) __attribute__((always_inline)) { return toDouble(widen(load<4>(from + i + k))); };
+      return WideSums{four(0), four(4)} * (double)last[-i];
+    };
+    auto sum = product(0);
+    for (int i = 1; i < kernel.width; ++i) sum += product(i);
+    return sum;
+  }
+};
+
+// S is float where each row's sum becomes one before it is added.
+template <class S>
+[[gnu::noinline]] void sumStrip(const LargeKernel& kernel, const int16_t* const* rows, size_t x, int n, S* to) {
+  for (int i = 0; i < n; i += block) {
+    const size_t at = x + std::max(0, std::min(i, n - block));
+    Lanes<S, block> total = {};
+    const auto add = [&](const auto& sums) __attribute__((always_inline)) {
+      if constexpr (std::is_same_v<S, float>) total += toFloat(sums);
+      else total += wide(sums);
+    };
+    const size_t count = kernel.kernel.rows();
+    if (kernel.rowsAtOnce == 0) for (size_t r = 0; r < count; ++r) add(kernel.sumWide(rows, r, at));
+    else for (size_t r = 0; r < count; r += kernel.rowsAtOnce) add(kernel.sumPacked(rows, r, at));
+    store(to + (at - x), total);
+  }
+}
+
+// Whether a double may not hold a sum.
+bool hasHugeSums(const Kernel& kernel) {
+  int64_t sum = 0;
+  for (size_t i = 0; i < kernel.count(); ++i) sum += std::abs((int64_t)kernel.values[i]);
+  return sum > (int64_t)1 << 38;  // times 16 bits
+}
+
 double wholeToDouble(int64_t x) { return (double)(int32_t)(x >> 32) * 4294967296.0 + (double)(uint32_t)x; }
 
-// The same for any kernel and any width.
-void sumRow(const int32_t* weights, int width, const int16_t* row, int n, int64_t* sums) {
-  for (int i = 0; i < width; ++i)
-    for (int k = 0; k < n; ++k) sums[k] += (int64_t)weights[width - 1 - i] * loadOne(row + i + k);
-}
 void sumStrip(const Kernel& kernel, const int16_t* const* rows, size_t x, int n, double* to) {
-  int64_t sums[longestStrip] = {};
-  for (size_t r = 0; r < kernel.rows(); ++r)
-    sumRow(kernel.values + (kernel.rows() - 1 - r) * kernel.width, kernel.width, rows[r] + x, n, sums);
-  std::transform(sums, sums + n, to, wholeToDouble);
-}
-
-// Each row's sum becomes a float before it is added.
-void sumStripInFloats(const Kernel& kernel, const int16_t* const* rows, size_t x, int n, float* to) {
-  std::fill_n(to, n, 0.0f);
-  for (size_t r = 0; r < kernel.rows(); ++r) {
-    int64_t sums[longestStrip] = {};
-    sumRow(kernel.values + (kernel.rows() - 1 - r) * kernel.width, kernel.width, rows[r] + x, n, sums);
-    for (int k = 0; k < n; ++k) to[k] += (float)wholeToDouble(sums[k]);
+  for (int k = 0; k < n; ++k) {
+    int64_t sum = 0;
+    const int32_t* weight = kernel.values + kernel.count();
+    for (size_t r = 0; r < kernel.rows(); ++r)
+      for (int i = 0; i < kernel.width; ++i) sum += (int64_t)*--weight * loadOne(rows[r] + x + k + i);
+    to[k] = wholeToDouble(sum);
   }
 }
 
 // --- Division -------------------------------------------------------------------------------------------------
 
-using Sums = Lanes<int32_t, block>;
-using WideSums = Lanes<double, block>;
 using Voxels = Lanes<int16_t, block>;
 
 // To the nearest, halves to even whatever the caller's mode.
@@ -164,9 +230,6 @@ VEK_INLINE Voxels rounded(const WideSums& x) {
   const auto limited = min(max(x, -32768.0), 32767.0);
   return narrow<int16_t>(truncateToInt(toWhole<_MM_FROUND_TO_NEAREST_INT>(limited)));
 }
-
-VEK_INLINE WideSums wide(const Sums& sums) { return toDouble(sums); }
-VEK_INLINE WideSums wide(const WideSums& sums) { return sums; }
 
 VEK_INLINE Voxels shifted(const WideSums& sums, int shift) { return rounded(sums * (1.0 / (double)(1u << shift))); }
 VEK_INLINE Voxels shifted(const Sums& sums, int shift) {
@@ -200,7 +263,8 @@ void divideStrip(const float* sums, int n, Division, const Divisor& by, int16_t*
 
 // --- The whole ------------------------------------------------------------------------------------------------
 
-// The work buffer, as callers are told. It has room for the pairs twice; the rows' addresses take less.
+// The work buffer, as callers are told. It has 32 bytes for each pair of the kernel: SmallKernel takes 16, LargeKernel 4;
+// the rows' addresses and copies of narrow rows take less than the rest.
 int64_t workSize(VekVolumeSize dst, VekVolumeSize kernel) {
   // In doubles first: the product of three sizes may leave 64 bits.
   const double rows = (double)kernel.height * kernel.depth;
@@ -232,11 +296,17 @@ VekStatus filter(Volume<const int16_t> src, Volume<int16_t> dst, VekVolumeSize s
   const Kernel kernel(values, kernelSize);
   const Divisor by(divisor);
   const Division division = divisionFor(kernel, size.width);
-  const bool isSmall = size.width >= block && division != Division::ofRowSums && hasSmallSums(kernel);
+  const bool hasRowSums = division == Division::ofRowSums, isNarrow = size.width < block;
+  const bool isSmall = !isNarrow && !hasRowSums && hasSmallSums(values, kernel.count());
+  const bool isPlain = !hasRowSums && (size.width == 1 || hasHugeSums(kernel));
 
   WorkBuffer work(workBuffer, workSize(size, kernelSize));
   const auto rows = work.take<const int16_t*>(kernel.rows(), 16);
-  const PackedKernel packed = isSmall ? PackedKernel(kernel, work) : PackedKernel();
+  const SmallKernel small = isSmall ? SmallKernel(kernel, work) : SmallKernel();
+  const LargeKernel large = isSmall || isPlain ? LargeKernel(kernel) : LargeKernel(kernel, hasRowSums, work);
+  // Narrow rows are copied to where a whole block can be read.
+  const size_t readable = (size_t)kernel.width + block - 1;
+  int16_t* const copied = isNarrow && !isPlain ? work.take<int16_t>(kernel.rows() * readable) : nullptr;
 
   union {
     alignas(16) int32_t whole[longestStrip];
@@ -249,19 +319,20 @@ VekStatus filter(Volume<const int16_t> src, Volume<int16_t> dst, VekVolumeSize s
       for (int p = 0; p < kernel.depth; ++p)
         for (int r = 0; r < kernel.height; ++r)
           rows[(size_t)p * kernel.height + r] = src.row(y - top + r, z - before + p) - left;
+      for (size_t i = 0; copied && i < kernel.rows(); ++i)
+        rows[i] = (int16_t*)std::memcpy(copied + i * readable, (const void*)rows[i],
+                                        (kernel.width - 1 + size.width) * sizeof(int16_t));
       int16_t* const to = dst.row(y, z);
       for (int32_t x = 0, n; x < size.width; x += n) {
         n = size.width - x <= longestStrip ? size.width - x : stripLength;
-        if (division == Division::ofRowSums) {
-          sumStripInFloats(kernel, rows, x, n, sums.floats);
-          divideStrip(sums.floats, n, division, by, results);
-        } else if (isSmall) {
-          sumStrip(packed, rows, x, n, sums.whole);
-          divideStrip(sums.whole, n, division, by, results);
-        } else {
-          sumStrip(kernel, rows, x, n, sums.wide);
-          divideStrip(sums.wide, n, division, by, results);
-        }
+        const auto make = [&](const auto& kernel, auto* sums) {
+          sumStrip(kernel, rows, x, n, sums);
+          divideStrip(sums, n, division, by, results);
+        };
+        if (isSmall) make(small, sums.whole);
+        else if (isPlain) make(kernel, sums.wide);
+        else if (hasRowSums) make(large, sums.floats);
+        else make(large, sums.wide);
         std::memcpy((void*)(to + x), results, n * sizeof(int16_t));
       }
     }

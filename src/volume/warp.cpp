@@ -53,8 +53,9 @@ std::array<double, 3> offsetOfNearest(const VolumeTransform& inverse) {
   std::array<double, 3> offset;
   for (int i = 0; i < 3; ++i) {
     const double* const steps = inverse.c[i];
+    // A power of 2, so that sums with whole steps are exact: points on the last voxel stay inside.
     const bool areWhole = std::all_of(steps, steps + 3, [](double s) { return std::abs(s - std::rint(s)) < hair; });
-    offset[i] = areWhole ? 0.5 + hair : 0.5;
+    offset[i] = areWhole ? 0.5 + 0x1p-30 : 0.5;
   }
   return offset;
 }

@@ -2,8 +2,10 @@
 #pragma once
 
 #include <algorithm>
+#include <cmath>
 
 #include "frame/float_pairs.h"
+#include "frame/fp_control.h"
 #include "frame/lane_moves.h"
 #include "frame/rows.h"
 #include "warp/sampler.h"
@@ -16,9 +18,12 @@ template <class W>
 struct CubicWeights {
   W power[4][4];     // the factors of 1, t, t^2 and t^3, for each tap
   bool keepsPixels;  // whether a point on a pixel gets this alone
+  bool keepsLevels;  // whether the sum of equal integers is what they are, whatever roundings leave
 
   // Callers know integers, and floats that are not just scaled, with what rounding leaves of the other pixels.
-  CubicWeights(double b, double c, bool isForScaledFloats) : keepsPixels(isForScaledFloats && b == 0) {
+  CubicWeights(double b, double c, bool isForScaledFloats)
+      : keepsPixels(isForScaledFloats && b == 0),
+        keepsLevels(std::max(std::abs(b), std::abs(c)) <= 2 && (getMxcsr() & roundingBits) == roundToNearest) {
     const double sixth = 0.16666666666666666 * b, slope = 0.5 * b + c;
     const double outer = -0.16666666666666666 * b - c, inner = (-1.5 * b + 2.0) - c;
     const double factors[4][4] = {{sixth, -0.3333333333333333 * b + 1.0, sixth, 0},
@@ -194,11 +199,18 @@ void sampleCubicEdge(const SampledImage& src, const double* x, const double* y, 
   uint8_t* to = static_cast<uint8_t*>(dst);
   for (int i = 0; i < count; ++i, to += pixelSize) {
     const CubicEdge<hasBorder> edge(x[i], y[i], src.bounds, hasBorder);
-    const TapWeights taps = {weights.at((float)edge.fx), weights.at((float)edge.fy)};
     const auto pixel = [&](int column, int row) -> const void* {
       if (hasBorder && (edge.isBeyond[0][column] || edge.isBeyond[1][row])) return src.border;
       return src.pixels.row(edge.rows[row]) + (ptrdiff_t)edge.columns[column] * pixelSize;
     };
+    // Beside the source all columns of taps are the same, and beyond a corner all taps.
+    constexpr bool mayBeOne = !hasBorder && std::is_integral_v<T>;
+    const bool isOneColumn = mayBeOne && edge.columns[0] == edge.columns[3];
+    if (isOneColumn && edge.rows[0] == edge.rows[3] && weights.keepsLevels) {
+      std::memcpy(to, pixel(0, 0), pixelSize);
+      continue;
+    }
+    const TapWeights taps = {weights.at((float)edge.fx), weights.at((float)edge.fy)};
     const auto tap = [&](int column, int row) __attribute__((always_inline)) {
       return loadPixel<T, channels>(pixel(column, row));
     };
@@ -207,7 +219,9 @@ void sampleCubicEdge(const SampledImage& src, const double* x, const double* y, 
       const auto sums = cubicColumns(taps, [&](int row) {
         if (isTogether) return toFloat(load<4>(static_cast<const T*>(pixel(0, row))));
         const auto bits = [&](int column) { return readPixel<pixelSize>(pixel(column, row)); };
-        const auto four = firstLanes(bits(0), bits(1), bits(2), bits(3));
+        const auto first = bits(0);
+        const auto four = isOneColumn ? firstLanes(first, first, first, first)
+                                      : firstLanes(first, bits(1), bits(2), bits(3));
         if constexpr (sizeof(T) == 4) return Lanes<float, 4>{(Vector<float>)four};
         else if constexpr (std::is_signed_v<T>) return toFloat((Lanes<int32_t, 4>{(Vector<int32_t>)four} << 16) >> 16);
         else return toFloat(Lanes<int32_t, 4>{(Vector<int32_t>)four});
@@ -217,7 +231,15 @@ void sampleCubicEdge(const SampledImage& src, const double* x, const double* y, 
     } else if constexpr (channels == 4 && std::is_same_v<T, float>) {
       storePixel<T, channels>(to, cubicRowsFirst(taps, tap));  // the order of inner pixels
     } else {
-      storePixel<T, channels>(to, cubicColumnsFirst(taps, tap));
+      const auto make = [&](auto tap) __attribute__((always_inline)) {
+        storePixel<T, channels>(to, cubicColumnsFirst(taps, tap));
+      };
+      if (isOneColumn) {
+        const Lanes<float, 4> four[] = {tap(0, 0), tap(0, 1), tap(0, 2), tap(0, 3)};
+        make([&](int, int row) __attribute__((always_inline)) { return four[row]; });
+      } else {
+        make(tap);
+      }
     }
   }
 }

@@ -223,16 +223,19 @@ void sampleLinear(const SampledImage& src, const double* x, const double* y, int
     makePixels<toLast, channels>(cells, count, dst, [&]() __attribute__((always_inline)) {
       double* to = static_cast<double*>(dst);
       for (int i = 0; i < count; ++i, to += channels) {
-        const double fx = cells.fx[i], fy = cells.fy[i];
-        const ptrdiff_t offset = cells.offset[i];
-        const auto tap = [=](const uint8_t* row, int element) {
-          return loadOne(reinterpret_cast<const double*>(row + offset) + element);
+        const auto make = [&]<int N>(int c, std::integral_constant<int, N>) __attribute__((always_inline)) {
+          const auto tap = [&](const uint8_t* row, int element) __attribute__((always_inline)) {
+            return load<N>(reinterpret_cast<const double*>(row + cells.offset[i]) + element);
+          };
+          store(to + c, Order::of(tap(cells.top, c), tap(cells.top, channels + c), tap(cells.bottom, c),
+                                  tap(cells.bottom, channels + c), broadcast<N>(cells.fx[i]),
+                                  broadcast<N>(cells.fy[i])));
         };
-        double result[channels];
-        for (int c = 0; c < channels; ++c)
-          result[c] = Order::of(tap(cells.top, c), tap(cells.top, channels + c), tap(cells.bottom, c),
-                                tap(cells.bottom, channels + c), fx, fy);
-        for (int c = 0; c < channels; ++c) storeOne(to + c, result[c]);
+        constexpr std::integral_constant<int, 1> one;
+        constexpr std::integral_constant<int, 2> two;
+        if constexpr (channels > 1) make(0, two);
+        if constexpr (channels == 4) make(2, two);
+        else make(channels - 1, one);
       }
     });
   } else {

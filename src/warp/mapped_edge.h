@@ -23,18 +23,48 @@ T roundedUp(double value) {
   }
 }
 
+// The channels of a pixel side by side, or the only one.
+template <class T, int channels>
+VEK_INLINE auto loadWide(const T* from) {
+  if constexpr (channels == 1) {
+    return (double)loadOne(from);
+  } else if constexpr (std::is_integral_v<T>) {
+    return toDouble(bitsAs<int32_t>(widen32(Lanes<T, 4>{(Vector<T>)readPixel<channels * sizeof(T)>(from)})));
+  } else {
+    const auto first = load<2>(from);
+    const Lanes<T, 2> last = {load<channels - 2>(from + 2).v};
+    if constexpr (sizeof(T) == 4) return Lanes<double, 4>{toDouble(first), toDouble(last)};
+    else return Lanes<double, 4>{first, last};
+  }
+}
+
+template <class T, int channels, class V>
+VEK_INLINE void storeHalvesUp(T* to, const V& sum) {
+  if constexpr (channels == 1) {
+    storeOne(to, roundedUp<T>(sum));
+  } else if constexpr (std::is_integral_v<T>) {
+    storePixel<T, channels>(to, toFloat(toWhole<_MM_FROUND_TO_NEG_INF>(sum + 0.5)));
+  } else if constexpr (sizeof(T) == 4) {
+    const auto isTiny = magnitude(sum) < (double)std::numeric_limits<float>::min();
+    storePixel<T, channels>(to, toFloat(select(isTiny, broadcast<4>(0.0), sum)));
+  } else {
+    store(to, sum.lo);
+    store(to + 2, Lanes<double, channels - 2>{sum.hi.v});
+  }
+}
+
 // --- Catmull-Rom ----------------------------------------------------------------------------------------------
 
 template <class T, int channels, class P>
 void sampleCatmullRomEdge(const SampledImage& src, const P* x, const P* y, int count, void* dst) {
-  constexpr int taps = 4;
   struct Axis {
-    int32_t index[taps];
-    double weights[taps];
+    int32_t index[4];
+    double weights[4];
+    int first = 0, last = 3;  // of the taps that count
 
-    Axis(P at, int32_t last, double lift) {
+    Axis(P at, int32_t end, double lift) {
       const int32_t before = (int32_t)(at + (P)lift);
-      for (int k = 0; k < taps; ++k) index[k] = std::clamp(before + k - 1, 0, last);
+      for (int k = 0; k < 4; ++k) index[k] = std::clamp(before + k - 1, 0, end);
       const P fraction = at - (P)before;
       const double t = fraction;
       if constexpr (sizeof(P) == 8) weights[0] = ((-0.5 * t * t + t) - 0.5) * t;
@@ -42,27 +72,24 @@ void sampleCatmullRomEdge(const SampledImage& src, const P* x, const P* y, int c
       weights[1] = (1.5 * t - 2.5) * t * t + 1;
       weights[2] = ((-1.5 * t * t + (t + t)) + 0.5) * t;
       weights[3] = (t * t - t) * t * 0.5;
+      if (std::is_integral_v<T> && t == 0) first = last = 1;
     }
   };
-  uint8_t* to = static_cast<uint8_t*>(dst);
-  for (int i = 0; i < count; ++i, to += channels * sizeof(T)) {
+  T* to = static_cast<T*>(dst);
+  for (int i = 0; i < count; ++i, to += channels) {
     const Axis columns(loadOne(x + i), src.bounds.x1, src.lift), rows(loadOne(y + i), src.bounds.y1, src.lift);
-    T result[channels];
-    for (int c = 0; c < channels; ++c) {
-      const auto row = [&](int r) {
-        const T* const p = reinterpret_cast<const T*>(src.pixels.row(rows.index[r]));
-        const auto product = [&](int k) {
-          return loadOne(p + (ptrdiff_t)columns.index[k] * channels + c) * columns.weights[k];
-        };
-        double sum = product(0);
-        for (int k = 1; k < taps; ++k) sum += product(k);
-        return sum * rows.weights[r];
+    const auto row = [&](int r) __attribute__((always_inline)) {
+      const T* const p = reinterpret_cast<const T*>(src.pixels.row(rows.index[r]));
+      const auto product = [&](int k) __attribute__((always_inline)) {
+        return loadWide<T, channels>(p + (ptrdiff_t)columns.index[k] * channels) * columns.weights[k];
       };
-      double sum = row(taps - 1);
-      for (int r = 0; r < taps - 1; ++r) sum += row(r);
-      result[c] = roundedUp<T>(sum);
-    }
-    std::memcpy(to, (const void*)result, sizeof(result));
+      auto sum = product(columns.first);
+      for (int k = columns.first + 1; k <= columns.last; ++k) sum += product(k);
+      return sum * rows.weights[r];
+    };
+    auto sum = row(rows.last);
+    for (int r = rows.first; r < rows.last; ++r) sum += row(r);
+    storeHalvesUp<T, channels>(to, sum);
   }
 }
 
@@ -112,13 +139,35 @@ struct LanczosWeights {
   }
 };
 
+// Between integers in one column or row: other taps have no weight. Sums have the order of sampleLanczosEdge().
+template <class T, int channels>
+[[gnu::noinline]]
+void sampleLanczosLine(const SampledImage& src, int32_t column, int32_t row, const Lanes<double, 2>& behind, T* to) {
+  const bool isColumn = behind.v[0] == 0;
+  const LanczosWeights weights(behind);
+  decltype(loadWide<T, channels>(to)) p[6];
+  for (int k = 0; k < 6; ++k) {
+    const int32_t x = isColumn ? column : std::clamp(column + k - 2, 0, src.bounds.x1);
+    const int32_t y = isColumn ? std::clamp(row + k - 2, 0, src.bounds.y1) : row;
+    const T* const pixel = reinterpret_cast<const T*>(src.pixels.row(y)) + (ptrdiff_t)x * channels;
+    p[k] = loadWide<T, channels>(pixel) * weights.of[k].v[isColumn];
+  }
+  storeHalvesUp<T, channels>(to, isColumn ? ((((p[0] + p[1]) + p[2]) + p[3]) + p[4]) + p[5]
+                                          : ((p[0] + p[2]) + p[4]) + ((p[1] + p[3]) + p[5]));
+}
+
 template <class T, int channels, class P>
 void sampleLanczosEdge(const SampledImage& src, const P* x, const P* y, int count, void* dst) {
   uint8_t* to = static_cast<uint8_t*>(dst);
   for (int i = 0; i < count; ++i, to += channels * sizeof(T)) {
     const P px = loadOne(x + i), py = loadOne(y + i);
     const int32_t column = (int32_t)(px + (P)src.lift), row = (int32_t)(py + (P)src.lift);
-    const LanczosWeights weights(twoLanes(px - (P)column, py - (P)row));
+    const auto behind = twoLanes(px - (P)column, py - (P)row);
+    if (std::is_integral_v<T> && (behind.v[0] == 0 || behind.v[1] == 0)) {
+      sampleLanczosLine<T, channels>(src, column, row, behind, reinterpret_cast<T*>(to));
+      continue;
+    }
+    const LanczosWeights weights(behind);
     double wx[6];
     int32_t columns[6];
     for (int k = 0; k < 6; ++k) {
@@ -131,7 +180,10 @@ void sampleLanczosEdge(const SampledImage& src, const P* x, const P* y, int coun
       VEK_UNROLL for (int r = 0; r < 6; ++r) {
         const T* const p = reinterpret_cast<const T*>(src.pixels.row(std::clamp(row + r - 2, 0, src.bounds.y1))) + c;
         const auto wy = broadcast<2>(weights.of[r].v[1]);
-        const auto tap = [&](int k) { return (double)loadOne(p + columns[k]); };
+        const auto tap = [&](int k) {
+          if constexpr (sizeof(T) == 8) return load<1>(p + columns[k]).v[0];  // 32-bit code would copy it by halves
+          else return (double)loadOne(p + columns[k]);
+        };
         VEK_UNROLL for (int k = 0; k < 3; ++k)
           sums[k] += twoLanes(tap(2 * k), tap(2 * k + 1)) * wy;
       }

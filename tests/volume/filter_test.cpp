@@ -48,6 +48,10 @@ TEST(VolumeFilter, ConvolvesAndReadsNoMoreThanTheKernelReaches) {
       {{33, 2, 3}, {1, 1, 1}, {0, 0, 0}, 1, 1},       {{33, 2, 2}, {1, 2, 9}, {0, 0, 0}, 14, 30},
       {{20, 2, 2}, {2, 1, 3}, {1, 0, 2}, 1000, 9999}, {{20, 2, 2}, {3, 3, 3}, {1, 1, 1}, 1 << 20, 70000},
       {{1, 1, 1}, {2, 2, 2}, {5, -3, 1}, 3, 10},      {{24, 2, 2}, {4, 4, 4}, {1, 1, 1}, 1 << 30, 2000000000},
+      // Sums that need more than 32 bits: of many rows, of each row, and beside the fewest voxels.
+      {{75, 2, 2}, {7, 5, 3}, {1, 1, 1}, 90000, 9000},     {{16, 2, 2}, {5, 5, 5}, {2, 2, 2}, 1 << 16, 1500},
+      {{41, 2, 2}, {5, 3, 2}, {1, 1, 1}, 3000001, 3000000}, {{12, 2, 2}, {8, 1, 2}, {3, 0, 1}, 70001, 32767},
+      {{6, 2, 2}, {6, 2, 3}, {0, 1, 1}, 100000, 30000},
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(testing::Message() << c.size.width << " wide, kernel " << c.kernelSize.width << " x "
@@ -88,18 +92,22 @@ TEST(VolumeFilter, ConvolvesAndReadsNoMoreThanTheKernelReaches) {
   }
 }
 
-// One voxel of a flat volume under a flat kernel.
-int16_t filterFlat(int16_t voxel, int32_t width, VekVolumeSize kernelSize, int32_t coefficient, int32_t divisor) {
+// One voxel of a flat volume.
+int16_t filterFlat(int16_t voxel, int32_t width, VekVolumeSize kernelSize, const std::vector<int32_t>& kernel,
+                   int32_t divisor) {
   const Case c = {{width, 1, 1}, kernelSize, {}, divisor, 0};
   const CallerMemory work = workFor(c);
   Volume src({width + kernelSize.width - 1, kernelSize.height, kernelSize.depth}), dst(c.size);
   src.forEach([&](int, int, int, int16_t& value) { value = voxel; });
-  const std::vector<int32_t> kernel(kernelSize.width * kernelSize.height * kernelSize.depth, coefficient);
   const VekVolumePoint anchor = {kernelSize.width - 1, kernelSize.height - 1, kernelSize.depth - 1};
   EXPECT_EQ(vekrFilter_16s_C1V(src.data(), src.stride(), src.planeStride(), dst.data(), dst.stride(), dst.planeStride(),
                                c.size, kernel.data(), kernelSize, anchor, divisor, work.begin()),
             vekStatusOk);
   return dst(width - 1, 0, 0);
+}
+int16_t filterFlat(int16_t voxel, int32_t width, VekVolumeSize size, int32_t coefficient, int32_t divisor) {
+  return filterFlat(voxel, width, size, std::vector<int32_t>(size.width * size.height * size.depth, coefficient),
+                    divisor);
 }
 
 TEST(VolumeFilter, SumsBeyond32BitsDontWrap) {
@@ -107,8 +115,17 @@ TEST(VolumeFilter, SumsBeyond32BitsDontWrap) {
     EXPECT_EQ(filterFlat(32767, width, {3, 3, 3}, 3000, 81000), 32767);
     EXPECT_EQ(filterFlat(32767, width, {3, 3, 3}, 3640, 98280), 32767);
     EXPECT_EQ(filterFlat(-32768, width, {4, 4, 4}, 1 << 20, 1 << 26), -32768);
+    EXPECT_EQ(filterFlat(-32768, width, {4, 4, 4}, 1024, 1 << 16), -32768);  // the sum just has 32 bits
+    EXPECT_EQ(filterFlat(-32768, width, {4, 4, 4}, -1024, 1 << 16), 32767);
     EXPECT_EQ(filterFlat(32767, width, {3, 3, 3}, 3640, -1), -32768);  // the quotient has no 32 bits either
   }
+}
+
+TEST(VolumeFilter, SumsBeyondDoublesAreExact) {
+  std::vector<int32_t> kernel(8 * 8 * 8, 2147483647);
+  std::fill_n(kernel.begin(), kernel.size() / 2, -2147483647);
+  --kernel.back();
+  for (const int width : {7, 40}) EXPECT_EQ(filterFlat(-32765, width, {8, 8, 8}, kernel, 1), 32765);
 }
 
 TEST(VolumeFilter, HalvesGoToEven) {
