@@ -85,6 +85,9 @@ Cubic cubicOf(const P* levels, const P* values) {
                       from1(values, 3));
 }
 
+// There is none where levels are equal, as at a step, or infinite. The interval's line serves instead.
+bool exists(const Cubic& cubic) { return std::isfinite(cubic.linear); }
+
 // --- Tables of integers -------------------------------------------------------------------------------------------
 
 // A value with the half that rounds it.
@@ -112,7 +115,9 @@ struct Interval {
 
   void cubic(int32_t x, int32_t n, T* to) const {
     const int32_t first = firstPointFor(k, count), origin = first + 1;
-    const auto [p1, p2, p3] = cubicOf(levels + first, values + first);
+    const Cubic curve = cubicOf(levels + first, values + first);
+    if (!exists(curve)) return linear(x, n, to);
+    const auto [p1, p2, p3] = curve;
     const double base = values[origin] + 0.5;
     // Pairs of bytes are summed in another order, which shows where a value is halfway between two.
     const int32_t paired = sizeof(T) == 1 ? n / 2 * 2 : 0;
@@ -136,7 +141,7 @@ void fillTable(LutMethod method, const int32_t* levels, const int32_t* values, i
     const int32_t from = std::max(levels[k], first), to = std::min(levels[k + 1], end), n = to - from;
     if (to <= from) continue;
     const Interval<T> interval{levels, values, k, count};
-    // A cubic may be undefined where levels are equal, but a level itself has its value.
+    // A level itself has its value.
     if (method == lutNearest || (n == 1 && from == levels[k])) interval.nearest(from, n, zero + from);
     else if (method == lutLinear) interval.linear(from, n, zero + from);
     else interval.cubic(from, n, zero + from);
@@ -159,24 +164,37 @@ template <class T>
 template <class>
 [[gnu::noinline]] void fillSpec(LutMethod method, uint32_t tag, int colours, const float* const values[],
                                 const float* const levels[], const int32_t* counts, ToldSize told, uint8_t* block) {
-  FloatLut spec = {tag, method, {}, {}, {}, {}, {}};
+  FloatLut spec = {tag, method, {}, {}, {}, {}, {}, {}, {}};
   Parts parts(lutTables, told, 1);
   for (int c = 0; c < colours; ++c) {
     const int32_t n = spec.levelCount[c] = counts[c];
     std::memcpy((spec.values[c] = parts.take<float>(n)).in(*block), values[c], n * sizeof(float));
-    std::memcpy((spec.levels[c] = parts.take<float>(n)).in(*block), levels[c], n * sizeof(float));
+    float* const to = (spec.levels[c] = parts.take<float>(n)).in(*block);
+    std::memcpy(to, levels[c], n * sizeof(float));
+    // No line begins at -infinity.
+    using Limits = std::numeric_limits<float>;
+    if (method != lutNearest)
+      for (int32_t k = 0; k < n && levels[c][k] == -Limits::infinity(); ++k) storeOne(to + k, Limits::lowest());
   }
   for (int c = 0; c < colours; ++c) {
     const int32_t n = counts[c];
-    const float *const v = values[c], *const l = levels[c];
+    const float *const v = values[c], *const l = spec.levels[c].in(*block);
+    const auto slope = [=](int32_t k) { return (v[k + 1] - v[k]) / (loadOne(l + k + 1) - loadOne(l + k)); };
     if (method == lutLinear) {
       double* const slopes = (spec.slopes[c] = parts.take<double>(n - 1)).in(*block);
-      for (int32_t k = 0; k + 1 < n; ++k) storeOne(slopes + k, (v[k + 1] - v[k]) / (l[k + 1] - l[k]));
+      for (int32_t k = 0; k + 1 < n; ++k) storeOne(slopes + k, slope(k));
     } else if (method == lutCubic) {
       Cubic* const cubics = (spec.cubics[c] = parts.take<Cubic>(n - 1)).in(*block);
+      spec.firstOrigin[c] = 1, spec.lastOrigin[c] = n - 3;
       for (int32_t k = 0; k + 1 < n; ++k) {
         const int32_t first = firstPointFor(k, n);
-        storeOne(cubics + k, cubicOf(l + first, v + first));
+        Cubic cubic = cubicOf(levels[c] + first, v + first);
+        if (!exists(cubic)) {
+          cubic = {slope(k), 0, 0};
+          if (k == 0) spec.firstOrigin[c] = 0;
+          if (k == n - 2) spec.lastOrigin[c] = n - 2;
+        }
+        storeOne(cubics + k, cubic);
       }
     }
   }

@@ -1,5 +1,6 @@
 #include "vek/lut.h"
 
+#include <algorithm>
 #include <array>
 #include <bit>
 #include <cmath>
@@ -119,7 +120,9 @@ const std::vector<IntegerCase> curvesOfAnyType = {
     // Levels that don't increase: the last interval that holds an element counts.
     {vekInterpNearest, {{10, 5, 20}, {7, 9, 11}}, 5, std::vector<int32_t>(15, 9)},
     {vekInterpNearest, {{3, 8, 5, 9}, {1, 2, 3, 4}}, 3, {1, 1, 3, 3, 3, 3}},
-    {vekInterpCubic, {{3, 3, 4, 4, 5}, {1, 2, 3, 4, 5}}, 3, {2, 4}},  // there is no cubic through equal levels
+    // There is no cubic through equal levels, so that lines meet at a step.
+    {vekInterpCubic, {{3, 3, 4, 4, 5}, {1, 2, 3, 4, 5}}, 3, {2, 4}},
+    {vekInterpCubic, {{0, 4, 4, 8, 12}, {0, 4, 58, 50, 54}}, 0, {0, 1, 2, 3, 58, 56, 54, 52, 50, 51, 52, 53}},
     {vekInterpLinear, {{-80000, -70000}, {1, 2}}, 0, {}},
     {vekInterpLinear, {{70000, 80000}, {1, 2}}, 0, {}},
 };
@@ -199,6 +202,9 @@ TEST(Lut, CurvesOfFloats) {
        {0.25f, 2.25f, 6.25f, 12.25f, 20.25f}},
       {vekInterpNearest, {{-infinity, 0, infinity}, {1, 2, 3}}, {-infinity, -5, 0, 1e38f, infinity, noNumber},
        {1, 1, 2, 2, infinity, noNumber}},
+      {vekInterpLinear, {{-infinity, 0, 1, infinity}, {3, 3, 4, 4}}, {-3e38f, -5, 0.25f, 3e38f}, {3, 3, 3.25f, 4}},
+      {vekInterpCubic, {{-infinity, 0, 1, infinity}, {3, 3, 4, 4}}, {-3e38f, -5, 0.25f, 3e38f}, {3, 3, 3.25f, 4}},
+      {vekInterpCubic, {{0, 1, 1, 2, 4}, {0, 1, 5, 6, 9}}, {0, 0.5f, 1, 1.5f, 2, 3}, {0, 0.5f, 5, 5.5f, 6, 7.5f}},
       {vekInterpNearest, {{0, 5, 5, 6}, {1, 2, 3, 4}}, {4, 5, 5.5f}, {1, 3, 3}},
       // Of levels that don't increase, the first interval that holds an element counts.
       {vekInterpNearest, {{0, 2, 1, 3}, {1, 2, 3, 4}}, {0.5f, 1.5f, 2.5f, 3}, {1, 1, 3, 3}},
@@ -207,6 +213,23 @@ TEST(Lut, CurvesOfFloats) {
       {vekInterpCubic, {{0, 2, 1, 3}, {0, 4, 1, 9}}, {0.5f, 1.5f, 2.5f, 3}, {0.25f, 2.25f, 6.25f, 3}},
   };
   for (const auto& c : cases) expectCurve(c.method, c.curve, c.elements, c.expected);
+}
+
+// Many elements are looked up in another way than few.
+TEST(Lut, CrowdedLevelsOfFloats) {
+  Curve<float> curve;
+  for (const float k : {-1e30f, -3.0f, -3.0f, -3.0f, -3.0f, -3.0f, -3.0f, -2.0f}) curve.levels.push_back(k);
+  for (int k = 0; k < 300; ++k) curve.levels.push_back((float)(k / 6) / 1000);
+  curve.levels.push_back(infinity);
+  for (size_t k = 0; k < curve.levels.size(); ++k) curve.values.push_back((float)k);
+  std::vector<float> elements, expected;
+  for (int i = 0; i < 4000; ++i) {
+    const float x = i % 2 ? i / 40000.0f : -i / 1000.0f;
+    elements.push_back(x);
+    const auto above = std::upper_bound(curve.levels.begin(), curve.levels.end(), x);
+    expected.push_back((float)(above - curve.levels.begin() - 1));
+  }
+  expectCurve(vekInterpNearest, curve, elements, expected);
 }
 
 // --- Layouts ------------------------------------------------------------------------------------------------------
