@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "frame/lane_moves.h"
 #include "frame/rows.h"
 
 namespace vek {
@@ -12,7 +13,9 @@ namespace vek {
 // own, but it moves elements just so: those in lower cells are below the level, and those in higher cells are not. What
 // an element is left to be compared with are the levels in its own cell, mostly one or none.
 //
-// Levels at even distances, which most are, have a cell each, and these need not be made.
+// Levels at even distances, which most are, have a cell each, and these need not be made. Where levels crowd, many
+// would share one. Then the range is first cut into parts, as many in each octave, and each part into cells of its own,
+// the more the more levels it has.
 class LevelFinder {
  public:
   static constexpr int32_t maxSteps = 1020;
@@ -21,43 +24,88 @@ class LevelFinder {
   bool takeEven(const float* levels, int32_t count);
   void make(const float* levels, int32_t count, int32_t steps);
 
+  // Whether parts, which are made after the cells, save more time than they take.
+  bool wantsParts(int64_t pixels) const {
+    return pixels * std::bit_width((uint32_t)most_ / window) > 1000 + 4 * (int64_t)count_;
+  }
+  void makeParts();
+
+  struct Range {
+    float least, most, scale;
+  };
   // The cell of each element x; a NaN is in the first.
   struct CellOf {
     VEK_INLINE auto operator()(const auto& x, const auto& least, const auto& most, const auto& scale) const {
       return truncateToInt((min(max(x, least), most) - least) * scale);
     }
   };
-  float least, most, scale;
+  // The same for parts. The bits of floats, as integers, are as many in each octave.
+  struct PartOf {
+    VEK_INLINE static auto place(const auto& x) { return toFloat(bitsAs<int32_t>(magnitude(x))) | signOf(x); }
+    VEK_INLINE auto operator()(const auto& x, const auto& least, const auto& most, const auto& scale) const {
+      return truncateToInt((place(min(max(x, least), most)) - place(least)) * scale);
+    }
+  };
 
   // How many levels the cells have: each one, some one and others none, or any number.
-  enum Kind { even, sparse, dense };
-  Kind kind() const { return most_ <= 1 ? sparse : dense; }
+  enum Kind { even, sparse, crowded };
+  Kind kind() const { return most_ <= 1 ? sparse : crowded; }
 
-  // How many levels are not above x; none where it is not a number.
+  // What the cells of elements are found by; the parts where levels are crowded.
+  const Range& rangeFor(Kind kind) const { return kind == crowded ? whole_ : parts_[0].range; }
+  template <Kind kind>
+  using Op = std::conditional_t<kind == crowded, PartOf, CellOf>;
+
+  // How many levels are not above x, which is in this cell, or part; none where it is not a number. Where all are, it
+  // may be more than there are.
   template <Kind kind>
   VEK_INLINE int32_t levelsUpTo(float x, int32_t cell) const {
     if constexpr (kind == even) return cell + std::islessequal(loadOne(levels_ + cell), x);
-    int32_t found = cells_[cell].below;
-    if constexpr (kind == sparse) return found + std::islessequal(cells_[cell].level, x);
-    // Halving without branches, which would be mispredicted half of the time. Reads stay among the levels.
-    const int32_t end = cells_[cell + 1].below;
-    for (int32_t step = (int32_t)std::bit_floor((uint32_t)most_); step > 0; step /= 2) {
-      const int32_t next = found + step;
-      const bool isNotAbove = loadOne(levels_ + std::min(next, count_) - 1) <= x;
-      found += step & -(int32_t)((next <= end) & isNotAbove);
-    }
-    return found;
+    else if constexpr (kind == sparse) return cells_[cell].below + std::islessequal(cells_[cell].level, x);
+    else return crowdedUpTo(x, cellIn(parts_[cell], x));
   }
 
  private:
+  static constexpr int32_t maxParts = 256, maxCells = maxSteps + 5;
+  static constexpr int32_t window = 4;  // so many levels are compared at once
+
   struct Cell {
     float level;    // one that is in it, or a NaN
     int32_t below;  // how many are in the cells before
   };
+  struct Part {
+    Range range;
+    int32_t firstCell;
+  };
+
+  VEK_INLINE static int32_t cellIn(const Part& part, float x) {
+    const auto [least, most, scale] = part.range;
+    return part.firstCell + (int32_t)((std::min(std::max(least, x), most) - least) * scale);
+  }
+
+  VEK_INLINE int32_t crowdedUpTo(float x, int32_t cell) const {
+    int32_t found = cells_[cell].below;
+    // Halving without branches, which would be mispredicted half of the time.
+    for (int32_t step = firstStep_; step >= window; step /= 2) {
+      const int32_t next = found + step;
+      const bool isNotAbove = loadOne(levels_ + std::min(next, count_) - 1) <= x;
+      found += step & -(int32_t)((next <= cells_[cell + 1].below) & isNotAbove);
+    }
+    found = std::min(found, lastWindow_);  // reads stay among the levels
+    return found + std::popcount(laneBits(load<window>(levels_ + found) <= x));
+  }
+
+  float levelAt(int32_t k) const { return loadOne(levels_ + k); }
+  Range finiteRange(int32_t first, int32_t end) const;
+  void fillCells(const Part& part, int32_t cells, int32_t first, int32_t end);
 
   const float* levels_;
   int32_t count_, most_;  // levels, in all and in any one cell
-  Cell cells_[maxSteps + 5];
+  int32_t firstStep_, lastWindow_;
+  float few_[window];  // the levels, where there are fewer than these
+  Range whole_;
+  Part parts_[maxParts];
+  Cell cells_[maxCells];
 };
 
 // The levels of all channels of an image. They may be at any address, and are read as long as this is in use.
@@ -70,17 +118,20 @@ class LevelFinders {
     kind_ = even == Layout::colours ? LevelFinder::even : LevelFinder::sparse;
     // For few pixels it does not pay to make many cells.
     const int64_t pixels = areaOf(roi);
+    if (kind_ != LevelFinder::even) {
+      for (int c = 0; c < Layout::colours; ++c) {
+        const int64_t steps = std::min<int64_t>({4 * (int64_t)counts[c], pixels / 4 + 1, LevelFinder::maxSteps});
+        finders_[c].make(levels[c], counts[c], (int32_t)steps);
+        kind_ = std::max(kind_, finders_[c].kind());
+      }
+      for (LevelFinder& finder : finders_) if (finder.wantsParts(pixels)) finder.makeParts();
+    }
     float least[Layout::colours], most[Layout::colours], scale[Layout::colours];
     for (int c = 0; c < Layout::colours; ++c) {
-      LevelFinder& finder = finders_[c];
-      if (kind_ != LevelFinder::even) {
-        const int64_t steps = std::min<int64_t>({4 * (int64_t)counts[c], pixels / 4 + 1, finder.maxSteps});
-        finder.make(levels[c], counts[c], (int32_t)steps);
-        kind_ = std::max(kind_, finder.kind());
-      }
-      least[c] = finder.least;
-      most[c] = finder.most;
-      scale[c] = finder.scale;
+      const LevelFinder::Range& range = finders_[c].rangeFor(kind_);
+      least[c] = range.least;
+      most[c] = range.most;
+      scale[c] = range.scale;
     }
     least_ = perChannel<Layout>(least);
     most_ = perChannel<Layout>(most);
@@ -99,7 +150,7 @@ class LevelFinders {
   void forEach(const float* row, size_t n, F f) const {
     if (kind_ == LevelFinder::even) find<LevelFinder::even>(row, n, f);
     else if (kind_ == LevelFinder::sparse) find<LevelFinder::sparse>(row, n, f);
-    else find<LevelFinder::dense>(row, n, f);
+    else find<LevelFinder::crowded>(row, n, f);
   }
 
  private:
@@ -109,7 +160,7 @@ class LevelFinders {
     int32_t cells[piece];
     for (size_t start = 0; start < n; start += piece) {
       const size_t count = std::min(piece, n - start);
-      mapRow<Layout, 4>(LevelFinder::CellOf(), cells, count, RowSource<float>{row + start}, least_.row(0),
+      mapRow<Layout, 4>(LevelFinder::Op<kind>(), cells, count, RowSource<float>{row + start}, least_.row(0),
                         most_.row(0), scale_.row(0));
       for (size_t i = 0; i < count; i += Layout::channels)
         for (int c = 0; c < Layout::colours; ++c) {
