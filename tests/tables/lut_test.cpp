@@ -9,6 +9,7 @@
 #include <map>
 #include <numeric>
 
+#include "kit/arithmetic.h"
 #include "kit/exceptions.h"
 #include "kit/forms.h"
 
@@ -217,19 +218,23 @@ TEST(Lut, CurvesOfFloats) {
 
 // Many elements are looked up in another way than few.
 TEST(Lut, CrowdedLevelsOfFloats) {
-  Curve<float> curve;
-  for (const float k : {-1e30f, -3.0f, -3.0f, -3.0f, -3.0f, -3.0f, -3.0f, -2.0f}) curve.levels.push_back(k);
-  for (int k = 0; k < 300; ++k) curve.levels.push_back((float)(k / 6) / 1000);
-  curve.levels.push_back(infinity);
-  for (size_t k = 0; k < curve.levels.size(); ++k) curve.values.push_back((float)k);
-  std::vector<float> elements, expected;
-  for (int i = 0; i < 4000; ++i) {
-    const float x = i % 2 ? i / 40000.0f : -i / 1000.0f;
-    elements.push_back(x);
-    const auto above = std::upper_bound(curve.levels.begin(), curve.levels.end(), x);
-    expected.push_back((float)(above - curve.levels.begin() - 1));
-  }
-  expectCurve(vekInterpNearest, curve, elements, expected);
+  std::vector<float> steps = {-1e30f, -3, -3, -3, -3, -3, -3, -2}, tiny;
+  for (int k = 0; k < 300; ++k) steps.push_back((float)(k / 6) / 1000), tiny.push_back((float)(k + 200) * 2e-41f);
+  steps.push_back(infinity), tiny.push_back(2e-38f);
+  for (const auto& levels : {steps, tiny})
+    for (const unsigned mode : {_MM_ROUND_NEAREST, _MM_DENORMALS_ZERO_ON}) {
+      const kit::Arithmetic set(mode);
+      Curve<float> curve{levels, {}};
+      for (size_t k = 0; k < levels.size(); ++k) curve.values.push_back((float)k);
+      std::vector<float> elements, expected;
+      for (int i = 0; i < 4000; ++i) {
+        const float x = i % 2 ? levels[i % levels.size()] * 1.01f : -i / 1000.0f;
+        const auto k = std::upper_bound(levels.begin(), levels.end(), x) - levels.begin() - 1;
+        elements.push_back(x);
+        expected.push_back(0 <= k && k + 1 < (int)levels.size() ? (float)k : x);
+      }
+      expectCurve(vekInterpNearest, curve, elements, expected);
+    }
 }
 
 // --- Layouts ------------------------------------------------------------------------------------------------------
