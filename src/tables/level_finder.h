@@ -26,7 +26,7 @@ class LevelFinder {
 
   // Whether parts, which are made after the cells, save more time than they take.
   bool wantsParts(int64_t pixels) const {
-    return pixels * std::bit_width((uint32_t)most_ / window) > 1000 + 4 * (int64_t)count_;
+    return pixels * std::bit_width((uint32_t)(most_ - 1) / window) > 1000 + count_;
   }
   void makeParts();
 
