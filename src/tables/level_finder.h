@@ -119,9 +119,13 @@ class LevelFinders {
     // For few pixels it does not pay to make many cells.
     const int64_t pixels = areaOf(roi);
     if (kind_ != LevelFinder::even) {
+      const auto mostSteps = (int32_t)std::min<int64_t>(pixels / 4 + 1, LevelFinder::maxSteps);
       for (int c = 0; c < Layout::colours; ++c) {
-        const int64_t steps = std::min<int64_t>({4 * (int64_t)counts[c], pixels / 4 + 1, LevelFinder::maxSteps});
-        finders_[c].make(levels[c], counts[c], (int32_t)steps);
+        const auto make = [&](int32_t steps) { finders_[c].make(levels[c], counts[c], steps); };
+        const auto steps = (int32_t)std::min<int64_t>(4 * (int64_t)counts[c], mostSteps);
+        make(steps);
+        // For many pixels it pays to try whether smaller cells have one level each.
+        if (finders_[c].kind() == LevelFinder::crowded && steps < mostSteps) make(mostSteps);
         kind_ = std::max(kind_, finders_[c].kind());
       }
       for (LevelFinder& finder : finders_) if (finder.wantsParts(pixels)) finder.makeParts();
