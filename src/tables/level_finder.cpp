@@ -25,6 +25,30 @@ bool LevelFinder::takeEven(const float* levels, int32_t count) {
   return cellsOf(broadcast<4>(most)).v[0] == count - 1;
 }
 
+VEK_INLINE LevelFinder::Range LevelFinder::finiteRange(int32_t first, int32_t end) const {
+  while (first < end && !std::isfinite(levelAt(first))) ++first;
+  while (first < end && !std::isfinite(levelAt(end - 1))) --end;
+  if (first == end) return {0, 0, 0};
+  return {levelAt(first), levelAt(end - 1), 0};
+}
+
+VEK_INLINE void LevelFinder::fillCells(const Part& part, int32_t cells, int32_t first, int32_t end) {
+  int32_t made = part.firstCell, most = most_;
+  const auto makeUpTo = [&](int32_t cell, int32_t below) {
+    while (made < cell) cells_[made++] = {std::numeric_limits<float>::quiet_NaN(), below};
+  };
+  for (int32_t k = first; k < end; ++k) {
+    const float level = levelAt(k);
+    const int32_t cell = cellIn(part, level);
+    makeUpTo(cell + 1, k);
+    cells_[cell].level = level;
+    most = std::max(most, k + 1 - cells_[cell].below);
+  }
+  makeUpTo(part.firstCell + cells, end);
+  most_ = most;
+  firstStep_ = most > window ? (int32_t)std::bit_floor((uint32_t)most) : 0;
+}
+
 void LevelFinder::make(const float* levels, int32_t count, int32_t steps) {
   levels_ = levels;
   count_ = count;
@@ -80,28 +104,6 @@ void LevelFinder::makeParts() {
     cell += cells;
   }
   cells_[cell].below = count_;
-}
-
-LevelFinder::Range LevelFinder::finiteRange(int32_t first, int32_t end) const {
-  while (first < end && !std::isfinite(levelAt(first))) ++first;
-  while (first < end && !std::isfinite(levelAt(end - 1))) --end;
-  if (first == end) return {0, 0, 0};
-  return {levelAt(first), levelAt(end - 1), 0};
-}
-
-void LevelFinder::fillCells(const Part& part, int32_t cells, int32_t first, int32_t end) {
-  int32_t made = part.firstCell;
-  const auto makeUpTo = [&](int32_t cell, int32_t below) {
-    while (made < cell) cells_[made++] = {std::numeric_limits<float>::quiet_NaN(), below};
-  };
-  for (int32_t k = first; k < end; ++k) {
-    const int32_t cell = cellIn(part, levelAt(k));
-    makeUpTo(cell + 1, k);
-    cells_[cell].level = levelAt(k);
-    most_ = std::max(most_, k + 1 - cells_[cell].below);
-  }
-  makeUpTo(part.firstCell + cells, end);
-  firstStep_ = most_ > window ? (int32_t)std::bit_floor((uint32_t)most_) : 0;
 }
 
 }  // namespace vek

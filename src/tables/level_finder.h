@@ -79,7 +79,7 @@ class LevelFinder {
   };
 
   VEK_INLINE static int32_t cellIn(const Part& part, float x) {
-    const auto [least, most, scale] = part.range;
+    const auto& [least, most, scale] = part.range;
     return part.firstCell + (int32_t)((std::min(std::max(least, x), most) - least) * scale);
   }
 
