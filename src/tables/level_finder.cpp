@@ -85,7 +85,7 @@ void LevelFinder::makeParts() {
     return PartOf()(broadcast<4>(levelAt(k)), broadcast<4>(whole_.least), broadcast<4>(whole_.most),
                     broadcast<4>(whole_.scale)).v[0];
   };
-  const float cellsPerLevel = (float)(maxCells - 1 - maxParts) / count_;  // beside the one that each part has
+  const float cellsPerLevel = (float)(maxCells - maxParts) / count_;  // beside the one that each part has
   int32_t k = 0, next = partOf(0), cell = 0;
   most_ = 0;
   for (int32_t i = 0; i < maxParts; ++i) {
@@ -103,7 +103,6 @@ void LevelFinder::makeParts() {
     fillCells(parts_[i], cells, first, k);
     cell += cells;
   }
-  cells_[cell].below = count_;
 }
 
 }  // namespace vek

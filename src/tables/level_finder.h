@@ -85,13 +85,13 @@ class LevelFinder {
 
   VEK_INLINE int32_t crowdedUpTo(float x, int32_t cell) const {
     int32_t found = cells_[cell].below;
-    // Halving without branches, which would be mispredicted half of the time.
+    // Halving without branches, which would be mispredicted half of the time. Levels of later cells are above x. Reads
+    // stay among the levels: if the last one is not above x, none is.
     for (int32_t step = firstStep_; step >= window; step /= 2) {
-      const int32_t next = found + step;
-      const bool isNotAbove = loadOne(levels_ + std::min(next, count_) - 1) <= x;
-      found += step & -(int32_t)((next <= cells_[cell + 1].below) & isNotAbove);
+      const bool isNotAbove = loadOne(levels_ + std::min(found + step, count_) - 1) <= x;
+      found += step & -(int32_t)isNotAbove;
     }
-    found = std::min(found, lastWindow_);  // reads stay among the levels
+    found = std::min(found, lastWindow_);
     return found + std::popcount(laneBits(load<window>(levels_ + found) <= x));
   }
 
