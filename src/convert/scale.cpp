@@ -94,9 +94,10 @@ template <class Layout>
     const float factor = std::isinf(width) ? (float)(255 / ((double)max - min)) : 255 / width;
     return FloatsToBytes{min, max, factor, -(factor * min)};
   };
-  constexpr float unit = TinyFloatsToBytes::unit, far = 1024;
+  constexpr float unit = TinyFloatsToBytes::unit, farRatio = 1024;
   if (std::isinf(255 / (max - min))) mapImage<Layout>(TinyFloatsToBytes{op(min * unit, max * unit)}, roi, dst, src);
-  else if (std::max(-min, max) > far * (max - min)) mapImage<Layout>(FarFloatsToBytes{op(min, max)}, roi, dst, src);
+  else if (std::max(-min, max) > farRatio * (max - min))
+    mapImage<Layout>(FarFloatsToBytes{op(min, max)}, roi, dst, src);
   else mapImage<Layout>(op(min, max), roi, dst, src);
 }
 
