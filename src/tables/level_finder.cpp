@@ -59,7 +59,6 @@ void LevelFinder::make(const float* levels, int32_t count, int32_t steps) {
   }
   lastWindow_ = std::max(count, (int32_t)window) - window;
   whole_ = finiteRange(0, count);
-  whole_.least += 0.0f;  // for callers whose denormals are 0, this is, too
 
   // A cell and a half on either side, so that infinite levels have the first and the last cell to themselves. There is
   // some distance even between equal levels, and none that a float does not hold.

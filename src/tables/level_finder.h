@@ -39,9 +39,13 @@ class LevelFinder {
       return truncateToInt((min(max(x, least), most) - least) * scale);
     }
   };
-  // The same for parts. The bits of floats, as integers, are as many in each octave.
+  // The same for parts. The bits of floats, as integers, are as many in each octave. Adding 0 takes denormals as 0 for
+  // callers who do: minima and maxima keep them.
   struct PartOf {
-    VEK_INLINE static auto place(const auto& x) { return toFloat(bitsAs<int32_t>(magnitude(x))) | signOf(x); }
+    VEK_INLINE static auto place(const auto& x) {
+      const auto value = x + 0.0f;
+      return toFloat(bitsAs<int32_t>(magnitude(value))) | signOf(value);
+    }
     VEK_INLINE auto operator()(const auto& x, const auto& least, const auto& most, const auto& scale) const {
       return truncateToInt((place(min(max(x, least), most)) - place(least)) * scale);
     }

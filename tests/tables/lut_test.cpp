@@ -220,8 +220,9 @@ TEST(Lut, CurvesOfFloats) {
 TEST(Lut, CrowdedLevelsOfFloats) {
   std::vector<float> steps = {-1e30f, -3, -3, -3, -3, -3, -3, -2}, tiny;
   for (int k = 0; k < 300; ++k) steps.push_back((float)(k / 6) / 1000), tiny.push_back((float)(k + 200) * 2e-41f);
+  const std::vector<float> denormal = tiny;  // all of them
   steps.push_back(infinity), tiny.push_back(2e-38f);
-  for (const auto& levels : {steps, tiny})
+  for (const auto& levels : {steps, tiny, denormal})
     for (const unsigned mode : {_MM_ROUND_NEAREST, _MM_DENORMALS_ZERO_ON}) {
       const kit::Arithmetic set(mode);
       Curve<float> curve{levels, {}};
