@@ -25,31 +25,7 @@ bool LevelFinder::takeEven(const float* levels, int32_t count) {
   return cellsOf(broadcast<4>(most)).v[0] == count - 1;
 }
 
-VEK_INLINE LevelFinder::Range LevelFinder::finiteRange(int32_t first, int32_t end) const {
-  while (first < end && !std::isfinite(levelAt(first))) ++first;
-  while (first < end && !std::isfinite(levelAt(end - 1))) --end;
-  if (first == end) return {0, 0, 0};
-  return {levelAt(first), levelAt(end - 1), 0};
-}
-
-VEK_INLINE void LevelFinder::fillCells(const Part& part, int32_t cells, int32_t first, int32_t end) {
-  int32_t made = part.firstCell, most = most_;
-  const auto makeUpTo = [&](int32_t cell, int32_t below) {
-    while (made < cell) cells_[made++] = {std::numeric_limits<float>::quiet_NaN(), below};
-  };
-  for (int32_t k = first; k < end; ++k) {
-    const float level = levelAt(k);
-    const int32_t cell = cellIn(part, level);
-    makeUpTo(cell + 1, k);
-    cells_[cell].level = level;
-    most = std::max(most, k + 1 - cells_[cell].below);
-  }
-  makeUpTo(part.firstCell + cells, end);
-  most_ = most;
-  firstStep_ = most > window ? (int32_t)std::bit_floor((uint32_t)most) : 0;
-}
-
-void LevelFinder::make(const float* levels, int32_t count, int32_t steps) {
+LevelFinder::Kind LevelFinder::make(const float* levels, int32_t count, int64_t pixels) {
   levels_ = levels;
   count_ = count;
   if (count < window) {
@@ -57,9 +33,47 @@ void LevelFinder::make(const float* levels, int32_t count, int32_t steps) {
     std::memcpy(few_, (const void*)levels, count * sizeof(float));
     levels_ = few_;
   }
-  lastWindow_ = std::max(count, (int32_t)window) - window;
-  whole_ = finiteRange(0, count);
+  lastWindow_ = std::max(count - window, 0);
 
+  // Many cells pay for many pixels, and then where fewer have several levels.
+  const auto mostSteps = (int32_t)std::min<int64_t>(pixels / 4 + 1, maxSteps);
+  const auto steps = (int32_t)std::min<int64_t>(4 * (int64_t)count, mostSteps);
+  makeCells(steps);
+  if (most_ > 1 && steps < mostSteps) makeCells(mostSteps);
+  const Kind kind = most_ > 1 ? crowded : sparse;
+  // Parts pay for the halvings that they save.
+  if (pixels * std::bit_width((uint32_t)(most_ - 1) / window) > 1000 + count) makeParts();
+  firstStep_ = (int32_t)std::bit_floor((uint32_t)(most_ - 1));
+  return kind;
+}
+
+// The lowest and the highest finite level of these, or 0.
+VEK_INLINE LevelFinder::Range LevelFinder::finiteRange(int32_t first, int32_t end) const {
+  while (first < end && !std::isfinite(loadOne(levels_ + first))) ++first;
+  while (first < end && !std::isfinite(loadOne(levels_ + end - 1))) --end;
+  if (first == end) return {0, 0, 0};
+  return {loadOne(levels_ + first), loadOne(levels_ + end - 1), 0};
+}
+
+// Puts the levels from `first` up to `end` into a part's cells.
+VEK_INLINE void LevelFinder::fillCells(const Part& part, int32_t cells, int32_t first, int32_t end) {
+  int32_t made = part.firstCell, most = most_;
+  const auto makeUpTo = [&](int32_t cell, int32_t below) {
+    while (made < cell) cells_[made++] = {std::numeric_limits<float>::quiet_NaN(), below};
+  };
+  for (int32_t k = first; k < end; ++k) {
+    const float level = loadOne(levels_ + k);
+    const int32_t cell = cellIn(part, level);
+    makeUpTo(cell + 1, k);
+    cells_[cell].level = level;
+    most = std::max(most, k + 1 - cells_[cell].below);
+  }
+  makeUpTo(part.firstCell + cells, end);
+  most_ = most;
+}
+
+void LevelFinder::makeCells(int32_t steps) {
+  whole_ = finiteRange(0, count_);
   // A cell and a half on either side, so that infinite levels have the first and the last cell to themselves. There is
   // some distance even between equal levels, and none that a float does not hold.
   constexpr double farthest = 0x1p126;
@@ -71,7 +85,7 @@ void LevelFinder::make(const float* levels, int32_t count, int32_t steps) {
   scale = (float)((steps + 3) / ((double)most - least));
   parts_[0].firstCell = 0;
   most_ = 0;
-  fillCells(parts_[0], steps + 5, 0, count);
+  fillCells(parts_[0], steps + 5, 0, count_);
 }
 
 void LevelFinder::makeParts() {
@@ -81,7 +95,7 @@ void LevelFinder::makeParts() {
   whole_.scale = (maxParts - 0.5f) / length;
   const auto partOf = [&](int32_t k) {
     if (k == count_) return maxParts;
-    return PartOf()(broadcast<4>(levelAt(k)), broadcast<4>(whole_.least), broadcast<4>(whole_.most),
+    return PartOf()(broadcast<4>(loadOne(levels_ + k)), broadcast<4>(whole_.least), broadcast<4>(whole_.most),
                     broadcast<4>(whole_.scale)).v[0];
   };
   const float cellsPerLevel = (float)(maxCells - maxParts) / count_;  // beside the one that each part has
@@ -89,12 +103,7 @@ void LevelFinder::makeParts() {
   most_ = 0;
   for (int32_t i = 0; i < maxParts; ++i) {
     const int32_t first = k;
-    if (next != i) {  // as in most parts
-      parts_[i] = {{0, 0, 0}, cell};
-      cells_[cell++].below = k;
-      continue;
-    }
-    do next = partOf(++k); while (next == i);
+    while (next == i) next = partOf(++k);
     const int32_t cells = 1 + (int32_t)((k - first) * cellsPerLevel);
     parts_[i] = {finiteRange(first, k), cell};
     auto& [least, most, scale] = parts_[i].range;

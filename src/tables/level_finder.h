@@ -12,23 +12,18 @@ namespace vek {
 // The range of a channel's finite levels is cut into equal cells. Rounding may move a level into the cell beside its
 // own, but it moves elements just so: those in lower cells are below the level, and those in higher cells are not. What
 // an element is left to be compared with are the levels in its own cell, mostly one or none.
-//
-// Levels at even distances, which most are, have a cell each, and these need not be made. Where levels crowd, many
-// would share one. Then the range is first cut into parts, as many in each octave, and each part into cells of its own,
-// the more the more levels it has.
 class LevelFinder {
  public:
-  static constexpr int32_t maxSteps = 1020;
+  enum Kind {
+    even,    // at even distances, as most levels are: each has a cell of its own, and these need not be made
+    sparse,  // no cell has two levels
+    crowded  // cells have any number of levels, and the range may be cut twice; see Part
+  };
 
   // Whether the levels are at even distances. If not, make() is called next.
   bool takeEven(const float* levels, int32_t count);
-  void make(const float* levels, int32_t count, int32_t steps);
-
-  // Whether parts, which are made after the cells, save more time than they take.
-  bool wantsParts(int64_t pixels) const {
-    return pixels * std::bit_width((uint32_t)(most_ - 1) / window) > 1000 + count_;
-  }
-  void makeParts();
+  // Returns whether the levels are sparse or crowded. The more pixels there are, the more time this takes, and saves.
+  Kind make(const float* levels, int32_t count, int64_t pixels);
 
   struct Range {
     float least, most, scale;
@@ -51,32 +46,30 @@ class LevelFinder {
     }
   };
 
-  // How many levels the cells have: each one, some one and others none, or any number.
-  enum Kind { even, sparse, crowded };
-  Kind kind() const { return most_ <= 1 ? sparse : crowded; }
-
-  // What the cells of elements are found by; the parts where levels are crowded.
-  const Range& rangeFor(Kind kind) const { return kind == crowded ? whole_ : parts_[0].range; }
+  // What an element is looked up by first, with its range: its part where levels are crowded, otherwise its cell.
   template <Kind kind>
   using Op = std::conditional_t<kind == crowded, PartOf, CellOf>;
+  const Range& rangeFor(Kind kind) const { return kind == crowded ? whole_ : parts_[0].range; }
 
-  // How many levels are not above x, which is in this cell, or part; none where it is not a number. Where all are, it
-  // may be more than there are.
+  // How many levels are not above x, for which Op found this place; none where it is not a number. For infinity it may
+  // be more than there are.
   template <Kind kind>
-  VEK_INLINE int32_t levelsUpTo(float x, int32_t cell) const {
-    if constexpr (kind == even) return cell + std::islessequal(loadOne(levels_ + cell), x);
-    else if constexpr (kind == sparse) return cells_[cell].below + std::islessequal(cells_[cell].level, x);
-    else return crowdedUpTo(x, cellIn(parts_[cell], x));
+  VEK_INLINE int32_t levelsUpTo(float x, int32_t place) const {
+    if constexpr (kind == even) return place + std::islessequal(loadOne(levels_ + place), x);
+    else if constexpr (kind == sparse) return cells_[place].below + std::islessequal(cells_[place].level, x);
+    else return countFrom(x, cells_[cellIn(parts_[place], x)].below);
   }
 
  private:
-  static constexpr int32_t maxParts = 256, maxCells = maxSteps + 5;
+  static constexpr int32_t maxSteps = 1020, maxCells = maxSteps + 5, maxParts = 256;
   static constexpr int32_t window = 4;  // so many levels are compared at once
 
   struct Cell {
     float level;    // one that is in it, or a NaN
     int32_t below;  // how many are in the cells before
   };
+  // Where levels crowd, many would share a cell. So the range is cut into parts, as many in each octave, and each part
+  // into cells of its own, the more the more levels it has. Until it is, all is in the first part.
   struct Part {
     Range range;
     int32_t firstCell;
@@ -87,10 +80,10 @@ class LevelFinder {
     return part.firstCell + (int32_t)((std::min(std::max(least, x), most) - least) * scale);
   }
 
-  VEK_INLINE int32_t crowdedUpTo(float x, int32_t cell) const {
-    int32_t found = cells_[cell].below;
-    // Halving without branches, which would be mispredicted half of the time. Levels of later cells are above x. Reads
-    // stay among the levels: if the last one is not above x, none is.
+  // The same where so many levels are in lower cells than x. Those in higher cells are above it, and may be compared.
+  VEK_INLINE int32_t countFrom(float x, int32_t found) const {
+    // Halving without branches, which would be mispredicted half of the time. Reads stay among the levels: if the last
+    // one is not above x, none is.
     for (int32_t step = firstStep_; step >= window; step /= 2) {
       const bool isNotAbove = loadOne(levels_ + std::min(found + step, count_) - 1) <= x;
       found += step & -(int32_t)isNotAbove;
@@ -99,15 +92,16 @@ class LevelFinder {
     return found + std::popcount(laneBits(load<window>(levels_ + found) <= x));
   }
 
-  float levelAt(int32_t k) const { return loadOne(levels_ + k); }
   Range finiteRange(int32_t first, int32_t end) const;
+  void makeCells(int32_t steps);
+  void makeParts();
   void fillCells(const Part& part, int32_t cells, int32_t first, int32_t end);
 
   const float* levels_;
   int32_t count_, most_;  // levels, in all and in any one cell
   int32_t firstStep_, lastWindow_;
   float few_[window];  // the levels, where there are fewer than these
-  Range whole_;
+  Range whole_;        // that of the parts
   Part parts_[maxParts];
   Cell cells_[maxCells];
 };
@@ -120,20 +114,9 @@ class LevelFinders {
     int even = 0;
     while (even < Layout::colours && finders_[even].takeEven(levels[even], counts[even])) ++even;
     kind_ = even == Layout::colours ? LevelFinder::even : LevelFinder::sparse;
-    // For few pixels it does not pay to make many cells.
-    const int64_t pixels = areaOf(roi);
-    if (kind_ != LevelFinder::even) {
-      const auto mostSteps = (int32_t)std::min<int64_t>(pixels / 4 + 1, LevelFinder::maxSteps);
-      for (int c = 0; c < Layout::colours; ++c) {
-        const auto make = [&](int32_t steps) { finders_[c].make(levels[c], counts[c], steps); };
-        const auto steps = (int32_t)std::min<int64_t>(4 * (int64_t)counts[c], mostSteps);
-        make(steps);
-        // For many pixels it pays to try whether smaller cells have one level each.
-        if (finders_[c].kind() == LevelFinder::crowded && steps < mostSteps) make(mostSteps);
-        kind_ = std::max(kind_, finders_[c].kind());
-      }
-      for (LevelFinder& finder : finders_) if (finder.wantsParts(pixels)) finder.makeParts();
-    }
+    if (kind_ != LevelFinder::even)
+      for (int c = 0; c < Layout::colours; ++c)
+        kind_ = std::max(kind_, finders_[c].make(levels[c], counts[c], areaOf(roi)));
     float least[Layout::colours], most[Layout::colours], scale[Layout::colours];
     for (int c = 0; c < Layout::colours; ++c) {
       const LevelFinder::Range& range = finders_[c].rangeFor(kind_);
