@@ -81,8 +81,10 @@ template <class P>
 Cubic cubicOf(const P* levels, const P* values) {
   using Difference = std::conditional_t<std::is_same_v<P, float>, float, double>;
   const auto from1 = [](const P* p, int i) { return (double)((Difference)p[i] - (Difference)p[1]); };
-  return cubicThrough(from1(levels, 0), from1(values, 0), from1(levels, 2), from1(values, 2), from1(levels, 3),
-                      from1(values, 3));
+  const double a = from1(levels, 0), b = from1(levels, 2), c = from1(levels, 3);
+  // In some rounding modes, equal levels would give a cubic of huge numbers.
+  if (a == 0 || b == 0 || c == 0 || a == b || b == c || c == a) return {NAN, NAN, NAN};
+  return cubicThrough(a, from1(values, 0), b, from1(values, 2), c, from1(values, 3));
 }
 
 // There is none where levels are equal, as at a step, or infinite. The interval's line serves instead.
@@ -168,18 +170,24 @@ template <class>
   Parts parts(lutTables, told, 1);
   for (int c = 0; c < colours; ++c) {
     const int32_t n = spec.levelCount[c] = counts[c];
-    std::memcpy((spec.values[c] = parts.take<float>(n)).in(*block), values[c], n * sizeof(float));
-    float* const to = (spec.levels[c] = parts.take<float>(n)).in(*block);
-    std::memcpy(to, levels[c], n * sizeof(float));
-    // No line begins at -infinity.
-    using Limits = std::numeric_limits<float>;
+    float* const v = (spec.values[c] = parts.take<float>(n)).in(*block);
+    float* const l = (spec.levels[c] = parts.take<float>(n)).in(*block);
+    std::memcpy((void*)v, values[c], n * sizeof(float));
+    std::memcpy((void*)l, levels[c], n * sizeof(float));
+    // No line begins at -infinity: from the lowest float on, the next level's value holds.
     if (method != lutNearest)
-      for (int32_t k = 0; k < n && levels[c][k] == -Limits::infinity(); ++k) storeOne(to + k, Limits::lowest());
+      for (int32_t k = n - 2; k >= 0; --k)
+        if (levels[c][k] == -std::numeric_limits<float>::infinity()) {
+          storeOne(l + k, std::numeric_limits<float>::lowest());
+          storeOne(v + k, loadOne(v + k + 1));
+        }
   }
   for (int c = 0; c < colours; ++c) {
     const int32_t n = counts[c];
-    const float *const v = values[c], *const l = spec.levels[c].in(*block);
-    const auto slope = [=](int32_t k) { return (v[k + 1] - v[k]) / (loadOne(l + k + 1) - loadOne(l + k)); };
+    const float *const v = spec.values[c].in(*block), *const l = spec.levels[c].in(*block);
+    const auto slope = [=](int32_t k) {
+      return (loadOne(v + k + 1) - loadOne(v + k)) / (loadOne(l + k + 1) - loadOne(l + k));
+    };
     if (method == lutLinear) {
       double* const slopes = (spec.slopes[c] = parts.take<double>(n - 1)).in(*block);
       for (int32_t k = 0; k + 1 < n; ++k) storeOne(slopes + k, slope(k));
@@ -188,7 +196,7 @@ template <class>
       spec.firstOrigin[c] = 1, spec.lastOrigin[c] = n - 3;
       for (int32_t k = 0; k + 1 < n; ++k) {
         const int32_t first = firstPointFor(k, n);
-        Cubic cubic = cubicOf(levels[c] + first, v + first);
+        Cubic cubic = cubicOf(levels[c] + first, values[c] + first);
         if (!exists(cubic)) {
           cubic = {slope(k), 0, 0};
           if (k == 0) spec.firstOrigin[c] = 0;

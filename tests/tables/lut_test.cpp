@@ -203,8 +203,8 @@ TEST(Lut, CurvesOfFloats) {
        {0.25f, 2.25f, 6.25f, 12.25f, 20.25f}},
       {vekInterpNearest, {{-infinity, 0, infinity}, {1, 2, 3}}, {-infinity, -5, 0, 1e38f, infinity, noNumber},
        {1, 1, 2, 2, infinity, noNumber}},
-      {vekInterpLinear, {{-infinity, 0, 1, infinity}, {3, 3, 4, 4}}, {-3e38f, -5, 0.25f, 3e38f}, {3, 3, 3.25f, 4}},
-      {vekInterpCubic, {{-infinity, 0, 1, infinity}, {3, 3, 4, 4}}, {-3e38f, -5, 0.25f, 3e38f}, {3, 3, 3.25f, 4}},
+      {vekInterpLinear, {{-infinity, 0, 1, infinity}, {9, 3, 4, 9}}, {-3e38f, -5, 0.25f, 3e38f}, {3, 3, 3.25f, 4}},
+      {vekInterpCubic, {{-infinity, 0, 1, infinity}, {9, 3, 4, 9}}, {-3e38f, -5, 0.25f, 3e38f}, {3, 3, 3.25f, 4}},
       {vekInterpCubic, {{0, 1, 1, 2, 4}, {0, 1, 5, 6, 9}}, {0, 0.5f, 1, 1.5f, 2, 3}, {0, 0.5f, 5, 5.5f, 6, 7.5f}},
       {vekInterpNearest, {{0, 5, 5, 6}, {1, 2, 3, 4}}, {4, 5, 5.5f}, {1, 3, 3}},
       // Of levels that don't increase, the first interval that holds an element counts.
@@ -214,6 +214,11 @@ TEST(Lut, CurvesOfFloats) {
       {vekInterpCubic, {{0, 2, 1, 3}, {0, 4, 1, 9}}, {0.5f, 1.5f, 2.5f, 3}, {0.25f, 2.25f, 6.25f, 3}},
   };
   for (const auto& c : cases) expectCurve(c.method, c.curve, c.elements, c.expected);
+  // There is no cubic at a step, however sums are rounded.
+  for (const unsigned mode : {_MM_ROUND_DOWN, _MM_ROUND_UP}) {
+    const kit::Arithmetic set(mode);
+    expectCurve(vekInterpCubic, Curve<float>{{0.1f, 0.37f, 0.7f, 0.7f}, {3, 3, 3, 9}}, {0.2f, 0.5f}, {3, 3});
+  }
 }
 
 // Many elements are looked up in another way than few.
