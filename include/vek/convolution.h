@@ -36,9 +36,10 @@ enum {
    Fourier transforms, all sums may be off by as much of the largest such total around, and pixels that are no numbers,
    or from 2^96 on, make a NaN of each sum that they are part of.
 
-   The work buffer has the size that vekiConvGetBufferSize tells for the same sizes, type and mode. dst must not overlap
-   the sources. Refuse null pointers of images, empty images, strides below 1, a null work buffer, a divisor of 0,
-   unknown modes, a valid shape of nothing, and images that no work buffer could serve. */
+   The work buffer has the size that vekiConvGetBufferSize tells for the same type and mode and the same sizes in the
+   same order: for the other order it may tell less. dst must not overlap the sources. Refuse null pointers of images,
+   empty images, strides below 1, a null work buffer, a divisor of 0, unknown modes, a valid shape of nothing, and
+   images that no work buffer could serve. */
 VEKAPI(VekStatus) vekiConvGetBufferSize(VekImageSize src1Size, VekImageSize src2Size,
     VekElementType elementType, int32_t channelCount, VekAlgorithmMode algorithmMode,
     int32_t* bufferSize);
@@ -75,7 +76,8 @@ VEKAPI(VekStatus) vekiConv_8u_C4R(const uint8_t* src1, int32_t src1Stride, VekIm
    scaled first. vekCorrZeroMean takes the means away first, which gives 1 where the template fits but for brightness
    and contrast, and 0 for a window of one colour. Where the template's squares, without its mean, sum to less than
    2^-23, coefficients may be too small, down to 0. Floats that are no numbers, or from 2^64 on, count as missing: a
-   window with one gives NaN, or 0 where it is divided. Results of 8u are multiplied by 2 to the power of -scaleShift.
+   window with one gives NaN, or 0 where it is divided. Results that are divided need values below about 1e16, and are
+   NaN above. Results of 8u are multiplied by 2 to the power of -scaleShift.
 
    One size of work buffer serves all types. dst must not overlap the others. Refuse null pointers of images, empty
    images, templates wider or taller than the image, strides below 1, a null work buffer, unknown modes, and images that

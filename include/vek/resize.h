@@ -10,6 +10,9 @@
    Destination column x shows the source at (x + 0.5) * srcWidth / dstWidth - 0.5, where whole numbers are the centres
    of pixels; so do rows.
 
+   Marks for no data, such as -3.4028235e38 in an elevation model, stay finite. A pixel that they reach lies far beyond
+   any height, but may be another number than the mark.
+
    A spec may begin at any address. It holds none, so it may then be moved by multiples of 64 bytes. A width or height
    of 0 does nothing and returns vekStatusEmptyRegionWarning, also where a size was asked for, which stays unwritten; in
    vekiResizeGetSrcRoi_..., vekiResizeFilter* and vekiResizeYCbCr422* it is an error. */

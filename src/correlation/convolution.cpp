@@ -1,8 +1,9 @@
 // Convolution of two images. A plan is made from their sizes: which one is the image and which the kernel, how they are
 // convolved, and what the work buffer holds. The size query and the operation make the same one.
 //
-// Fixed for callers: the sizes they are told, the thresholds between the methods, the order in which floats are added
-// (float_sums.h), and halves that go up in full convolutions of images less than 4 pixels wide.
+// Fixed for callers: the sizes they are told, the thresholds between the methods but for long, narrow kernels, the
+// order in which floats are added (float_sums.h), and halves that go up in full convolutions of images less than 4
+// pixels wide.
 #include "correlation/convolution.h"
 
 #include "correlation/blocks.h"
@@ -111,6 +112,33 @@ VekStatus makePlan(VekImageSize size1, VekImageSize size2, VekElementType type, 
   }
   plan.bufferSize += 64;
   return isReportable(plan.bufferSize) ? vekStatusOk : vekStatusBufferSizeTooLarge;
+}
+
+// Finds better blocks within the told size. Long, narrow kernels always need them. Others keep theirs for integers: the
+// noise of a transform decides how sums near a half are rounded.
+void improvePlan(ConvolutionPlan& plan, VekElementType type, int32_t channels, VekAlgorithmMode mode) {
+  const VekImageSize kernel = plan.kernel, result = plan.result;
+  const bool isWide = kernel.width / 8 >= kernel.height, isTall = kernel.height / 8 >= kernel.width;
+  if (!plan.byFourier() || !(type == vekElement32f || isWide || isTall)) return;
+  const bool isFull = plan.method == Method::fullByFourier;
+  BlockPlan& blocks = plan.blocks;
+  blocks.fitWhole(plan.image, kernel, isFull ? VekImageSize{kernel.width - 1, kernel.height - 1} : VekImageSize{0, 0},
+                  result, channels, plan.bufferSize);
+  if (channels == 1 && isTall) blocks.turnNarrow(kernel.width, result.width, plan.bufferSize);
+
+  // Direct sums take integers by twos along a row. A transform takes as long, for each value, as 80 such pairs of bytes
+  // or 40 of words. It stays unless that is twice as long as it takes without.
+  const bool isForFilter = !isFull && channels == 1 && type != vekElement8u;
+  const bool hasHalvesUp = isFull && type == vekElement8u && plan.image.width < 4;  // without transforms
+  if (methodOf(mode) != vekMethodAuto || type == vekElement32f || isForFilter || hasHalvesUp) return;
+  const auto count = [](int32_t length, int32_t tile) { return (double)((length - 1) / tile + 1); };
+  const double values = count(result.width, blocks.tile.width) * count(result.height, blocks.tile.height) *
+                        (double)blocks.area();
+  // Rows of the kernel that lie beyond the image take no time.
+  const double rows = kernel.height * (double)std::min(plan.image.height, result.height);
+  const double pairs = (kernel.width + 1) / 2 * (double)result.width * rows;
+  if (pairs * elementSize(type) < 40 * values)
+    plan.method = isFull ? Method::full : Method::smallKernel;
 }
 
 // --- Sums to pixels -----------------------------------------------------------------------------------------------
@@ -314,12 +342,12 @@ class Convolution {
       const Span rows = blocks.fill(blocks.image(), image_, left, top, region);
       if (closeGaps(blocks.image(), rows)) imageHasGaps = true;
       blocks.convolve(rows, {row.inBlock, row.inBlock + tile.height});
-      for (int32_t i = 0; i < tile.height; ++i) {
-        const float* const sums = blocks.image().row(row.inBlock + i) + (size_t)column.inBlock * channels;
-        T* const dst = dst_.row(y + i) + (size_t)x * channels;
-        if constexpr (std::is_same_v<T, float>) writeRow(Unchanged(), sums, tile.width, dst);
-        else writeRow(Scaled<T>{factor_}, sums, tile.width, dst);
-      }
+      const auto write = [&](auto op) {
+        mapImage<Layout>(op, tile, dst_.from(x, y, channels),
+                         Image<const float>(blocks.image().from(column.inBlock, row.inBlock, channels)));
+      };
+      if constexpr (std::is_same_v<T, float>) write(Unchanged());
+      else write(Scaled<T>{factor_});
     });
     if constexpr (std::is_same_v<T, float>) {
       // Each of the two is a window over the other, and ends at the result's pixel.
@@ -363,6 +391,7 @@ VekStatus convolve(Image<const T> src1, VekImageSize size1, Image<const T> src2,
   ConvolutionPlan plan;
   if (Check check = makePlan(size1, size2, elementType<T>, Layout::channels, mode, plan)) return check;
   if (plan.isSwapped) std::swap(src1, src2);
+  improvePlan(plan, elementType<T>, Layout::channels, mode);
   Convolution<Layout, T> convolution(plan, src1, src2, dst, divisor, workBuffer);
   if constexpr (std::is_same_v<T, float>) return convolution.run();
   const HiddenExceptions scope(roundToNearest);

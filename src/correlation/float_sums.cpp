@@ -59,21 +59,25 @@ template <class Order, int n>
 
 template <class Order, int n>
 [[gnu::noinline]] void addGroup(const ColumnGroup& group, int32_t pixels, float* sums) {
-  // All products exist for windows from `first` up to `end`.
+  // For these windows there are some products, and all.
   const int64_t lastColumn = (int64_t)group.firstColumn + (n - 1) * (int64_t)group.step;
-  const auto first = (int32_t)std::clamp<int64_t>(-std::min<int64_t>(group.firstColumn, lastColumn), 0, pixels);
-  const auto end = (int32_t)std::clamp<int64_t>(group.width - std::max<int64_t>(group.firstColumn, lastColumn), first,
-                                                pixels);
-  addOneByOne<Order, n>(group, 0, first, sums);
+  const int64_t left = std::min<int64_t>(group.firstColumn, lastColumn);
+  const int64_t right = std::max<int64_t>(group.firstColumn, lastColumn);
+  const auto within = [=](int64_t first, int64_t end) {
+    const auto from = (int32_t)std::clamp<int64_t>(-first, 0, pixels);
+    return Span{from, (int32_t)std::clamp<int64_t>(group.width - end, from, pixels)};
+  };
+  const Span some = within(right, left), all = within(left, right);
+  addOneByOne<Order, n>(group, some.first, all.first, sums);
   const int32_t block = 12 / group.channels;
-  int32_t pixel = first;
-  for (; pixel + block <= end; pixel += block) {
+  int32_t pixel = all.first;
+  for (; pixel + block <= all.end; pixel += block) {
     const size_t i = (size_t)pixel * group.channels;
     group.add<Order, n>(i, 0, sums);
     group.add<Order, n>(i + 4, 4, sums);
     group.add<Order, n>(i + 8, 8, sums);
   }
-  addOneByOne<Order, n>(group, pixel, pixels, sums);
+  addOneByOne<Order, n>(group, pixel, some.end, sums);
 }
 
 template <class Order>

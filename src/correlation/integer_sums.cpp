@@ -66,10 +66,43 @@ void addPairs(const int32_t* pairs, ptrdiff_t step, const PairFactors* factors, 
   if (i < n) add(i, std::integral_constant<int, 1>());
 }
 
+// For kernels of one column: here it is rows that go in pairs, since sums of bytes are exact in any order.
+template <class Sum>
+[[gnu::noinline]] void sumColumn(const Overlay<uint8_t>& overlay, int32_t x, int32_t y, VekImageSize count,
+                                 SumsOfProducts<Sum>& sums) {
+  constexpr int32_t elements = SumsOfProducts<Sum>::elements, rowsAtOnce = 16;
+  int16_t samples[2 * elements];  // of two rows that follow each other: the even one, then the odd one
+  alignas(16) int32_t pairs[SumsOfProducts<Sum>::rows + rowsAtOnce][elements];
+  PairFactors factors[rowsAtOnce / 2];
+
+  const int32_t channels = overlay.image.channels, height = overlay.kernelSize.height;
+  const int32_t n = (count.width * channels + 11) / 12 * 12;
+  for (int32_t i = 0; i < count.height; ++i) std::fill_n(sums.row[i], n, Sum(0));
+  for (int32_t firstRow = 0; firstRow < height; firstRow += rowsAtOnce) {
+    const int32_t rows = std::min(rowsAtOnce, height - firstRow);
+    const Span source = overlay.image.rowsFrom(y + firstRow, count.height + rows);
+    if (source.isEmpty()) continue;
+    for (int32_t r = 0; r < rows; r += 2)
+      setFactors(factors[r / 2], overlay.coefficients(0, firstRow + r),
+                 r + 1 < rows ? overlay.coefficients(0, firstRow + r + 1) : nullptr, channels);
+    for (int32_t s = 0; s < count.height + rows; ++s) {
+      int16_t* const row = samples + s % 2 * elements;
+      if (source.has(s)) overlay.image.read(x, y + firstRow + s, count.width, row);
+      else std::fill_n(row, n, int16_t(0));
+      if (s % 2) pairUp(samples, elements, pairs[s - 1], n);
+      else if (s > 0) pairUp(samples + elements, -elements, pairs[s - 1], n);
+    }
+    for (int32_t i = 0; i < count.height; ++i)
+      addPairs<uint8_t>(pairs[i], 2 * elements, factors, (rows + 1) / 2, sums.row[i], n);
+  }
+}
+
 }  // namespace
 
 template <class T, class Sum>
 void sumProducts(const Overlay<T>& overlay, int32_t x, int32_t y, VekImageSize count, SumsOfProducts<Sum>& sums) {
+  if constexpr (sizeof(T) == 1)
+    if (overlay.kernelSize.width == 1 && overlay.kernelSize.height > 2) return sumColumn(overlay, x, y, count, sums);
   constexpr int32_t elements = SumsOfProducts<Sum>::elements, pairsAtOnce = 128;
   int16_t samples[elements + (tapsAtOnce + 1) * 4 + 8];
   alignas(16) int32_t pairs[elements + (tapsAtOnce - 1) * 4 + 16];

@@ -82,6 +82,20 @@ VekStatus makePlan(MatchPlan& plan) {
   return plan.bufferSize <= INT32_MAX ? vekStatusOk : vekStatusBufferSizeTooLarge;
 }
 
+// A template of so many pixels may go to the general filter, if the told blocks have room for its kernel.
+constexpr int32_t mostForFilter = 100;
+
+// Better blocks within the told size. What they leave of it lies between.
+void improveBlocks(MatchPlan& plan) {
+  const VekImageSize tpl = plan.tpl;
+  if (areaOf(tpl) <= mostForFilter) return;
+  BlockPlan& blocks = plan.blocks;
+  const auto told = (int64_t)plan.bufferSize;
+  blocks.fitWhole(plan.image, tpl, plan.anchor, plan.result, 1, told);
+  blocks.turnNarrow(tpl.width, plan.result.width, told);
+  plan.spare = told - blocks.bufferSize(1);
+}
+
 // --- From sums to results -------------------------------------------------------------------------------------------
 // All take the sum of products of a window, the sum of its pixels and that of their squares.
 
@@ -209,16 +223,18 @@ class Matching {
     if (std::is_same_v<T, uint8_t> && (isSmall() || areaOf(plan_.tpl) <= 256)) return matchBytes();
     const Span rows = blocks_.fill(blocks_.kernel(), tpl_, 0, 0, plan_.tpl);
     if (needsDigits()) takeMean();
-    if (isSmall()) matchDirectly();
-    else if (isForFilter()) matchByFilter();
-    else if (isDirect()) matchDirectly();
-    else matchBlocks(rows);
+    if (!isSmall() && !isDirect()) matchBlocks(rows);
+    else if (isOnBrightGround()) matchInDoubles();
+    else if (!isSmall() && isForFilter()) matchByFilter();
+    else matchDirectly();
     if (!plan_.isPlainCorrelation()) compareWaiting();
     else if (hasGaps_) markGaps();
   }
 
  private:
   static constexpr bool isInteger = std::is_integral_v<T>;
+  // Of deviations in a sum of squares: less is nothing but rounding.
+  static constexpr double leastShare = isInteger ? 0x1p-50 : 0x1p-42;
 
   bool wantsCoefficients() const { return normalizationOf(plan_.mode) == vekCorrZeroMean; }
   bool isSmall() const { return !std::is_same_v<T, uint16_t> && plan_.isSmall(); }
@@ -234,6 +250,14 @@ class Matching {
   // general filter finds nearly all from 1 / 256 on, and with sums of the pixels it would take a quarter longer.
   bool isFaint() const { return squaresWithoutMean() < squares_ / (isForFilter() ? 256 : 16); }
   double squaresWithoutMean() const { return squares_ - sum_ * sum_ * (1.0 / (double)areaOf(plan_.tpl)); }
+
+  // Whether floats would round away the template's pattern with a bright ground. A template with even less is of one
+  // colour.
+  bool isOnBrightGround() const {
+    const double deviations = squaresWithoutMean();
+    return !isInteger && wantsCoefficients() && shapeOf(plan_.mode) == vekShapeValid &&
+           deviations < squares_ * 0x1p-25 && deviations > squares_ * leastShare;
+  }
 
   // How many windows of a row can be compared at a time, if their sums have this memory.
   int32_t columnsFor(const WorkBuffer& memory, int32_t most) const {
@@ -322,13 +346,13 @@ class Matching {
   }
   // Where the image has all pixels that it needs, and its kernel fits in the template's block, the general filter does.
   bool isForFilter() const {
-    if (isInteger || shapeOf(plan_.mode) != vekShapeValid || areaOf(plan_.tpl) > 100) return false;
+    if (isInteger || shapeOf(plan_.mode) != vekShapeValid || areaOf(plan_.tpl) > mostForFilter) return false;
     return generalFilterSize(plan_.tpl, plan_.result, vekElement32f, vekElement32f, 1).spec <= 4 * plan_.blocks.area();
   }
   void matchByFilter() {
     if constexpr (std::is_same_v<T, float>) {
       const VekImageSize tpl = plan_.tpl;
-      float coefficients[100];
+      float coefficients[mostForFilter];
       for (int32_t y = 0; y < tpl.height; ++y)
         std::copy_n(blocks_.kernel().row(y), tpl.width, coefficients + y * tpl.width);
       GeneralKernel& kernel = *alignUp<GeneralKernel>(blocks_.kernel().data, 64);
@@ -352,6 +376,24 @@ class Matching {
           hasGaps_ |= haveGaps(image_.image.row(y), plan_.image.width, leastGap);
       const Overlay<T, float> overlay = {image_, blocks_.kernel(), plan_.tpl, false, false};
       sumProducts<MatchingOrder>(overlay, -plan_.anchor.width, -plan_.anchor.height, plan_.result, dst_);
+    }
+  }
+
+  // Transforms would not do on a bright ground: there may be something dark beside it.
+  void matchInDoubles() {
+    if constexpr (std::is_same_v<T, float>) {
+      double sums[240];
+      forEachTile(plan_.result, {(int32_t)std::size(sums), 1}, [&](int32_t x, int32_t y, VekImageSize part) {
+        std::fill_n(sums, part.width, 0.0);
+        for (int32_t r = 0; r < plan_.tpl.height; ++r)
+          for (int32_t c = 0; c < plan_.tpl.width; ++c) {
+            const double factor = blocks_.kernel().row(r)[c] - restOfMean_;
+            mapRow<C1, 4>([=](const auto& sum, const auto& pixel) { return sum + toDouble(pixel) * factor; }, sums,
+                          part.width, RowSource<double>{sums}, RowSource<float>{image_.image.row(y + r) + x + c});
+          }
+        mapRow<C1, 4>(ToFloat(), dst_.row(y) + x, part.width, RowSource<double>{sums});
+      });
+      missingMean_ = 0;
     }
   }
 
@@ -461,11 +503,12 @@ class Matching {
   Coefficient coefficient(float factor) const {
     const double perPixel = 1.0 / (double)areaOf(plan_.tpl);
     const auto deviations = (float)std::max(squaresWithoutMean(), 0.0);
-    Coefficient result = {missingMean_, perPixel, 0, isInteger ? 0x1p-50 : 0x1p-42, 0};
+    Coefficient result = {missingMean_, perPixel, 0, leastShare, 0};
     if (isSmall()) {
       const float deviation = std::sqrt(std::max(deviations, 0x1p-23f));
       result.deviation = factor * deviation;
-      result.least = 0x1p-23f * deviation;
+      // Callers know the first, which is too much for faint pictures under a template in larger units.
+      result.least = std::min(0x1p-23f * deviation, 0x1p-46f * deviation * deviation);
     } else {
       const float squared = factor * factor * std::max(deviations, 0x1p-46f);
       result.deviation = std::sqrt(squared);
@@ -548,6 +591,7 @@ VekStatus match(Measure measure, Image<const T> image, VekImageSize imageSize, I
     return check;
   MatchPlan plan = {measure, mode, imageSize, tplSize};
   if (const VekStatus status = makePlan(plan); status != vekStatusOk) return status;
+  improveBlocks(plan);
   const auto run = [&]() __attribute__((noinline)) {
     Matching<T, D>(plan, image, tpl, dst, scaleShift, workBuffer).run();
   };

@@ -6,6 +6,7 @@
 #include "frame/spec.h"
 #include "resize/area_sums.h"
 #include "resize/halved.h"
+#include "resize/marks.h"
 #include "sampling/float_rows.h"
 
 namespace vek {
@@ -206,8 +207,8 @@ template <bool inPieces, class T>
   };
   const auto sums = [&]<int n>(size_t i) __attribute__((always_inline)) {
     store(out + i, total([=](int32_t k, int32_t end) __attribute__((always_inline)) {
-      Lanes<float, n> sum = toFloat(load<n>(src.row(index[k]) + i)) * weights[k] + 0.0f;  // no -0
-      while (++k < end) sum += toFloat(load<n>(src.row(index[k]) + i)) * weights[k];
+      Lanes<float, n> sum = loadAs<n, float>(src.row(index[k]) + i) * weights[k] + 0.0f;  // no -0
+      while (++k < end) sum += loadAs<n, float>(src.row(index[k]) + i) * weights[k];
       return sum;
     }));
   };
@@ -233,11 +234,19 @@ void addRows(Image<const T> src, const int32_t* index, const float* weights, int
   add(src, index + some.first, weights + some.first, some.size(), length, out);
 }
 
+// A float that counts as one so much smaller.
+struct SmallerFloat {
+  float value;
+  operator float() const { return value * muchSmaller; }
+};
+template <int N, class W>
+VEK_INLINE Lanes<W, N> loadAs(const SmallerFloat* from) { return load<N>(&from->value) * muchSmaller; }
+
 // The tile at `offset`. `src` is the whole source; the work buffer has room for the covered pixels of a row in floats,
-// and 32 bytes.
+// and 32 bytes. Floats may count as smaller ones.
 template <class T, int Channels>
-void averageAreas(Image<const T> src, Image<T> dst, const Coverage& x, const Coverage& y, VekImagePoint offset,
-                  VekImageSize size, WorkBuffer work) {
+[[gnu::noinline]] void averageAreas(Image<const T> src, Image<T> dst, const Coverage& x, const Coverage& y,
+                                    VekImagePoint offset, VekImageSize size, WorkBuffer work, bool areSmaller = false) {
   const int32_t first = x.first(offset.x);
   const size_t covered = (size_t)(x.last(offset.x + size.width - 1) - first + 1) * Channels;
   const size_t length = (size_t)size.width * Channels;
@@ -247,7 +256,7 @@ void averageAreas(Image<const T> src, Image<T> dst, const Coverage& x, const Cov
     return;
   }
   const auto isTwoToOne = [](const Coverage& axis) { return axis.srcPeriod == 2 && axis.dstPeriod == 1; };
-  if (isTwoToOne(x) && isTwoToOne(y) && roundsAsHalved<T>()) {
+  if (isTwoToOne(x) && isTwoToOne(y) && roundsAsHalved<T>() && !areSmaller) {
     for (int32_t i = 0; i < size.height; ++i) {
       const ptrdiff_t top = 2 * ((ptrdiff_t)offset.y + i), left = (ptrdiff_t)first * Channels;
       halveRow<T, Channels>(src.row(top) + left, src.row(top + 1) + left, dst.row(i), length);
@@ -261,7 +270,9 @@ void averageAreas(Image<const T> src, Image<T> dst, const Coverage& x, const Cov
   for (int32_t i = 0; i < size.height; ++i) {
     const int32_t position = offset.y + i, entry = position % y.dstPeriod * y.pairs;
     const Image<const T> period = src.from(first, position / y.dstPeriod * y.srcPeriod, Channels);
-    addRows(period, y.index + entry, y.weights + entry, y.pairs, covered, row);
+    const auto add = [&](auto src) { addRows(src, y.index + entry, y.weights + entry, y.pairs, covered, row); };
+    if (std::is_same_v<T, float> && areSmaller) add(asImageOf<SmallerFloat>(period));
+    else add(period);
     if (x.isScaled()) sumColumns(row);
     storeRow(dst.row(i), length, [=](size_t i) { return load<4>(row + i) * scale; });
   }

@@ -4,6 +4,7 @@
 #include "resize/linear_rows.h"
 #include "sampling/between_bytes.h"
 #include "sampling/float_rows.h"
+#include "sampling/neighbours.h"
 
 namespace vek {
 
@@ -41,6 +42,7 @@ bool planBytes(const DstColumns& columns, void* memory) {
     for (int k = 0; k < size; k += each)
       while ((group[k + each - 1] - group[k] + 2) * Channels > (int32_t)registerSize) each /= 2;
   }
+  if (Channels > 1 && each < size) return false;  // two loads are as fast without
   BytePlan* const plan = static_cast<BytePlan*>(memory);
   plan->loads = size / each;
   auto* to = reinterpret_cast<BytePlan::Group*>(plan + 1);
@@ -84,6 +86,30 @@ void filterPlannedBytes(const uint8_t* src, const RowColumns& columns, int16_t* 
   for (; i < n; i += size) make(std::min(i, n - size), [=](int32_t place) { return std::min(place, lastLoad); });
 }
 
+// Two pixels whose taps lie in eight bytes each: every channel's two side by side, and its weight in two bytes.
+template <int Channels>
+struct PixelPair {
+  int8_t taps[16] = {}, weights[16] = {};
+
+  constexpr PixelPair() {
+    for (int k = 0, to = 0; k < 2; ++k)
+      for (int c = 0; c < Channels; ++c, to += 2) {
+        taps[to] = (int8_t)(8 * k + c);
+        taps[to + 1] = (int8_t)(taps[to] + Channels);
+        weights[to] = (int8_t)(2 * k);
+        weights[to + 1] = (int8_t)(2 * k + 1);
+      }
+  }
+};
+
+// The taps of one, and no more memory.
+template <int Channels>
+VEK_INLINE Lanes<int32_t, 4> loadTaps(const uint8_t* from) {
+  const auto four = [=](int k) { return loadOne(reinterpret_cast<const int32_t*>(from + k)); };
+  if constexpr (Channels == 1) return {Vector<int32_t>{loadPair(from)}};
+  else return {Vector<int32_t>{four(0), Channels == 3 ? loadPair(from + 4) : four(4)}};
+}
+
 template <int Channels>
 void filterBytes(const void* row, const RowColumns& columns, void* filtered) {
   const uint8_t* const src = static_cast<const uint8_t*>(row);
@@ -91,16 +117,32 @@ void filterBytes(const void* row, const RowColumns& columns, void* filtered) {
   if (columns.plan) {
     const int loads = static_cast<const BytePlan*>(columns.plan)->loads;
     if (loads == 1) return filterPlannedBytes<Channels, 1>(src, columns, out);
-    if (loads == 2) return filterPlannedBytes<Channels, 2>(src, columns, out);
-    if constexpr (Channels == 1)
+    if constexpr (Channels == 1) {
+      if (loads == 2) return filterPlannedBytes<1, 2>(src, columns, out);
       return (loads == 4 ? filterPlannedBytes<1, 4> : filterPlannedBytes<1, 8>)(src, columns, out);
+    }
   }
-  constexpr char c = Channels;
-  const __m128i order = _mm_setr_epi8(0, c, 1, c + 1, 2, c + 2, 3, c + 3, 0, 0, 0, 0, 0, 0, 0, 0);
-  for (size_t i = 0; i < columns.count; ++i) {
-    const __m128i taps = _mm_loadl_epi64((const __m128i*)(src + columns.index[i] * Channels));
-    const __m128i weight = _mm_set1_epi16(static_cast<const int16_t*>(columns.weights)[i]);
-    _mm_storel_epi64((__m128i*)(out + i * Channels), betweenBytes<64>(_mm_shuffle_epi8(taps, order), weight));
+  static constexpr PixelPair<Channels> order;
+  const auto inOrder = [=](auto taps, auto weights) __attribute__((always_inline)) {
+    return betweenBytes<64>((__m128i)shuffleBytes(taps, load<16>(order.taps).v).v,
+                            (__m128i)shuffleBytes(weights, load<16>(order.weights).v).v);
+  };
+  const int32_t* const index = columns.index;
+  const int16_t* const weights = static_cast<const int16_t*>(columns.weights);
+  const auto from = [=](size_t i) { return src + index[i] * Channels; };
+  const size_t n = columns.count;
+  size_t i = 0;
+  if constexpr (Channels > 1) {
+    const int32_t last = index[n - 1] - (Channels == 3);  // with eight bytes
+    const auto eight = [=](size_t i) { return reinterpret_cast<const float*>(from(i)); };
+    for (; i + 2 <= n && index[i + 1] <= last; i += 2) {
+      const Lanes<float, 4> taps = {loadPairs(eight(i), eight(i + 1))};
+      writeRegister(out + i * Channels, inOrder(taps, load<2>(weights + i)));
+    }
+  }
+  for (; i < n; ++i) {
+    const __m128i pixel = inOrder(loadTaps<Channels>(from(i)), broadcast<8>(weights[i]));
+    store(out + i * Channels, Lanes<int16_t, 4>{(Vector<int16_t>)pixel});
   }
 }
 
@@ -160,7 +202,8 @@ inline constexpr RowMethod byteRows = {
     .weightSize = 2,
     .filteredSlack = 3,
     .inner = {.filter = filterBytes<Layout::channels>, .combine = combineBytes, .plan = planBytes<Layout::channels>},
-    .bands = {.filter = filterByteBand<Layout::channels>, .combine = combineByteBand, .clamps = true},
+    .bands = {.filter = filterByteBand<Layout::channels>, .combine = combineByteBand},
+    .clamps = true,
 };
 
 }  // namespace vek

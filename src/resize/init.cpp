@@ -1,6 +1,7 @@
 // The initialisations of the resize methods.
 #include "frame/exports.h"
 #include "frame/fp_control.h"
+#include "frame/rows.h"
 #include "resize/spec.h"
 #include "sampling/axis_tables.h"
 #include "sampling/between_bytes.h"
@@ -152,6 +153,13 @@ struct WideAxis {
     if (taps > tapsInSingle) sum = (float)std::accumulate(weights, weights + taps, 0.0);
     for (int k = 0; k < taps; ++k) weights[k] /= sum;
   }
+
+  // Where distances are rounded, little is left of a 0. It would spoil pixels beside marks such as -3.4e38.
+  void clearRests(float* weights, size_t count) const {
+    const auto least = (float)(3e-7 * scale);
+    const auto clear = [=](const auto& w) { return w & bitsAs<float>(magnitude(w) >= least); };
+    mapRow<C1, 8>(clear, weights, count, RowSource<float>{weights});
+  }
 };
 
 template <class F>
@@ -168,6 +176,7 @@ template <class F>
     placeSamples(spec, axis, wide.halfWidth, [&](int32_t i, double fraction) {
       wide.weigh(fraction, kernel, interpolation == vekInterpLinear, weights + (size_t)i * 2 * wide.halfWidth);
     });
+    wide.clearRests(weights, (size_t)axis.dstLength * 2 * wide.halfWidth);
   };
   fill(spec.y, y);
   fill(spec.x, x);

@@ -9,6 +9,18 @@ namespace vek {
 
 enum Byte { lumaByte, chromaByte };
 
+// A row of so many pairs, with the luma of these pixels and the chroma of these pairs.
+inline void takePairs(const uint8_t* row, const int32_t* luma, const int32_t* chroma, int32_t count, int32_t lastPair,
+                      uint8_t* to) {
+  for (int32_t i = 0; i < count; ++i, to += 4) {
+    const uint8_t* const pair = row + 4 * std::min(chroma[i], lastPair);
+    to[0] = row[2 * luma[2 * i]];
+    to[1] = pair[1];
+    to[2] = row[2 * luma[2 * i + 1]];
+    to[3] = pair[3];
+  }
+}
+
 // Two bytes of a row, at any address, of which one is of interest.
 template <Byte byte>
 struct BytePair {

@@ -10,8 +10,8 @@ namespace {
 
 constexpr int taps = 2;
 
-// Filters may read this many bytes beyond the taps of their columns. Filtered rows start at multiples of 16 bytes, and
-// combining them may take whole registers: what means nothing there is 0, or an ordinary number.
+// Filters that don't clamp may read this many bytes beyond the taps of their columns. Filtered rows start at multiples
+// of 16 bytes, and combining them may take whole registers: what means nothing there is 0, or an ordinary number.
 constexpr int readSlack = 32;
 
 void* at(const void* p, ptrdiff_t bytes) {
@@ -25,23 +25,21 @@ size_t planSize(const RowMethod& method, int32_t columns) {
   return method.channels == 1 ? 4 * (size_t)columns + 44 : 16 * (size_t)columns + 32;
 }
 
-// Destination rows: the columns in `inner` by one filter, those at its sides by another.
+// Destination rows, `count` of them: the columns in `inner` by one filter, those at its sides by another.
 class Rows {
  public:
   Rows(const RowMethod& method, const RowFilter& filter, const RowFilter& sides, Span inner, Image<const void> src,
-       const AxisTables& x, WorkBuffer work)
+       const AxisTables& x, int32_t count, WorkBuffer work)
       : method_(method), filter_(filter), sides_(sides), inner_(inner), src_(src), x_(x),
         pixelSize_(method.elementSize * method.channels), filteredPixel_(method.filteredSize * method.channels),
         rowBytes_(filteredRowBytes(method, x.count)), filtered_(work.take<uint8_t>(taps * rowBytes_, 16)) {
     clearBehindRows(work);
-    if (filter.plan) {
-      chooseUnstaged(0);
-      if (!unstaged_.isEmpty()) {
-        void* const plan = work.take<uint8_t>(planSize(method, unstaged_.size()));
-        if (filter.plan(columns(unstaged_, nullptr), plan)) plan_ = plan;
-      }
+    // With several channels, a plan takes as long as it saves in about 32 rows.
+    if (filter.plan && !inner.isEmpty() && (method.channels == 1 || count >= 32)) {
+      void* const plan = work.take<uint8_t>(planSize(method, inner.size()));
+      if (filter.plan(columns(inner), plan)) plan_ = plan;
     }
-    if (!plan_) chooseUnstaged((readSlack + pixelSize_ - 1) / pixelSize_);
+    if (!method.clamps) chooseUnstaged();
   }
 
   void make(const AxisTables& y, Span dstRows, Image<void> dst) {
@@ -91,8 +89,9 @@ class Rows {
 
   int32_t nearest(int32_t tap) const { return std::clamp(tap, x_.firstTap, x_.lastTap); }
 
-  // The columns whose taps, and `slack` pixels beyond them, lie in the source row need no staging.
-  void chooseUnstaged(int32_t slack) {
+  // The columns whose taps, and what may be read beyond them, lie in the source row need no staging.
+  void chooseUnstaged() {
+    const int32_t slack = (readSlack + pixelSize_ - 1) / pixelSize_;
     const int32_t first = nearest(x_.index[0]), last = nearest(x_.index[x_.count - 1] + 1) - 1 - slack;
     const auto count = [&](auto isBefore) {
       return (int32_t)(std::partition_point(x_.index, x_.index + x_.count, isBefore) - x_.index);
@@ -102,19 +101,18 @@ class Rows {
   }
 
   void filterRow(int32_t y, void* row) const {
-    // Nothing need be staged.
-    if (sides_.clamps && (plan_ || filter_.clamps)) return filterColumns(src_.row(y), {0, x_.count}, plan_, row);
+    if (method_.clamps) return filterColumns(src_.row(y), {0, x_.count}, row);
     filterStaged(y, {0, unstaged_.first}, row);
-    if (!unstaged_.isEmpty()) filterColumns(src_.row(y), unstaged_, plan_, row);
+    if (!unstaged_.isEmpty()) filterColumns(src_.row(y), unstaged_, row);
     filterStaged(y, {unstaged_.end, x_.count}, row);
   }
 
-  // `pixels` starts at index 0. Columns with a plan are all inner ones.
-  void filterColumns(const void* pixels, Span x, const void* plan, void* row) const {
+  // `pixels` starts at index 0.
+  void filterColumns(const void* pixels, Span x, void* row) const {
     const auto part = [&](const RowFilter& filter, Span inPart) {
       const Span some = inPart.within(x);
       if (!some.isEmpty())
-        filter.filter(pixels, columns(some, plan), at(row, (ptrdiff_t)some.first * filteredPixel_));
+        filter.filter(pixels, columns(some), at(row, (ptrdiff_t)some.first * filteredPixel_));
     };
     part(sides_, {0, inner_.first});
     part(filter_, inner_);
@@ -128,7 +126,7 @@ class Rows {
     alignas(16) uint8_t staged[256] = {};
     VEK_ASSERT(source.size() * pixelSize_ + readSlack <= (int)sizeof(staged));
     stage(y, source, staged);
-    filterColumns(at(staged, -(ptrdiff_t)source.first * pixelSize_), x, nullptr, row);
+    filterColumns(at(staged, -(ptrdiff_t)source.first * pixelSize_), x, row);
   }
 
   // Brings source pixels into a buffer, with those beyond the source repeated from its edge.
@@ -141,9 +139,9 @@ class Rows {
     for (int32_t i = end; i < pixels.end; ++i) std::memcpy(pixel(i), pixel(end - 1), pixelSize_);
   }
 
-  RowColumns columns(Span x, const void* plan) const {
+  RowColumns columns(Span x) const {
     return {{(size_t)x.size(), x_.index + x.first, at(x_.weights, (ptrdiff_t)x.first * method_.weightSize), taps},
-            x_.firstTap, x_.lastTap, plan};
+            x_.firstTap, x_.lastTap, plan_};
   }
 
   const RowMethod& method_;
@@ -156,7 +154,7 @@ class Rows {
   const size_t rowBytes_;
   void* const filtered_;
   int32_t held_[taps] = {INT_MIN, INT_MIN};  // the source rows that were filtered last
-  const void* plan_ = nullptr;
+  const void* plan_ = nullptr;               // of the columns in `inner`
 };
 
 }  // namespace
@@ -169,7 +167,7 @@ void scaleRows(const RowMethod& method, Image<const void> src, Image<void> dst, 
   const Span innerX = hasBands ? innerRange(x, taps) : all;
   const Span innerY = hasBands ? innerRange(y, taps) : Span{0, y.count};
   const auto makeRows = [&](const RowFilter& filter, Span columns, Span rows) {
-    if (!rows.isEmpty()) Rows(method, filter, method.bands, columns, src, x, work).make(y, rows, dst);
+    if (!rows.isEmpty()) Rows(method, filter, method.bands, columns, src, x, rows.size(), work).make(y, rows, dst);
   };
   if (innerX.isEmpty() || innerY.isEmpty()) return makeRows(method.bands, all, {0, y.count});
   makeRows(method.bands, innerX, {0, innerY.first});

@@ -19,9 +19,8 @@ struct RowFilter {
   void (*filter)(const void* src, const RowColumns& columns, void* filtered);
   // Makes a destination row of two filtered rows.
   void (*combine)(const void* above, const void* below, const void* weight, size_t elements, void* dst);
-  // Prepares the filter for some columns; false where it can't. With a plan it reads the taps alone.
+  // Prepares the filter for some columns; false where it can't.
   bool (*plan)(const DstColumns& columns, void* plan) = nullptr;
-  bool clamps = false;  // whether the filter itself keeps to firstTap and lastTap and reads no more
 
   bool operator==(const RowFilter&) const = default;
 };
@@ -34,6 +33,7 @@ struct RowMethod {
   // For pixels with taps beyond the source: bytes are rounded otherwise. Where it combines rows in another way than
   // `inner`, they may start anywhere.
   RowFilter bands;
+  bool clamps = false;  // whether the filters themselves keep to firstTap and lastTap, and read no more than taps
 };
 
 // `src` is the source's first pixel, `dst` the first one to write. The work buffer has room for two filtered rows from

@@ -12,11 +12,16 @@ VekStatus super(const ResizeTile& tile) {
   if (Check check = checkTile(tile, {vekInterpSuperSampling}, sizeof(T))) return check;
   const ResizeSpec& spec = resizeSpec(tile.spec);
   const Coverage x = coverage(spec, spec.x), y = coverage(spec, spec.y);
-  const Image<const uint8_t> src = sourceOf(tile, Layout::channels * sizeof(T));
-  averageAreas<T, Layout::channels>(asImageOf<T>(src), asImageOf<T>(tile.dst), x, y, tile.offset,
-                                    tile.sizeIn(spec.dstSize()), workBufferOf(tile, Layout::channels));
-  // A copy has no warnings.
-  return x.isScaled() || y.isScaled() ? clippedStatus(spec.dstSize(), tile.size) : vekStatusOk;
+  const Image<const T> src = asImageOf<T>(sourceOf(tile, Layout::channels * sizeof(T)));
+  const VekImageSize size = tile.sizeIn(spec.dstSize());
+  const auto average = [&](Image<void> dst, VekImagePoint offset, VekImageSize size, bool areSmaller) {
+    averageAreas<T, Layout::channels>(src, asImageOf<T>(dst), x, y, offset, size, workBufferOf(tile, Layout::channels),
+                                      areSmaller);
+  };
+  const bool isScaled = x.isScaled() || y.isScaled();
+  if (std::is_same_v<T, float> && isScaled) makeAmongMarks(tile.dst, tile.offset, size, Layout::channels, average);
+  else average(tile.dst, tile.offset, size, false);
+  return isScaled ? clippedStatus(spec.dstSize(), tile.size) : vekStatusOk;  // a copy has no warnings
 }
 
 }  // namespace

@@ -1,6 +1,8 @@
 #include "resize/tile.h"
 
 #include "frame/border.h"
+#include "resize/marks.h"
+#include "sampling/strip_filters.h"
 
 namespace vek {
 
@@ -40,13 +42,12 @@ namespace {
 struct TileAxes {
   AxisTables x, y;
 
-  TileAxes(const ResizeTile& tile, VekBorderMode mode, int weightSizeX, int weightSizeY) {
+  TileAxes(const ResizeSpec& spec, VekImagePoint offset, VekImageSize size, VekBorderMode mode, int weightSizeX,
+           int weightSizeY) {
     const Border border(mode);
-    const ResizeSpec& spec = resizeSpec(tile.spec);
-    const VekImageSize size = tile.sizeIn(spec.dstSize());
-    x = tilePart(spec, spec.x, tile.offset.x, size.width, weightSizeX, border.isInMemory(vekBorderLeftFromMemory),
+    x = tilePart(spec, spec.x, offset.x, size.width, weightSizeX, border.isInMemory(vekBorderLeftFromMemory),
                  border.isInMemory(vekBorderRightFromMemory));
-    y = tilePart(spec, spec.y, tile.offset.y, size.height, weightSizeY, border.isInMemory(vekBorderTopFromMemory),
+    y = tilePart(spec, spec.y, offset.y, size.height, weightSizeY, border.isInMemory(vekBorderTopFromMemory),
                  border.isInMemory(vekBorderBottomFromMemory));
   }
 };
@@ -62,22 +63,54 @@ bool copies(const ResizeSpec& spec, const ResizeAxis& axis, int weightSize) {
 }
 
 VekStatus resizeTile(const ResizeTile& tile, VekBorderMode mode, const RowMethod& method) {
-  const TileAxes axes(tile, mode, method.weightSize, method.weightSize);
+  const ResizeSpec& spec = resizeSpec(tile.spec);
+  const TileAxes axes(spec, tile.offset, tile.sizeIn(spec.dstSize()), mode, method.weightSize, method.weightSize);
   scaleRows(method, sourceOf(tile, method.elementSize * method.channels), tile.dst, axes.x, axes.y,
             workBufferOf(tile, method.channels));
-  return clippedStatus(resizeSpec(tile.spec).dstSize(), tile.size);
+  return clippedStatus(spec.dstSize(), tile.size);
 }
+
+namespace {
+
+void stageSmaller(const void* const* rows, size_t elements, size_t readable, float* staged) {
+  stageFourRows<float>(rows, elements, readable, staged);
+  for (size_t i = 0; i < elements; ++i) store(staged + 4 * i, load<4>(staged + 4 * i) * muchSmaller);
+}
+void convertSmaller(const void* src, void* floats, size_t elements) {
+  std::memcpy(floats, src, elements * sizeof(float));
+  for (size_t i = 0; i < elements; ++i) static_cast<float*>(floats)[i] *= muchSmaller;
+}
+
+// Floats become much smaller on their way to the first sum, whose order is then the same everywhere.
+void takeSmallerFloats(StripMethod& method) {
+  method.stage = stageSmaller;
+  method.convert = convertSmaller;
+  method.inner.filterOne = nullptr;
+  if (method.inner.sum) method.inner.combine = method.inner.sum;  // takes less stack
+  method.bands = method.inner;
+  method.isFloat = method.columnsFirst = false;
+}
+
+}  // namespace
 
 VekStatus resizeTile(const ResizeTile& tile, VekBorderMode mode, StripMethod method) {
   const ResizeSpec& spec = resizeSpec(tile.spec);
-  const TileAxes axes(tile, mode, method.x.weightSize, method.y.weightSize);
   method.copiesX = copies(spec, spec.x, method.x.weightSize);
   method.copiesY = copies(spec, spec.y, method.y.weightSize);
   // First in the direction that leaves less to do in the other one. Sums down columns take less time.
   const double x = ratio(spec.x), y = ratio(spec.y);
   method.columnsFirst &= !method.copiesX && y > 1 && (y >= 2 || 4 * y > x);
-  scaleStrips(method, sourceOf(tile, method.elementSize * method.channels), tile.dst, axes.x, axes.y,
-              workBufferOf(tile, method.channels));
+  const Image<const void> src = sourceOf(tile, method.elementSize * method.channels);
+  const VekImageSize size = tile.sizeIn(spec.dstSize());
+  const auto scale = [&](Image<void> dst, VekImagePoint offset, VekImageSize size, bool areSmaller) {
+    if (areSmaller) takeSmallerFloats(method);
+    const TileAxes axes(spec, offset, size, mode, method.x.weightSize, method.y.weightSize);
+    scaleStrips(method, src, dst, axes.x, axes.y, workBufferOf(tile, method.channels));
+  };
+  const bool isBetweenTwo = method.x.weightSize == sizeof(float);  // which never overflows
+  const bool mayOverflow = method.isFloat && !isBetweenTwo && !(method.copiesX && method.copiesY);
+  if (mayOverflow) makeAmongMarks(tile.dst, tile.offset, size, method.channels, scale);
+  else scale(tile.dst, tile.offset, size, false);
   return clippedStatus(spec.dstSize(), tile.size);
 }
 

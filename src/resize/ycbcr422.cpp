@@ -58,24 +58,19 @@ struct Call {
 };
 
 // Every destination pair takes one source pair as it is. Positions outside the image take its nearest pixels.
-void resizeNearest(const Call& call) {
+void resizeNearest(const Call& call, WorkBuffer work) {
   const auto position = [](int32_t i, double step, int32_t start, int32_t length) {
     return std::clamp(start + (int32_t)nearestPosition(i, step), 0, length - 1);
   };
   const double stepX = (double)call.roi.width / call.dstSize.width;
   const double stepY = (double)call.roi.height / call.dstSize.height;
-  const int32_t x = call.firstColumn(), width = call.srcSize.width;
-  for (int32_t j = 0; j < call.dstSize.height; ++j) {
-    const uint8_t* const from = call.src.row(position(j, stepY, call.roi.y, call.srcSize.height));
-    uint8_t* to = call.dst.row(j);
-    for (int32_t i = 0; i < call.dstWidth(); i += 2, to += 4) {
-      const uint8_t* const pair = from + 4 * position(i / 2, stepX, x / 2, width / 2);
-      to[0] = from[2 * position(i, stepX, x, width)];
-      to[1] = pair[1];
-      to[2] = from[2 * position(i + 1, stepX, x, width)];
-      to[3] = pair[3];
-    }
-  }
+  const int32_t x = call.firstColumn(), width = call.dstWidth(), pairs = width / 2, srcPairs = call.srcSize.width / 2;
+  int32_t *const luma = work.take<int32_t>(width), *const chroma = work.take<int32_t>(pairs);
+  for (int32_t i = 0; i < width; ++i) luma[i] = position(i, stepX, x, call.srcSize.width);
+  for (int32_t i = 0; i < pairs; ++i) chroma[i] = position(i, stepX, x / 2, srcPairs);
+  for (int32_t j = 0; j < call.dstSize.height; ++j)
+    takePairs(call.src.row(position(j, stepY, call.roi.y, call.srcSize.height)), luma, chroma, pairs, srcPairs - 1,
+              call.dst.row(j));
 }
 
 // The tables of one direction of one plane.
@@ -152,7 +147,7 @@ VekStatus resize(Call call, VekInterpolationMethod method, void* workBuffer) {
   roi.height = (int32_t)std::min<int64_t>((int64_t)size.height - roi.y, roi.height);
   const WorkBuffer work(workBuffer, workSize(call.dstSize, method));
   switch (method) {
-    case vekInterpNearest: resizeNearest(call); break;
+    case vekInterpNearest: resizeNearest(call, work); break;
     case vekInterpLinear:
       resizeFiltered<2>(call, [](float fraction) { return std::array{fraction}; }, work);
       break;

@@ -76,17 +76,9 @@ VekStatus nearest422(const Tile422& t) {
   const int32_t *const columns = spec.x.index.in(spec), *const luma = columns + t.offset.x,
                 *const chroma = columns + t.offset.x / 2;
   const int32_t lastPair = spec.x.srcLength / 2 - 1;
-  for (int32_t y = 0; y < size.height; ++y) {
-    const uint8_t* const from = src.row(spec.y.index.in(spec)[t.offset.y + y]);
-    uint8_t* to = static_cast<uint8_t*>(t.dst.row(y));
-    for (int32_t i = 0; i < size.width / 2; ++i, to += 4) {
-      const uint8_t* const pair = from + 4 * std::min(chroma[i], lastPair);
-      to[0] = from[2 * luma[2 * i]];
-      to[1] = pair[1];
-      to[2] = from[2 * luma[2 * i + 1]];
-      to[3] = pair[3];
-    }
-  }
+  for (int32_t y = 0; y < size.height; ++y)
+    takePairs(src.row(spec.y.index.in(spec)[t.offset.y + y]), luma, chroma, size.width / 2, lastPair,
+              static_cast<uint8_t*>(t.dst.row(y)));
   return yuv422.tileStatus(spec, t.size);
 }
 

@@ -143,8 +143,11 @@ TEST(Conv, SumsLargeKernelsDirectly) {
   forEachConvolution([](const auto& convolution) {
     const kit::Shape image = {150, 4, 1, GuardedMemory::endsAtGuard}, kernel = {143, 3, 0, GuardedMemory::endsAtGuard};
     const int32_t divisor = convolution.type == vekElement32f ? 1 : 1 << 14;
-    for (const int32_t mode : {vekShapeFull | vekMethodDirect, vekShapeValid | vekMethodDirect, vekShapeValid | 0})
+    for (const int32_t mode : {vekShapeFull | vekMethodDirect, vekShapeValid | vekMethodDirect, vekShapeValid | 0}) {
       expectExact(convolution, image, kernel, divisor, mode);
+      expectExact(convolution, {450, 45, 1, GuardedMemory::endsAtGuard}, {1, 37, 0, GuardedMemory::endsAtGuard},
+                  divisor, mode);
+    }
     for (const int width : {24, 25})
       expectExact(convolution, {width + 1, 98, 0, GuardedMemory::endsAtGuard},
                   {width, 28, 0, GuardedMemory::endsAtGuard}, divisor, vekShapeValid);
@@ -362,7 +365,7 @@ TEST(Conv, ConvolvesBlocks) {
   const auto ends = GuardedMemory::endsAtGuard, begins = GuardedMemory::beginsAtGuard;
   const std::pair<kit::Shape, kit::Shape> pairs[] = {
       {{1, 1, 0, ends}, {1, 1, 0, ends}},     {{2, 2, 0, ends}, {2, 2, 0, ends}},
-      {{20, 20, 1, begins}, {3, 3, 0, ends}},
+      {{20, 20, 1, begins}, {3, 3, 0, ends}}, {{2, 4, 0, ends}, {2, 2, 0, ends}},
       {{100, 7, 3, ends}, {2, 5, 0, begins}}, {{10, 60, 0, ends}, {20, 5, 0, ends}},
       {{33, 40, 0, begins}, {30, 17, 5, ends}}};
   forEachConvolution([&](const auto& convolution) {
@@ -375,13 +378,29 @@ TEST(Conv, ConvolvesBlocks) {
   });
 }
 
+// They have blocks of their own, or none.
+TEST(Conv, ConvolvesLongKernels) {
+  const auto ends = GuardedMemory::endsAtGuard;
+  const std::pair<kit::Shape, kit::Shape> pairs[] = {{{14, 300, 0, ends}, {1, 130, 0, ends}},
+                                                     {{10, 200, 1, ends}, {2, 160, 0, ends}},
+                                                     {{300, 14, 0, ends}, {130, 1, 0, ends}}};
+  forEachConvolution([&](const auto& convolution) {
+    const int32_t divisor = convolution.type == vekElement32f ? 1 : convolution.type == vekElement8u ? 10000 : 9000000;
+    for (const auto& [image, kernel] : pairs)
+      for (const VekAlgorithmMode mode : {vekShapeFull, vekShapeValid})
+        for (const VekAlgorithmMode method : {vekMethodAuto, vekMethodFourier})
+          expectNear(convolution, image, kernel, divisor, mode | method);
+  });
+}
+
 // Neither a gap in the image nor one in the kernel spreads over a whole block, and what lies beside a row is none.
 TEST(Conv, GapsSpoilOnlyWhatTheyAreUnder) {
   const kit::MaskedExceptions masked;
   const auto ends = GuardedMemory::endsAtGuard;
-  // In the middle, in the last row, and at the end of a row that is marked piece by piece.
+  // In the middle, in the last row, at the end of a row that is marked piece by piece, and under a long column.
   const struct { VekImageSize image, kernel; VekImagePoint gap; } cases[] = {
-      {{100, 70}, {15, 15}, {60, 30}}, {{40, 30}, {9, 8}, {20, 29}}, {{600, 1}, {9, 1}, {599, 0}}};
+      {{100, 70}, {15, 15}, {60, 30}}, {{40, 30}, {9, 8}, {20, 29}}, {{600, 1}, {9, 1}, {599, 0}},
+      {{12, 200}, {1, 90}, {5, 110}}};
   for (const auto& convolution : of32f)
     for (const VekAlgorithmMode shape : {vekShapeFull, vekShapeValid})
       for (const auto& [size, kernelSize, at] : cases) {

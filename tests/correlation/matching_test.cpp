@@ -149,7 +149,8 @@ TEST(Matching, ComparesWithEveryWindow) {
       {{30, 7, 3, ends}, {4, 5, 0, begins}},  {{70, 20, 0, begins}, {16, 16, 0, ends}},
       {{34, 28, 0, ends}, {20, 17, 0, ends}}, {{100, 1, 0, ends}, {70, 1, 0, ends}},
       {{21, 20, 5, ends}, {21, 20, 1, ends}}, {{130, 9, 0, ends}, {2, 3, 0, ends}},
-      {{65, 4, 0, ends}, {2, 2, 0, ends}},    {{1200, 1, 0, ends}, {257, 1, 0, ends}}};
+      {{65, 4, 0, ends}, {2, 2, 0, ends}},    {{1200, 1, 0, ends}, {257, 1, 0, ends}},
+      {{9, 600, 0, ends}, {1, 257, 0, ends}}};
   for (const auto& [image, tpl] : pairs)
     for (const int32_t shape : {vekShapeFull, vekShapeValid, vekShapeSame})
       for (const Family* family : {&correlation, &distance}) {
@@ -192,7 +193,8 @@ TEST(Matching, ScalesBytes) {
 TEST(Matching, GivesBytesAsItGivesFloats) {
   const std::pair<kit::Shape, kit::Shape> pairs[] = {{{90, 12, 0, ends}, {6, 5, 0, ends}},
                                                      {{100, 50, 0, ends}, {20, 17, 0, ends}},
-                                                     {{1200, 1, 0, ends}, {257, 1, 0, ends}}};
+                                                     {{1200, 1, 0, ends}, {257, 1, 0, ends}},
+                                                     {{9, 600, 0, ends}, {1, 257, 0, ends}}};
   for (const auto& [imageShape, tplShape] : pairs) {
     const auto image = Picture<uint8_t>::random(imageShape, 1, 1), tpl = Picture<uint8_t>::random(tplShape, 1, 2);
     for (const Family* family : {&correlation, &distance})
@@ -395,10 +397,24 @@ TEST(Matching, FindsPiecesOfLittleContrastOnABrightGround) {
     }
 }
 
-// Transforms round the ground with the rest.
+// Direct sums and transforms round the ground with the rest.
 TEST(Matching, CorrelatesFaintPatternsOnABrightGround) {
   const auto image = scene({200, 150}, 1e6f, 5);
-  for (const int side : {11, 16, 31}) expectFound(image, {side, side}, correlation, vekCorrZeroMean);
+  for (const int side : {8, 11, 16, 31}) expectFound(image, {side, side}, correlation, vekCorrZeroMean);
+  auto few = cut(image, {60, 50}, {50, 40});
+  for (const int side : {8, 30}) expectFound(few, {side, side}, correlation, vekCorrZeroMean, 1e-3, {17, 8});
+  // Also beside something dark.
+  few.forEach([](int x, int, int, float& value) { value *= x >= 15; });
+  for (const int side : {4, 8, 30}) expectFound(few, {side, side}, correlation, vekCorrZeroMean, 1e-3, {17, 8});
+}
+
+TEST(Matching, FindsPiecesInOtherUnits) {
+  for (const int width : {50, 100}) {
+    const auto image = scene({width, 40}, 0.5f, 0.001f);
+    auto tpl = cut(image, {17, 8}, {8, 8});
+    tpl.forEach([](int, int, int, float& value) { value *= 65535; });
+    EXPECT_NEAR(match(correlation, image, tpl, vekShapeValid | vekCorrZeroMean)(17, 8), 1, 1e-3) << width;
+  }
 }
 
 // Windows of a faint picture are so much alike that single precision loses what tells them apart, unless it works on

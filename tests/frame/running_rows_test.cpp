@@ -19,7 +19,7 @@ void expectRunning(int channels, auto call, auto model, bool alsoUpwards = true)
       for (const bool upwards : {false, alsoUpwards}) {
         const int length = width * channels, rowLength = length + gap;
         std::vector<T> image(rowLength * height);
-        for (size_t i = 0; i < image.size(); ++i) image[i] = (T)(i * 2654435761u >> 27);
+        for (size_t i = 0; i < image.size(); ++i) image[i] = (T)((uint32_t)i * 2654435761u >> 27);
         auto expected = image;
         const int step = upwards ? -rowLength : rowLength, first = upwards ? rowLength * (height - 1) : 0;
         for (int y = 1; y < height; ++y)

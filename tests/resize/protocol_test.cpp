@@ -295,17 +295,17 @@ TEST(ResizeTiles, RefuseInTheOrderOfTheirChecks) {
 
 template <class T>
 void expectTilesLikeTheWhole(VekImageSize src) {
-  static constexpr VekImageSize dst = {57, 19};
+  static constexpr VekImageSize dst = {57, 37};
   forEachResize<T>([&](Method method, int channels) {
     const auto from = Picture<T>::random({src.width, src.height, 0, GuardedMemory::endsAtGuard}, channels, 1);
     Picture<T> whole({dst.width, dst.height, 0, GuardedMemory::endsAtGuard}, channels);
     Picture<T> tiled = whole;
     const Resizer<T> resize(method, src, dst, channels);
     EXPECT_EQ(resize(from, whole), vekStatusOk);
-    for (int y = 18; y >= 0; y -= 6)  // from the bottom: the rows above are still to come
+    for (int y = 36; y >= 0; y -= 6)  // from the bottom: the rows above are still to come
       for (int x = 0; x < dst.width; x += 13) {
         // The last ones reach past the edge; a tile larger than the destination is clipped as well.
-        const bool all = x == 52 && y == 18;
+        const bool all = x == 52 && y == 36;
         EXPECT_EQ(resize(from.data(), from.stride(), tiled.data(x, y), tiled.stride(),
                          {x, y, all ? INT_MAX : 13, all ? INT_MAX : 6}),
                   all ? vekStatusRegionClippedWarning : vekStatusOk);

@@ -1,5 +1,6 @@
 // Super-sampling and antialiasing against the exact sums of their weights.
 #include <array>
+#include <cfloat>
 #include <cmath>
 #include <type_traits>
 
@@ -353,6 +354,76 @@ TEST(Resize, TakesPixelsAsTheyAreAmongMarks) {
   }
 }
 
+// What a mark reaches, and no other pixel: distances at which a filter is 0 may be rounded.
+TEST(Antialiasing, KeepsMarksFromPixelsThatTheyDoNotReach) {
+  constexpr float mark = -FLT_MAX, value = 1594;
+  for (const Method method : {linear, lanczos2, lanczos3})
+    for (const auto& [from, to] : {std::pair{49, 35}, {45, 27}, {63, 49}, {49, 21}, {1100, 7}})
+      for (int marked = 0; marked < from; marked += from / 40) {
+        const auto reduce = reducer<float>(method, {from, 4}, {to, 4}, 1);
+        Picture<float> src({from, 4, 0, GuardedMemory::endsAtGuard}, 1), dst({to, 4, 0, GuardedMemory::endsAtGuard}, 1);
+        src.forEach([&](int x, int, int, float& pixel) { pixel = x == marked ? mark : value; });
+        EXPECT_EQ(reduce(src, dst), vekStatusOk);
+        for (int i = 0; i < to; ++i) {
+          const Position p = position(method, from, to, i);
+          double weight = 0;
+          for (int k = 0; k < (int)p.weights.size(); ++k)
+            if (std::clamp(p.first + k, 0, from - 1) == marked) weight += p.weights[k];
+          ASSERT_EQ(std::fabs(dst(i, 0) - value) < 1, std::fabs(weight) < 1e-12)
+              << "method " << method << ", " << from << " to " << to << ", pixel " << i << ", mark " << marked;
+        }
+      }
+}
+
+// Areas of the largest number there is, in tiles, against the same picture of smaller numbers.
+void expectAreasOfMarks(Method method, bool antialiasing, VekImageSize from, VekImageSize to, int channels) {
+  constexpr float factor = 0x1p-20f;
+  auto src = Picture<float>::random({from.width, from.height, 0, GuardedMemory::endsAtGuard}, channels, 1);
+  src.forEach([&](int x, int y, int, float& pixel) {
+    if (x < from.width / 2 || (y > from.height / 3 && y < from.height / 2)) pixel = -FLT_MAX;
+  });
+  auto smaller = src;
+  smaller.forEach([&](int, int, int, float& pixel) { pixel *= factor; });
+  Picture<float> dst({to.width, to.height, 0, GuardedMemory::endsAtGuard}, channels), expected = dst;
+  const Resizer<float> resize(method, from, to, channels, antialiasing);
+  EXPECT_EQ(resize(smaller, expected), vekStatusOk);
+  const int left = to.width / 3;
+  const unsigned control = _mm_getcsr();  // overflows trap
+  for (const VekImageRect tile : {VekImageRect{0, 0, left, to.height}, {left, 0, to.width - left, to.height}})
+    EXPECT_EQ(resize(src.data(), src.stride(), dst.data(tile.x), dst.stride(), tile), vekStatusOk);
+  EXPECT_EQ((_mm_getcsr() ^ control) & ~_MM_EXCEPT_INEXACT, 0u);
+  int wrong = 0;
+  dst.forEach([&](int x, int y, int channel, float& pixel) {
+    const double value = std::clamp<double>(expected(x, y, channel) / (double)factor, -FLT_MAX, FLT_MAX);
+    const double size = std::fabs(value);
+    if (size > FLT_MAX * (1 - 1e-6)) wrong += pixel != std::copysign(FLT_MAX, (float)value);  // programs compare them
+    else wrong += !(std::fabs(pixel - value) <= (size < 1e30 ? 1000 : FLT_MAX) * 4e-6);
+  });
+  EXPECT_EQ(wrong, 0) << "method " << method << ", antialiasing " << antialiasing << ", " << from.width << " x "
+                      << from.height << " to " << to.width << " x " << to.height << ", " << channels << " channels";
+}
+
+TEST(Resize, KeepsAreasOfMarks) {
+  constexpr VekImageSize sizes[][2] = {{{60, 50}, {30, 25}}, {{60, 63}, {40, 63}}, {{60, 63}, {60, 41}},
+                                       {{130, 90}, {47, 80}}, {{900, 40}, {3, 7}}};
+  for (const auto& [from, to] : sizes)
+    for (const int channels : {1, 3, 4}) {
+      expectAreasOfMarks(area, false, from, to, channels);
+      for (const Method method : {linear, cubic, lanczos2, lanczos3})
+        for (const bool antialiasing : {false, true}) expectAreasOfMarks(method, antialiasing, from, to, channels);
+    }
+}
+
+TEST(Resize, KeepsTheFlagsOfItsCaller) {
+  const kit::MaskedExceptions masked;
+  Picture<float> src({8, 8, 0, GuardedMemory::endsAtGuard}, 1), dst({6, 6, 0, GuardedMemory::endsAtGuard}, 1);
+  src.forEach([](int x, int, int, float& pixel) { pixel = x % 2 ? INFINITY : -INFINITY; });
+  const Resizer<float> resize(cubic, {8, 8}, {6, 6}, 1);
+  _mm_setcsr(_MM_MASK_MASK | _MM_EXCEPT_OVERFLOW);
+  EXPECT_EQ(resize(src, dst), vekStatusOk);
+  EXPECT_EQ(_mm_getcsr() & ~_MM_EXCEPT_INEXACT, _MM_MASK_MASK | _MM_EXCEPT_OVERFLOW | _MM_EXCEPT_INVALID);
+}
+
 // The source has so many pixels around it.
 template <class T>
 void expectTheSameAtAnOddAddress(Method method, VekImageSize from, VekImageSize to, int around = 0) {
@@ -420,7 +491,7 @@ TEST(Reduction, KeepsEveryBitOfFloats) {
   };
   constexpr Case cases[] = {{area, {0xc1569a90, 0x678ab350, 0xc007f32b}},
                             {linear, {0xe3fdaa34, 0xc43deb95, 0x7782d9ed}},
-                            {cubic, {0x3f6d7114, 0xa157f66e, 0x92b8f25f}}};
+                            {cubic, {0xa4115a95, 0x82c6944b, 0x0b3bf3b0}}};
   std::vector<std::array<VekImageSize, 2>> areas, filtered;
   for (const auto& [src, dst] : ratios)
     for (const int height : {4, 6}) areas.push_back({VekImageSize{17 * src, 6}, {17 * dst, height}});
