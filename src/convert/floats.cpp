@@ -1,5 +1,5 @@
 // Conversions of floats to integers. Whatever the caller's rounding mode, they run to nearest for vekRoundNearestEven
-// and toward zero for all else; FpScope puts the caller's mode back.
+// and toward zero for all else.
 #include <algorithm>
 #include <bit>
 #include <cmath>
