@@ -43,7 +43,8 @@ class FpScope {
   FpScope(uint32_t value, uint32_t mask, uint32_t hiddenFlags = exceptionFlags)
       : previous_(setMxcsrMasked(value, mask)), restored_(mask | hiddenFlags) {}
   explicit FpScope(uint32_t rounding) : FpScope(rounding, roundingBits) {}
-  ~FpScope() { setMxcsrMasked(previous_, restored_); }
+  // Always written: behind a branch, the compiler would put calls whose results are used after the scope.
+  ~FpScope() { restoreMxcsr((getMxcsr() & ~restored_) | (previous_ & restored_)); }
   FpScope(const FpScope&) = delete;
   FpScope& operator=(const FpScope&) = delete;
 
