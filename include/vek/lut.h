@@ -2,10 +2,14 @@
 
    A curve has levels and their values. From one level up to the next, elements become the lower level's value
    (vekInterpNearest), or lie on the line between both (vekInterpLinear) or on the cubic through four points around them
-   (vekInterpCubic; where one channel has fewer than four points, all channels get lines). Elements below the first
-   level, from the last one up, and floats that are not numbers stay as they are: a curve for all of 8u ends at level
-   256. Of levels that don't increase, integers take the last interval that holds them, but stay as they are from the
-   level given last upwards; floats take the first.
+   (vekInterpCubic; lines where two of the four have the same level, as at a step, or one is infinite, and in all
+   channels where one has fewer than four points). Elements below the first level, from the last one up, and floats that
+   are not numbers stay as they are: a curve for all of 8u ends at level 256. Of levels that don't increase, integers
+   take the last interval that holds them, but stay as they are from the level given last upwards; floats take the
+   first.
+
+   Curves of floats may begin at -infinity and end at infinity, and are flat beyond their finite levels. Lines and
+   cubics leave an element of -infinity as it is.
 
    Ask for the spec's size, initialise it, and use it in any number of operations of the same type and layout, also at
    the same time. It may start at any address, be copied and be moved. AC4 has curves for three channels; the alpha

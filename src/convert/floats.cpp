@@ -1,5 +1,5 @@
 // Conversions of floats to integers. Whatever the caller's rounding mode, they run to nearest for vekRoundNearestEven
-// and toward zero for all else; FpScope puts the caller's mode back.
+// and toward zero for all else.
 #include <algorithm>
 #include <bit>
 #include <cmath>
@@ -63,7 +63,7 @@ template <class Layout, class D>
 VekStatus convert(Layout, Image<const float> src, Image<D> dst, VekImageSize roi, VekRounding rounding) {
   if (Check check = Check().pointers(src.data, dst.data).size(roi).strides(src.stride, dst.stride)) return check;
   constexpr bool zeroForNan = std::is_same_v<D, uint16_t> && writesAll<Layout>;
-  const FpScope scope(modeFor(rounding));
+  const HiddenExceptions scope(modeFor(rounding));
   if (isHalfAway(rounding)) mapImage<Layout>(RoundHalfAway<D, zeroForNan, Unscaled>{}, roi, dst, src);
   else mapImage<Layout>(Round<D, false, Unscaled>{}, roi, dst, src);
   return vekStatusOk;
@@ -82,7 +82,7 @@ template <class D>
 VekStatus convertScaled(C1, Image<const float> src, Image<D> dst, VekImageSize roi, VekRounding rounding,
                         int32_t scaleShift) {
   if (Check check = Check().pointers(src.data, dst.data).size(roi)) return check;
-  const FpScope scope(modeFor(rounding));
+  const HiddenExceptions scope(modeFor(rounding));
   if (scaleShift == 0) convertScaled(src, dst, roi, rounding, Unscaled());
   else convertScaled(src, dst, roi, rounding, Scaled(scaleShift));
   return vekStatusOk;

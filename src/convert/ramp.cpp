@@ -13,7 +13,7 @@ namespace {
 // 0 for a NaN.
 template <int N>
 VEK_INLINE Lanes<float, N> numberOf(const Lanes<float, N>& value) {
-  return select(value == value, value, broadcast<N>(0.0f));
+  return value & bitsAs<float>(value == value);
 }
 
 // A value as a pixel, halves away from zero.
@@ -22,7 +22,8 @@ VEK_INLINE Lanes<T, N> quantise(const Lanes<float, N>& value) {
   if constexpr (std::is_same_v<T, float>) {
     return value;
   } else {
-    const auto x = min(numberOf(value), (float)std::numeric_limits<T>::max());
+    constexpr std::numeric_limits<T> limits;
+    const auto x = max(min(numberOf(value), (float)limits.max()), (float)limits.min());
     return saturateTo<T>(truncateToInt(x + (signOf(x) | 0.5f)));
   }
 }

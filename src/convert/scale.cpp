@@ -1,4 +1,5 @@
 // The whole range of a type, or a range of floats, onto that of another type.
+#include <algorithm>
 #include <cmath>
 
 #include "frame/exports.h"
@@ -45,6 +46,13 @@ struct FloatsToBytes {
   }
 };
 
+// For a narrow range far from 0, where the products would have too few bits left: the difference from min is exact.
+struct FarFloatsToBytes : FloatsToBytes {
+  VEK_INLINE auto operator()(auto x) const {
+    return saturateTo<uint8_t>(roundToInt((vek::max(vek::min(x, max), min) - min) * factor));
+  }
+};
+
 // For a range so narrow that 255 over its width is no float: in units of 2 to the power of -64 all is well.
 struct TinyFloatsToBytes : FloatsToBytes {
   static constexpr float unit = 0x1p64f;
@@ -86,8 +94,10 @@ template <class Layout>
     const float factor = std::isinf(width) ? (float)(255 / ((double)max - min)) : 255 / width;
     return FloatsToBytes{min, max, factor, -(factor * min)};
   };
-  constexpr float unit = TinyFloatsToBytes::unit;
+  constexpr float unit = TinyFloatsToBytes::unit, farRatio = 1024;
   if (std::isinf(255 / (max - min))) mapImage<Layout>(TinyFloatsToBytes{op(min * unit, max * unit)}, roi, dst, src);
+  else if (std::max(-min, max) > farRatio * (max - min))
+    mapImage<Layout>(FarFloatsToBytes{op(min, max)}, roi, dst, src);
   else mapImage<Layout>(op(min, max), roi, dst, src);
 }
 

@@ -28,17 +28,10 @@ constexpr uint32_t modeFor(VekRounding rounding) {
 inline uint32_t getMxcsr() { return _mm_getcsr(); }
 inline void restoreMxcsr(uint32_t previous) { _mm_setcsr(previous); }
 
-// Sets the bits under the mask; returns the whole previous register.
+// Sets the bits under the mask, written only where they change; returns the whole previous register.
 inline uint32_t setMxcsrMasked(uint32_t value, uint32_t mask) {
   const uint32_t previous = _mm_getcsr();
-  _mm_setcsr((previous & ~mask) | (value & mask));
-  return previous;
-}
-
-// The same for the rounding bits, written only where they change.
-inline uint32_t setRoundingMode(uint32_t rounding) {
-  const uint32_t previous = _mm_getcsr();
-  if ((previous & roundingBits) != rounding) _mm_setcsr((previous & ~roundingBits) | rounding);
+  if (((previous ^ value) & mask) != 0) _mm_setcsr((previous & ~mask) | (value & mask));
   return previous;
 }
 
@@ -49,9 +42,9 @@ class FpScope {
  public:
   FpScope(uint32_t value, uint32_t mask, uint32_t hiddenFlags = exceptionFlags)
       : previous_(setMxcsrMasked(value, mask)), restored_(mask | hiddenFlags) {}
-  explicit FpScope(uint32_t rounding)
-      : previous_(setRoundingMode(rounding)), restored_(roundingBits | exceptionFlags) {}
-  ~FpScope() { setMxcsrMasked(previous_, restored_); }
+  explicit FpScope(uint32_t rounding) : FpScope(rounding, roundingBits) {}
+  // Always written: behind a branch, the compiler would put calls whose results are used after the scope.
+  ~FpScope() { restoreMxcsr((getMxcsr() & ~restored_) | (previous_ & restored_)); }
   FpScope(const FpScope&) = delete;
   FpScope& operator=(const FpScope&) = delete;
 

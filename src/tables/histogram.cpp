@@ -46,35 +46,49 @@ int32_t toldBufferSize(VekElementType type, int32_t channelCount) {
   return values * (int32_t)sizeof(uint32_t) * channelCount;
 }
 
-// Fills the spec with levelsOf(c)[k].
-void fillSpec(VekElementType type, const int32_t* counts, int32_t channelCount, VekHistogramSpec* spec, auto levelsOf) {
+// Fills the spec with what storeLevels(c, to) stores.
+void fillSpec(VekElementType type, const int32_t* counts, int32_t channelCount, VekHistogramSpec* spec,
+              auto storeLevels) {
   HistogramSpec filled = {histogramTag, type, channelCount, {}, {}};
   Parts parts(levelsStart, toldSize(counts, channelCount), 1);
   for (int c = 0; c < channelCount; ++c) {
     filled.levelCount[c] = counts[c];
     filled.levels[c] = parts.take<int32_t>(counts[c]);
-    int32_t* const to = filled.levels[c].in(*reinterpret_cast<uint8_t*>(spec));
-    const auto levels = levelsOf(c);
-    for (int32_t k = 0; k < counts[c]; ++k) {
-      const double level = levels[k];
-      storeOne(to + k, type == vekElement32f ? std::bit_cast<int32_t>((float)level)
-                                             : (int32_t)std::clamp<double>(level, INT32_MIN, INT32_MAX));
-    }
+    storeLevels(c, filled.levels[c].in(*reinterpret_cast<uint8_t*>(spec)));
   }
   writeSpec(spec, filled);
 }
 
+int32_t toInteger(float level) { return (int32_t)std::clamp<double>(level, INT32_MIN, INT32_MAX); }
+
 // Levels at even distances from the first to the last.
 struct EvenLevels {
-  double first, last, step;
+  float first, last;
   int32_t count;
+  double range, step;
 
-  EvenLevels(float first, float last, int32_t count, bool areFloats) : first(first), last(last), count(count) {
-    const double range = this->last - first;
-    const bool isFloat = areFloats && std::abs(range) <= std::numeric_limits<float>::max();
-    step = isFloat ? (float)range / (float)(count - 1) : range / (count - 1);
+  EvenLevels(float first, float last, int32_t count)
+      : first(first), last(last), count(count), range((double)last - first), step(range / (count - 1)) {}
+
+  void store(VekElementType type, int32_t* to) const {
+    const bool areFloats = type == vekElement32f;
+    for (int32_t k = 1; k + 1 < count; k += 4) {
+      const auto place = toDouble(min(Lanes<int32_t, 4>{{0, 1, 2, 3}} + k, count - 1));
+      Lanes<int32_t, 4> levels;
+      // Floats are divided one by one, so that they are as near as can be: 0 is among those from -1 to 1.
+      if (areFloats) levels = bitsAs<int32_t>(toFloat(place * range / (double)(count - 1) + (double)first));
+      else levels = truncateToInt(max(min(place * step + (double)first, (double)INT32_MAX), (double)INT32_MIN));
+      if (k + 4 < count) {
+        vek::store(to + k, levels);
+      } else {
+        int32_t rest[4];
+        vek::store(rest, levels);
+        for (int32_t i = 0; k + i + 1 < count; ++i) storeOne(to + k + i, rest[i]);
+      }
+    }
+    storeOne(to, areFloats ? std::bit_cast<int32_t>(first) : toInteger(first));
+    storeOne(to + count - 1, areFloats ? std::bit_cast<int32_t>(last) : toInteger(last));
   }
-  double operator[](int32_t k) const { return k == 0 ? first : k == count - 1 ? last : first + k * step; }
 };
 
 // --- Histograms ---------------------------------------------------------------------------------------------------
@@ -253,7 +267,12 @@ VEK_EXPORT vekiHistogramInit(VekElementType elementType, const float* const leve
     for (int32_t k = 0; k + 1 < levelCounts[c]; ++k)
       if (!(levels[c][k] < levels[c][k + 1])) return vekStatusLowerAboveUpper;  // also for a NaN
   }
-  fillSpec(elementType, levelCounts, channelCount, spec, [=](int c) { return levels[c]; });
+  fillSpec(elementType, levelCounts, channelCount, spec, [=](int c, int32_t* to) {
+    const float* const given = levels[c];
+    const int32_t count = levelCounts[c];
+    if (elementType == vekElement32f) std::memcpy((void*)to, given, count * sizeof(float));
+    else for (int32_t k = 0; k < count; ++k) storeOne(to + k, toInteger(given[k]));
+  });
   return vekStatusOk;
 }
 
@@ -263,18 +282,18 @@ VEK_EXPORT vekiHistogramUniformInit(VekElementType elementType, const float* low
                         .require(isUsualElement(elementType), vekStatusUnsupportedDataType)
                         .pointers(lowerLevels, upperLevels, levelCounts, spec)
                         .channels(channelCount, 1, 3, 4)) return check;
-  const auto levelsOf = [=](int c) {
-    return EvenLevels(lowerLevels[c], upperLevels[c], levelCounts[c], elementType == vekElement32f);
-  };
+  const auto levelsOf = [=](int c) { return EvenLevels(lowerLevels[c], upperLevels[c], levelCounts[c]); };
   VekStatus status = vekStatusOk;
   for (int c = 0; c < channelCount; ++c) {
     if (levelCounts[c] < 2) return vekStatusTooFewHistogramLevels;
-    // There is no even distance from an infinite level.
     const EvenLevels levels = levelsOf(c);
-    if (!(levels.first < levels.last) || std::isnan(levels[1])) return vekStatusLowerAboveUpper;
+    // There is no even distance from an infinite level.
+    const bool hasStart = levels.count == 2 || std::isfinite(levels.first);
+    if (!(levels.first < levels.last && hasStart)) return vekStatusLowerAboveUpper;
     if (elementType != vekElement32f && levels.step < 1) status = vekStatusRegionClippedWarning;
   }
-  fillSpec(elementType, levelCounts, channelCount, spec, levelsOf);
+  fillSpec(elementType, levelCounts, channelCount, spec,
+           [=](int c, int32_t* to) { levelsOf(c).store(elementType, to); });
   return status;
 }
 

@@ -25,14 +25,15 @@ void apply(Layout, Image<const T> src, Image<T> dst, VekImageSize roi, const uin
 // A channel's curve between its levels k and k + 1. All is read at any address.
 template <LutMethod method>
 struct Curve {
-  int32_t count;
+  int32_t count, firstOrigin, lastOrigin;
   const float *levels, *values;
   const double* slopes;
   const Cubic* cubics;
 
   Curve(const FloatLut& lut, const uint8_t& block, int c)
-      : count(lut.levelCount[c]), levels(lut.levels[c].in(block)), values(lut.values[c].in(block)),
-        slopes(lut.slopes[c].in(block)), cubics(lut.cubics[c].in(block)) {}
+      : count(lut.levelCount[c]), firstOrigin(lut.firstOrigin[c]), lastOrigin(lut.lastOrigin[c]),
+        levels(lut.levels[c].in(block)), values(lut.values[c].in(block)), slopes(lut.slopes[c].in(block)),
+        cubics(lut.cubics[c].in(block)) {}
 
   VEK_INLINE float operator()(float x, int32_t k) const {
     if constexpr (method == lutNearest) {
@@ -40,7 +41,7 @@ struct Curve {
     } else if constexpr (method == lutLinear) {
       return (float)((x - loadOne(levels + k)) * loadOne(slopes + k) + loadOne(values + k));
     } else {
-      const int32_t origin = std::clamp(k, 1, count - 3);
+      const int32_t origin = std::clamp(k, firstOrigin, lastOrigin);
       const Cubic cubic = loadOne(cubics + k);
       const double t = x - loadOne(levels + origin), t2 = t * t;
       return (float)((cubic.cubic * t2 + cubic.linear) * t + (loadOne(values + origin) + cubic.quadratic * t2));

@@ -81,9 +81,14 @@ template <class P>
 Cubic cubicOf(const P* levels, const P* values) {
   using Difference = std::conditional_t<std::is_same_v<P, float>, float, double>;
   const auto from1 = [](const P* p, int i) { return (double)((Difference)p[i] - (Difference)p[1]); };
-  return cubicThrough(from1(levels, 0), from1(values, 0), from1(levels, 2), from1(values, 2), from1(levels, 3),
-                      from1(values, 3));
+  const double a = from1(levels, 0), b = from1(levels, 2), c = from1(levels, 3);
+  // In some rounding modes, equal levels would give a cubic of huge numbers.
+  if (a == 0 || b == 0 || c == 0 || a == b || b == c || c == a) return {NAN, NAN, NAN};
+  return cubicThrough(a, from1(values, 0), b, from1(values, 2), c, from1(values, 3));
 }
+
+// There is none where levels are equal, as at a step, or infinite. The interval's line serves instead.
+bool exists(const Cubic& cubic) { return std::isfinite(cubic.linear); }
 
 // --- Tables of integers -------------------------------------------------------------------------------------------
 
@@ -112,7 +117,9 @@ struct Interval {
 
   void cubic(int32_t x, int32_t n, T* to) const {
     const int32_t first = firstPointFor(k, count), origin = first + 1;
-    const auto [p1, p2, p3] = cubicOf(levels + first, values + first);
+    const Cubic curve = cubicOf(levels + first, values + first);
+    if (!exists(curve)) return linear(x, n, to);
+    const auto [p1, p2, p3] = curve;
     const double base = values[origin] + 0.5;
     // Pairs of bytes are summed in another order, which shows where a value is halfway between two.
     const int32_t paired = sizeof(T) == 1 ? n / 2 * 2 : 0;
@@ -136,7 +143,7 @@ void fillTable(LutMethod method, const int32_t* levels, const int32_t* values, i
     const int32_t from = std::max(levels[k], first), to = std::min(levels[k + 1], end), n = to - from;
     if (to <= from) continue;
     const Interval<T> interval{levels, values, k, count};
-    // A cubic may be undefined where levels are equal, but a level itself has its value.
+    // A level itself has its value.
     if (method == lutNearest || (n == 1 && from == levels[k])) interval.nearest(from, n, zero + from);
     else if (method == lutLinear) interval.linear(from, n, zero + from);
     else interval.cubic(from, n, zero + from);
@@ -159,24 +166,43 @@ template <class T>
 template <class>
 [[gnu::noinline]] void fillSpec(LutMethod method, uint32_t tag, int colours, const float* const values[],
                                 const float* const levels[], const int32_t* counts, ToldSize told, uint8_t* block) {
-  FloatLut spec = {tag, method, {}, {}, {}, {}, {}};
+  FloatLut spec = {tag, method, {}, {}, {}, {}, {}, {}, {}};
   Parts parts(lutTables, told, 1);
   for (int c = 0; c < colours; ++c) {
     const int32_t n = spec.levelCount[c] = counts[c];
-    std::memcpy((spec.values[c] = parts.take<float>(n)).in(*block), values[c], n * sizeof(float));
-    std::memcpy((spec.levels[c] = parts.take<float>(n)).in(*block), levels[c], n * sizeof(float));
+    float* const v = (spec.values[c] = parts.take<float>(n)).in(*block);
+    float* const l = (spec.levels[c] = parts.take<float>(n)).in(*block);
+    std::memcpy((void*)v, values[c], n * sizeof(float));
+    std::memcpy((void*)l, levels[c], n * sizeof(float));
+    // No line begins at -infinity: from the lowest float on, the next level's value holds.
+    if (method != lutNearest)
+      for (int32_t k = n - 2; k >= 0; --k)
+        if (levels[c][k] == -std::numeric_limits<float>::infinity()) {
+          storeOne(l + k, std::numeric_limits<float>::lowest());
+          storeOne(v + k, loadOne(v + k + 1));
+        }
   }
   for (int c = 0; c < colours; ++c) {
     const int32_t n = counts[c];
-    const float *const v = values[c], *const l = levels[c];
+    const float *const v = spec.values[c].in(*block), *const l = spec.levels[c].in(*block);
+    const auto slope = [=](int32_t k) {
+      return (loadOne(v + k + 1) - loadOne(v + k)) / (loadOne(l + k + 1) - loadOne(l + k));
+    };
     if (method == lutLinear) {
       double* const slopes = (spec.slopes[c] = parts.take<double>(n - 1)).in(*block);
-      for (int32_t k = 0; k + 1 < n; ++k) storeOne(slopes + k, (v[k + 1] - v[k]) / (l[k + 1] - l[k]));
+      for (int32_t k = 0; k + 1 < n; ++k) storeOne(slopes + k, slope(k));
     } else if (method == lutCubic) {
       Cubic* const cubics = (spec.cubics[c] = parts.take<Cubic>(n - 1)).in(*block);
+      spec.firstOrigin[c] = 1, spec.lastOrigin[c] = n - 3;
       for (int32_t k = 0; k + 1 < n; ++k) {
         const int32_t first = firstPointFor(k, n);
-        storeOne(cubics + k, cubicOf(l + first, v + first));
+        Cubic cubic = cubicOf(levels[c] + first, values[c] + first);
+        if (!exists(cubic)) {
+          cubic = {slope(k), 0, 0};
+          if (k == 0) spec.firstOrigin[c] = 0;
+          if (k == n - 2) spec.lastOrigin[c] = n - 2;
+        }
+        storeOne(cubics + k, cubic);
       }
     }
   }

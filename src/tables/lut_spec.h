@@ -27,6 +27,9 @@ struct FloatLut {
   Table<float> levels[4], values[4];
   Table<double> slopes[4];
   Table<Cubic> cubics[4];
+  // The origins of the curves between the first two levels and the last two: the second of a cubic's four points, but
+  // the first point of a line. In between, either is the interval's first level.
+  int32_t firstOrigin[4], lastOrigin[4];
 };
 static_assert(sizeof(FloatLut) <= lutTables);
 

@@ -106,6 +106,26 @@ TEST(ConvertFloats, ScaleAndRound) {
   expectScales<int32_t>(vekiConvert_32f32s_C1RSfs);
 }
 
+// Callers who let invalid operations trap get none from floats beyond all integers.
+TEST(ConvertFloats, RaiseNoExceptions) {
+  const float src[4] = {-3e9f, 3e9f, -1e30f, 1e30f};
+  const auto expectLimits = [&]<class D>(Convert<D> convert, ConvertScaled<D> convertScaled) {
+    constexpr std::numeric_limits<D> limits;
+    const std::vector<D> expected = {limits.min(), limits.max(), limits.min(), limits.max()};
+    for (VekRounding rounding : {vekRoundToZero, vekRoundNearestEven, vekRoundHalfAway}) {
+      std::vector<D> dst(4), scaled(4);
+      EXPECT_EQ(convert(src, 16, dst.data(), 4 * sizeof(D), {4, 1}, rounding), vekStatusOk);
+      EXPECT_EQ(convertScaled(src, 16, scaled.data(), 4 * sizeof(D), {4, 1}, rounding, -1), vekStatusOk);
+      EXPECT_EQ(dst, expected) << rounding;
+      EXPECT_EQ(scaled, expected) << rounding;
+    }
+  };
+  expectLimits.operator()<uint8_t>(vekiConvert_32f8u_C1R, vekiConvert_32f8u_C1RSfs);
+  expectLimits.operator()<int8_t>(vekiConvert_32f8s_C1R, vekiConvert_32f8s_C1RSfs);
+  expectLimits.operator()<uint16_t>(vekiConvert_32f16u_C1R, vekiConvert_32f16u_C1RSfs);
+  expectLimits.operator()<int16_t>(vekiConvert_32f16s_C1R, vekiConvert_32f16s_C1RSfs);
+}
+
 TEST(ConvertFloats, InPlace) {
   const kit::MaskedExceptions masked;
   union { float src; uint32_t dst; } pixels[] = {{2.5f}, {-1}, {5e9f}, {3e9f}};

@@ -74,7 +74,8 @@ std::vector<T> ramp(DrawRamp<T> draw, VekImageSize size, float offset, float slo
 
 template <class T>
 void expectRamps(DrawRamp<T> c1, DrawRamp<T> c3, DrawRamp<T> c4, DrawRamp<T> ac4) {
-  const float ramps[][2] = {{-40000, 64}, {70000, -100}, {-3, 0.25f}, {2.5f, 0}, {300, 1}};
+  // The last ones are steeper than integers reach.
+  const float ramps[][2] = {{-40000, 64}, {70000, -100}, {-3, 0.25f}, {2.5f, 0}, {300, 1}, {0, -0x1p31f}, {0, 0x1p31f}};
   for (const auto& [offset, slope] : ramps)
     for (VekRampAxis axis : {vekRampAlongX, vekRampAlongY, vekRampAlongXY}) {
       for (const VekImageSize size : {VekImageSize{1500, 5}, {3, 700}}) {

@@ -157,6 +157,9 @@ TEST(Histogram, FloatsAtTheLevels) {
   std::vector<float> open = evenly(0, 1, 256);
   open.insert(open.begin(), -infinity);
   open.push_back(infinity);
+  std::vector<float> peak = {-infinity};  // on one side and on the other, in and among other crowds
+  for (const float x : evenly(-1, 1, 501)) peak.push_back(std::pow(x, 9.0f) * 1e6f);
+  peak.push_back(infinity);
   const Levels cases = {{0, 1},
                         {-infinity, infinity},
                         {-infinity, 3, infinity},
@@ -169,7 +172,9 @@ TEST(Histogram, FloatsAtTheLevels) {
                         evenly(-3, 5, 3000),
                         powers,
                         crowd,
-                        open};
+                        open,
+                        peak,
+                        {0, 1, 1e6f}};
   for (const auto& levels : cases) {
     SCOPED_TRACE(testing::Message() << levels.size() << " levels from " << levels[0] << " to " << levels.back());
     std::vector<float> pixels = {-infinity, infinity, -0.0f, 0.0f, largest, -largest};
@@ -217,9 +222,12 @@ TEST(HistogramSpec, EvenLevels) {
       {vekElement32f, 0, 2, {0, 0.5f, 1, 1.5f, 2}, vekStatusOk},
       {vekElement32f, -largest, largest, {-largest, 0, largest}, vekStatusOk},
       {vekElement32f, -infinity, infinity, {-infinity, infinity}, vekStatusOk},
-      // The step is 0.1 in single precision.
-      {vekElement32f, 0, 1, {0, 0.1f, 0.2f, (float)(3 * (double)0.1f), 0.4f, 0.5f, (float)(6 * (double)0.1f),
-                             (float)(7 * (double)0.1f), 0.8f, (float)(9 * (double)0.1f), 1}, vekStatusOk},
+      {vekElement32f, -1, 1, {-1, -0.8f, -0.6f, -0.4f, -0.2f, 0, 0.2f, 0.4f, 0.6f, 0.8f, 1}, vekStatusOk},
+      {vekElement32f, 0, 1, [] {
+         std::vector<float> greys;  // each has a bin of its own
+         for (int k = 0; k < 256; ++k) greys.push_back((float)k / 255);
+         return greys;
+       }(), vekStatusOk},
   };
   for (const auto& c : cases) {
     const int32_t count = (int32_t)c.levels.size();

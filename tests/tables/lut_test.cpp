@@ -1,5 +1,6 @@
 #include "vek/lut.h"
 
+#include <algorithm>
 #include <array>
 #include <bit>
 #include <cmath>
@@ -8,6 +9,7 @@
 #include <map>
 #include <numeric>
 
+#include "kit/arithmetic.h"
 #include "kit/exceptions.h"
 #include "kit/forms.h"
 
@@ -119,7 +121,9 @@ const std::vector<IntegerCase> curvesOfAnyType = {
     // Levels that don't increase: the last interval that holds an element counts.
     {vekInterpNearest, {{10, 5, 20}, {7, 9, 11}}, 5, std::vector<int32_t>(15, 9)},
     {vekInterpNearest, {{3, 8, 5, 9}, {1, 2, 3, 4}}, 3, {1, 1, 3, 3, 3, 3}},
-    {vekInterpCubic, {{3, 3, 4, 4, 5}, {1, 2, 3, 4, 5}}, 3, {2, 4}},  // there is no cubic through equal levels
+    // There is no cubic through equal levels, so that lines meet at a step.
+    {vekInterpCubic, {{3, 3, 4, 4, 5}, {1, 2, 3, 4, 5}}, 3, {2, 4}},
+    {vekInterpCubic, {{0, 4, 4, 8, 12}, {0, 4, 58, 50, 54}}, 0, {0, 1, 2, 3, 58, 56, 54, 52, 50, 51, 52, 53}},
     {vekInterpLinear, {{-80000, -70000}, {1, 2}}, 0, {}},
     {vekInterpLinear, {{70000, 80000}, {1, 2}}, 0, {}},
 };
@@ -199,6 +203,9 @@ TEST(Lut, CurvesOfFloats) {
        {0.25f, 2.25f, 6.25f, 12.25f, 20.25f}},
       {vekInterpNearest, {{-infinity, 0, infinity}, {1, 2, 3}}, {-infinity, -5, 0, 1e38f, infinity, noNumber},
        {1, 1, 2, 2, infinity, noNumber}},
+      {vekInterpLinear, {{-infinity, 0, 1, infinity}, {9, 3, 4, 9}}, {-3e38f, -5, 0.25f, 3e38f}, {3, 3, 3.25f, 4}},
+      {vekInterpCubic, {{-infinity, 0, 1, infinity}, {9, 3, 4, 9}}, {-3e38f, -5, 0.25f, 3e38f}, {3, 3, 3.25f, 4}},
+      {vekInterpCubic, {{0, 1, 1, 2, 4}, {0, 1, 5, 6, 9}}, {0, 0.5f, 1, 1.5f, 2, 3}, {0, 0.5f, 5, 5.5f, 6, 7.5f}},
       {vekInterpNearest, {{0, 5, 5, 6}, {1, 2, 3, 4}}, {4, 5, 5.5f}, {1, 3, 3}},
       // Of levels that don't increase, the first interval that holds an element counts.
       {vekInterpNearest, {{0, 2, 1, 3}, {1, 2, 3, 4}}, {0.5f, 1.5f, 2.5f, 3}, {1, 1, 3, 3}},
@@ -207,6 +214,33 @@ TEST(Lut, CurvesOfFloats) {
       {vekInterpCubic, {{0, 2, 1, 3}, {0, 4, 1, 9}}, {0.5f, 1.5f, 2.5f, 3}, {0.25f, 2.25f, 6.25f, 3}},
   };
   for (const auto& c : cases) expectCurve(c.method, c.curve, c.elements, c.expected);
+  // There is no cubic at a step, however sums are rounded.
+  for (const unsigned mode : {_MM_ROUND_DOWN, _MM_ROUND_UP}) {
+    const kit::Arithmetic set(mode);
+    expectCurve(vekInterpCubic, Curve<float>{{0.1f, 0.37f, 0.7f, 0.7f}, {3, 3, 3, 9}}, {0.2f, 0.5f}, {3, 3});
+  }
+}
+
+// Many elements are looked up in another way than few.
+TEST(Lut, CrowdedLevelsOfFloats) {
+  std::vector<float> steps = {-1e30f, -3, -3, -3, -3, -3, -3, -2}, tiny;
+  for (int k = 0; k < 300; ++k) steps.push_back((float)(k / 6) / 1000), tiny.push_back((float)(k + 200) * 2e-41f);
+  const std::vector<float> denormal = tiny;  // all of them
+  steps.push_back(infinity), tiny.push_back(2e-38f);
+  for (const auto& levels : {steps, tiny, denormal})
+    for (const unsigned mode : {_MM_ROUND_NEAREST, _MM_DENORMALS_ZERO_ON}) {
+      const kit::Arithmetic set(mode);
+      Curve<float> curve{levels, {}};
+      for (size_t k = 0; k < levels.size(); ++k) curve.values.push_back((float)k);
+      std::vector<float> elements, expected;
+      for (int i = 0; i < 4000; ++i) {
+        const float x = i % 2 ? levels[i % levels.size()] * 1.01f : -i / 1000.0f;
+        const auto k = std::upper_bound(levels.begin(), levels.end(), x) - levels.begin() - 1;
+        elements.push_back(x);
+        expected.push_back(0 <= k && k + 1 < (int)levels.size() ? (float)k : x);
+      }
+      expectCurve(vekInterpNearest, curve, elements, expected);
+    }
 }
 
 // --- Layouts ------------------------------------------------------------------------------------------------------
