@@ -12,17 +12,10 @@ namespace vek {
 
 namespace {
 
-struct Scales {
-  float rows, columns;
-};
-
 // 1 over the length where this direction divides by it.
-Scales scalesOf(const FourierSpec& spec, bool inverse) {
-  const auto scale = [&](int32_t length) {
-    if (spec.scaling == vekScaleBothBySqrtN) return (float)(1 / std::sqrt((double)length));
-    return spec.scaling == (inverse ? vekScaleInverseByN : vekScaleForwardByN) ? 1.0f / (float)length : 1.0f;
-  };
-  return {scale(spec.width), scale(spec.height)};
+float scaleOf(const FourierSpec& spec, bool inverse, const Axis& axis) {
+  if (spec.scaling == vekScaleBothBySqrtN) return (float)(1 / std::sqrt((double)axis.length()));
+  return spec.scaling == (inverse ? vekScaleInverseByN : vekScaleForwardByN) ? 1.0f / (float)axis.length() : 1.0f;
 }
 
 struct RealAxes {
@@ -48,22 +41,6 @@ void transformColumns(const RealAxes& axes, Image<const float> src, Image<float>
   transformComplexColumns<Layout, inverse>(axes.columns, src, dst, 1, pairsOf(width), factor, memory);
 }
 
-// A row of complex values for which there is no work buffer: powers of two, which can be put in order in place.
-template <bool inverse>
-void transformInPlace(const Axis& axis, const float* src, float* dst, float factor) {
-  const int32_t n = axis.length();
-  for (int32_t i = 0; i < n; ++i) Complex<1>::load(src + 2 * (size_t)i).template store<inverse>(dst + 2 * (size_t)i);
-  axis.plan().transform<1>(dst);
-  Places place = axis.plan().places();
-  for (int32_t i = 0; i < n; ++i, ++place) {
-    if ((size_t)i > *place) continue;
-    float *const a = dst + 2 * (size_t)i, *const b = dst + 2 * *place;
-    const auto first = Complex<1>::load<inverse>(a) * factor, second = Complex<1>::load<inverse>(b) * factor;
-    first.store(b);
-    second.store(a);
-  }
-}
-
 }  // namespace
 
 template <bool inverse>
@@ -71,25 +48,25 @@ void transformComplex(const FourierSpec& spec, Image<const Vek32fc> from, Image<
   const auto src = asImageOf<float>(from);
   const auto dst = asImageOf<float>(to);
   float* const work = alignUp<float>(workBuffer, 64);
-  const Scales scales = scalesOf(spec, inverse);
-  const Axis rows(AxisKind::complex, spec.width, spec.rows.in(spec));
   const Axis columns(AxisKind::complex, spec.height, spec.columns.in(spec));
+  const bool isRow = isColumnWithoutGaps(spec.width, src, dst, sizeof(Vek32fc));
+  const Axis rows = isRow ? columns : Axis(AxisKind::complex, spec.width, spec.rows.in(spec));
+  const int32_t height = isRow ? 1 : spec.height;
+  const float factor = scaleOf(spec, inverse, rows);
   withRowMemory(rows, work, spec.workSize, [&](const SequenceMemory& memory) __attribute__((noinline)) {
     if (rows.takesRows()) {
-      forRows(src, dst, {0, spec.height}, memory.rows, [&](auto in, auto out, int count) {
-        rows.plan().transformRows<inverse>(in, out, count, scales.rows, memory);
+      forRows(src, dst, {0, height}, memory.rows, [&](auto in, auto out, int count) {
+        rows.plan().transformRows<inverse>(in, out, count, factor, memory);
       });
-    } else if (memory.lanes == 0) {
-      for (int32_t y = 0; y < spec.height; ++y) transformInPlace<inverse>(rows, src.row(y), dst.row(y), scales.rows);
     } else {
-      forRealRows<C1>(src, dst, {0, spec.height}, memory, [&](const auto& in, const auto& out) {
-        rows.transformComplex<inverse>(in, out, scales.rows, memory);
+      forRealRows<C1>(src, dst, {0, height}, memory, [&](const auto& in, const auto& out) {
+        rows.transformComplex<inverse>(in, out, factor, memory);
       });
     }
   });
-  if (spec.height == 1) return;
+  if (height == 1) return;
   const SequenceMemory memory(columns, work, spec.workSize);
-  transformComplexColumns<C1, inverse>(columns, dst, dst, 0, spec.width, scales.columns, memory);
+  transformComplexColumns<C1, inverse>(columns, dst, dst, 0, spec.width, scaleOf(spec, inverse, columns), memory);
 }
 template void transformComplex<false>(const FourierSpec&, Image<const Vek32fc>, Image<Vek32fc>, void*);
 template void transformComplex<true>(const FourierSpec&, Image<const Vek32fc>, Image<Vek32fc>, void*);
@@ -100,7 +77,7 @@ namespace {
 template <class Layout, bool inverse>
 void transformRealRows(const FourierSpec& spec, const Axis& axis, Image<const float> src, Image<float> dst, Span rows,
                        float* work) {
-  const float factor = scalesOf(spec, inverse).rows;
+  const float factor = scaleOf(spec, inverse, axis);
   withRowMemory(axis, work, spec.workSize, [&](const SequenceMemory& memory) __attribute__((noinline)) {
     if (Layout::channels == 1 && axis.takesRows()) {
       forRows(src, dst, rows, memory.rows, [&](auto in, auto out, int count) {
@@ -122,6 +99,8 @@ template <class Layout>
 void forwardReal(const FourierSpec& spec, Image<const float> src, Image<float> dst, Span dataRows, void* workBuffer) {
   float* const work = alignUp<float>(workBuffer, 64);
   const RealAxes axes(spec);
+  if (dataRows.size() == spec.height && isColumnWithoutGaps(spec.width, src, dst, pixelSize<Layout>))
+    return transformRealRows<Layout, false>(spec, axes.realColumns, src, dst, {0, 1}, work);
   transformRealRows<Layout, false>(spec, axes.rows, src, dst, dataRows, work);
   for (int32_t y = 0; y < spec.height; ++y) {
     if (dataRows.has(y)) continue;
@@ -131,15 +110,17 @@ void forwardReal(const FourierSpec& spec, Image<const float> src, Image<float> d
   }
   if (spec.height == 1) return;
 
-  transformColumns<Layout, false>(axes, dst, dst, scalesOf(spec, false).columns, work, spec.workSize);
+  transformColumns<Layout, false>(axes, dst, dst, scaleOf(spec, false, axes.columns), work, spec.workSize);
 }
 
 template <class Layout>
 void inverseReal(const FourierSpec& spec, Image<const float> src, Image<float> dst, Span wantedRows, void* workBuffer) {
   float* const work = alignUp<float>(workBuffer, 64);
   const RealAxes axes(spec);
+  if (isColumnWithoutGaps(spec.width, src, dst, pixelSize<Layout>))
+    return transformRealRows<Layout, true>(spec, axes.realColumns, src, dst, {0, 1}, work);
   if (spec.height > 1) {
-    transformColumns<Layout, true>(axes, src, dst, scalesOf(spec, true).columns, work, spec.workSize);
+    transformColumns<Layout, true>(axes, src, dst, scaleOf(spec, true, axes.columns), work, spec.workSize);
     src = dst;
   }
   transformRealRows<Layout, true>(spec, axes.rows, src, dst, wantedRows, work);

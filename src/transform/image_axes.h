@@ -58,6 +58,13 @@ void withRowMemory(const Axis& axis, float* workBuffer, int64_t size, const F& f
   else f(SequenceMemory(axis, workBuffer, size));
 }
 
+// Such an image can be taken as a row.
+inline bool isColumnWithoutGaps(int32_t width, Image<const float> src, Image<float> dst, ptrdiff_t pixelSize) {
+  return width == 1 && src.stride == pixelSize && dst.stride == pixelSize;
+}
+template <class Layout>
+inline constexpr ptrdiff_t pixelSize = sizeof(float) * Layout::channels;
+
 // f(src, dst, count) for a few rows at a time, which the images begin with.
 template <class F>
 void forRows(Image<const float> src, Image<float> dst, Span rows, int most, F f) {

@@ -1,6 +1,4 @@
 // What the transforms keep in specs and work buffers, against the sizes that callers are told.
-#include <bit>
-
 #include "frame/spec.h"
 #include "kit/picture.h"
 #include "transform/axis.h"
@@ -22,8 +20,7 @@ void checkRoom(AxisKind kind, int32_t n, const BlockSizes& sizes) {
   if (kind == AxisKind::complex) {
     const SequenceMemory columns(axis, work, sizes.work + 64ll * n);
     EXPECT_GE(std::max(columns.lanes, 4 * columns.groups), isSmooth(n) && n > 50000 ? 1 : 4) << "columns";
-    const bool canDoWithout = axis.takesRows() || (n >= 1 << 18 && std::has_single_bit((uint32_t)n));
-    EXPECT_GE(SequenceMemory(axis, work, sizes.work).lanes, canDoWithout ? 0 : 1) << "rows";
+    EXPECT_GE(SequenceMemory(axis, work, sizes.work).lanes, axis.takesRows() ? 0 : 1) << "rows";
   } else {
     EXPECT_GE(SequenceMemory(axis, work, sizes.work + 16ll * n).lanes, 1);
   }
