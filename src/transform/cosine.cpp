@@ -97,22 +97,26 @@ VekStatus transform(Image<const float> src, Image<float> dst, const VekDct2DSpec
       else axis.forwardCosine(in, out, memory);
     };
   };
-  const Axis columns = axisOf(spec.height, spec.columns);
-  const bool isRow = isColumnWithoutGaps(spec.width, src, dst, pixelSize<Layout>);
-  const Axis rows = isRow ? columns : axisOf(spec.width, spec.rows);
-  const int32_t height = isRow ? 1 : spec.height;
+  const auto transformRows = [](const Axis& axis, auto in, auto out, int count, float* memory) {
+    if (inverse) axis.inverseCosineRows(in, out, count, memory);
+    else axis.forwardCosineRows(in, out, count, memory);
+  };
+  const Axis rows = axisOf(spec.width, spec.rows), columns = axisOf(spec.height, spec.columns);
   SequenceMemory rowMemory(rows, work, spec.workSize), columnMemory(columns, work, spec.workSize);
-  // Rows go by themselves where they can. The way back is a little quicker with four of them in lanes.
-  int32_t together = height;
-  if (Layout::channels == 1 && rows.takesRows() && !rows.takesTwo())
-    together = inverse && rowMemory.lanes >= 4 ? height / 4 * 4 : 0;
-  forRealRows<Layout>(src, dst, {0, together}, rowMemory, transformAlong(rows, rowMemory));
-  forRows(src, dst, {together, height}, rowMemory.rows, [&](auto in, auto out, int count) {
-    if (inverse) rows.inverseCosineRows(in, out, count, rowMemory);
-    else rows.forwardCosineRows(in, out, count, rowMemory);
-  });
-  if (height == 1) return vekStatusOk;
-  forAllRealColumns<Layout>(dst, dst, spec.width, columnMemory, transformAlong(columns, columnMemory));
+  if (hasRows(spec.width, spec.height)) {
+    // Rows go by themselves where they can. The way back is a little quicker with four of them in lanes.
+    int32_t together = spec.height;
+    if (Layout::channels == 1 && rows.takesRows() && !rows.takesTwo())
+      together = inverse && rowMemory.lanes >= 4 ? spec.height / 4 * 4 : 0;
+    forRealRows<Layout>(src, dst, {0, together}, rowMemory, transformAlong(rows, rowMemory));
+    forRows(src, dst, {together, spec.height}, rowMemory.rows, [&](auto in, auto out, int count) {
+      transformRows(rows, in, out, count, rowMemory);
+    });
+    src = dst;
+  }
+  if (spec.height == 1) return vekStatusOk;
+  forAllRealColumns<Layout>(columns, src, dst, spec.width, columnMemory, transformAlong(columns, columnMemory),
+                            [&](auto in, auto out, float* memory) { transformRows(columns, in, out, 1, memory); });
   return vekStatusOk;
 }
 

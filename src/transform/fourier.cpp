@@ -33,10 +33,14 @@ void transformColumns(const RealAxes& axes, Image<const float> src, Image<float>
                       uint32_t workSize) {
   const int32_t width = axes.rows.length();
   SequenceMemory realMemory(axes.realColumns, work, workSize), memory(axes.columns, work, workSize);
-  forRealColumns<Layout>(src, dst, endsInReal(width) ? 2 : 1, width - 1, realMemory,
+  forRealColumns<Layout>(axes.realColumns, src, dst, endsInReal(width) ? 2 : 1, width - 1, realMemory,
                          [&](const auto& in, const auto& out) {
                            if constexpr (inverse) axes.realColumns.inverseReal(in, out, factor, realMemory);
                            else axes.realColumns.forwardReal(in, out, factor, realMemory);
+                         },
+                         [&](Image<const float> in, Image<float> out, float* memory) {
+                           if (inverse) axes.realColumns.inverseRealRows(in, out, 1, factor, memory);
+                           else axes.realColumns.forwardRealRows(in, out, 1, factor, memory);
                          });
   transformComplexColumns<Layout, inverse>(axes.columns, src, dst, 1, pairsOf(width), factor, memory);
 }
@@ -48,25 +52,25 @@ void transformComplex(const FourierSpec& spec, Image<const Vek32fc> from, Image<
   const auto src = asImageOf<float>(from);
   const auto dst = asImageOf<float>(to);
   float* const work = alignUp<float>(workBuffer, 64);
+  const Axis rows(AxisKind::complex, spec.width, spec.rows.in(spec));
   const Axis columns(AxisKind::complex, spec.height, spec.columns.in(spec));
-  const bool isRow = isColumnWithoutGaps(spec.width, src, dst, sizeof(Vek32fc));
-  const Axis rows = isRow ? columns : Axis(AxisKind::complex, spec.width, spec.rows.in(spec));
-  const int32_t height = isRow ? 1 : spec.height;
   const float factor = scaleOf(spec, inverse, rows);
-  withRowMemory(rows, work, spec.workSize, [&](const SequenceMemory& memory) __attribute__((noinline)) {
+  const bool hasRows = vek::hasRows(spec.width, spec.height);
+  if (hasRows) withRowMemory(rows, work, spec.workSize, [&](const SequenceMemory& memory) __attribute__((noinline)) {
     if (rows.takesRows()) {
-      forRows(src, dst, {0, height}, memory.rows, [&](auto in, auto out, int count) {
+      forRows(src, dst, {0, spec.height}, memory.rows, [&](auto in, auto out, int count) {
         rows.plan().transformRows<inverse>(in, out, count, factor, memory);
       });
     } else {
-      forRealRows<C1>(src, dst, {0, height}, memory, [&](const auto& in, const auto& out) {
+      forRealRows<C1>(src, dst, {0, spec.height}, memory, [&](const auto& in, const auto& out) {
         rows.transformComplex<inverse>(in, out, factor, memory);
       });
     }
   });
-  if (height == 1) return;
+  if (spec.height == 1) return;
   const SequenceMemory memory(columns, work, spec.workSize);
-  transformComplexColumns<C1, inverse>(columns, dst, dst, 0, spec.width, scaleOf(spec, inverse, columns), memory);
+  transformComplexColumns<C1, inverse>(columns, hasRows ? dst : src, dst, 0, spec.width,
+                                       scaleOf(spec, inverse, columns), memory);
 }
 template void transformComplex<false>(const FourierSpec&, Image<const Vek32fc>, Image<Vek32fc>, void*);
 template void transformComplex<true>(const FourierSpec&, Image<const Vek32fc>, Image<Vek32fc>, void*);
@@ -99,31 +103,30 @@ template <class Layout>
 void forwardReal(const FourierSpec& spec, Image<const float> src, Image<float> dst, Span dataRows, void* workBuffer) {
   float* const work = alignUp<float>(workBuffer, 64);
   const RealAxes axes(spec);
-  if (dataRows.size() == spec.height && isColumnWithoutGaps(spec.width, src, dst, pixelSize<Layout>))
-    return transformRealRows<Layout, false>(spec, axes.realColumns, src, dst, {0, 1}, work);
-  transformRealRows<Layout, false>(spec, axes.rows, src, dst, dataRows, work);
-  for (int32_t y = 0; y < spec.height; ++y) {
-    if (dataRows.has(y)) continue;
-    float* const row = dst.row(y);
-    for (int32_t x = 0; x < spec.width; ++x)
-      for (int c = 0; c < Layout::colours; ++c) storeOne(row + (size_t)x * Layout::channels + c, 0);
+  if (hasRows(spec.width, spec.height) || dataRows.size() < spec.height) {
+    transformRealRows<Layout, false>(spec, axes.rows, src, dst, dataRows, work);
+    for (int32_t y = 0; y < spec.height; ++y) {
+      if (dataRows.has(y)) continue;
+      float* const row = dst.row(y);
+      for (int32_t x = 0; x < spec.width; ++x)
+        for (int c = 0; c < Layout::colours; ++c) storeOne(row + (size_t)x * Layout::channels + c, 0);
+    }
+    src = dst;
   }
   if (spec.height == 1) return;
 
-  transformColumns<Layout, false>(axes, dst, dst, scaleOf(spec, false, axes.columns), work, spec.workSize);
+  transformColumns<Layout, false>(axes, src, dst, scaleOf(spec, false, axes.columns), work, spec.workSize);
 }
 
 template <class Layout>
 void inverseReal(const FourierSpec& spec, Image<const float> src, Image<float> dst, Span wantedRows, void* workBuffer) {
   float* const work = alignUp<float>(workBuffer, 64);
   const RealAxes axes(spec);
-  if (isColumnWithoutGaps(spec.width, src, dst, pixelSize<Layout>))
-    return transformRealRows<Layout, true>(spec, axes.realColumns, src, dst, {0, 1}, work);
   if (spec.height > 1) {
     transformColumns<Layout, true>(axes, src, dst, scaleOf(spec, true, axes.columns), work, spec.workSize);
     src = dst;
   }
-  transformRealRows<Layout, true>(spec, axes.rows, src, dst, wantedRows, work);
+  if (hasRows(spec.width, spec.height)) transformRealRows<Layout, true>(spec, axes.rows, src, dst, wantedRows, work);
 }
 
 #define INSTANCES(layout)                                                                                             \
