@@ -56,8 +56,8 @@ void Squares::joinSquares(int32_t y, float* row) const {
   }
 }
 
-// Of eight rows, and as many columns, where these meet the rows above and themselves.
-void Squares::changeRowsAndColumns(int32_t first, float* square) const {
+// Eight rows change places with as many columns, as far as these are above or within them.
+void Squares::transposeRows(int32_t first, float* square) const {
   const size_t next = 2 * side() * count_;
   for (int32_t x = 0; x < first + 8; x += 2) {
     for (int32_t y = std::max(first, x); y < first + 8; y += 2) {
@@ -88,7 +88,7 @@ void Squares::transformRow(const float* from, float* to, float factor, float* me
     else joinSquares<4, inverse>(y, row);
     const Image<float> rows = {row, 8 * (ptrdiff_t)side};
     side_.transformRows<inverse>(rows, rows, count_, factor, memory);
-    if (y % 8 == 7) for (int k = 0; k < count_; ++k) changeRowsAndColumns(y - 7, to + 2 * side * k);
+    if (y % 8 == 7) for (int k = 0; k < count_; ++k) transposeRows(y - 7, to + 2 * side * k);
   }
 }
 

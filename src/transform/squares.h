@@ -1,6 +1,6 @@
 // The transform of `Passes` for long powers of two, in place and with little memory. The values are a picture of two or
 // four squares side by side. Its columns are transformed, then what lies at the same place of each square, then the
-// squares' rows; and each square changes rows and columns, which puts the values in order.
+// squares' rows; and each square is transposed, which puts the values in order.
 #pragma once
 
 #include "transform/passes.h"
@@ -9,7 +9,7 @@ namespace vek {
 
 class Squares {
  public:
-  // Shorter ones have memory for all values, and are in reach of the processor.
+  // Shorter ones have memory for all their values, and fit into a cache.
   static constexpr bool take(int32_t length) { return length >= 1 << 18 && std::has_single_bit((uint32_t)length); }
 
   // As those of `Passes`.
@@ -34,7 +34,7 @@ class Squares {
   void transformRow(const float* from, float* to, float factor, float* memory) const;
   template <int count, bool inverse>
   void joinSquares(int32_t y, float* row) const;
-  void changeRowsAndColumns(int32_t first, float* square) const;
+  void transposeRows(int32_t first, float* square) const;
 
   size_t side() const { return (size_t)side_.length(); }
   // Of four columns at a time; there is memory for two, but not always in the longest rows.
