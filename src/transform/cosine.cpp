@@ -104,10 +104,10 @@ VekStatus transform(Image<const float> src, Image<float> dst, const VekDct2DSpec
   const Axis rows = axisOf(spec.width, spec.rows), columns = axisOf(spec.height, spec.columns);
   SequenceMemory rowMemory(rows, work, spec.workSize), columnMemory(columns, work, spec.workSize);
   if (hasRows(spec.width, spec.height)) {
-    // Rows go by themselves where they can. The way back is a little quicker with four of them in lanes.
+    // Rows go by themselves where they can. The way back and convolutions are a little quicker with four in lanes.
     int32_t together = spec.height;
     if (Layout::channels == 1 && rows.takesRows() && !rows.takesTwo())
-      together = inverse && rowMemory.lanes >= 4 ? spec.height / 4 * 4 : 0;
+      together = (inverse || rowMemory.isQuickAlone) && rowMemory.lanes >= 4 ? spec.height / 4 * 4 : 0;
     forRealRows<Layout>(src, dst, {0, together}, rowMemory, transformAlong(rows, rowMemory));
     forRows(src, dst, {together, spec.height}, rowMemory.rows, [&](auto in, auto out, int count) {
       transformRows(rows, in, out, count, rowMemory);
