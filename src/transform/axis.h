@@ -205,11 +205,12 @@ void Axis::inverseReal(const In& in, const Out& out, float factor, float* memory
   else mirror<N>(memory);
   plan_.transform<N>(memory);
   Places place = plan_.places();
-  for (int32_t i = 0, count = plan_.length(); i < count; ++i, ++place) {
-    const auto value = Complex<N>::template load<true>(memory + 2 * N * *place) * factor;
-    if (isEven()) out.setPair(i, value);
-    else out.setOne(i, value.re);
-  }
+  const auto forAll = [&](const auto& set) {
+    for (int32_t i = 0, count = plan_.length(); i < count; ++i, ++place)
+      set(i, Complex<N>::template load<true>(memory + 2 * N * *place) * factor);
+  };
+  if (isEven()) forAll([&](int32_t i, const Complex<N>& value) { out.setPair(i, value); });
+  else forAll([&](int32_t i, const Complex<N>& value) { out.setOne(i, value.re); });
 }
 
 // --- Cosine transforms --------------------------------------------------------------------------------------------
