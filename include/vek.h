@@ -16,8 +16,11 @@
    AC4 functions leave alpha alone unless their header says otherwise. Functions of volumes begin with vekr.
 
    In place: a destination may be the source where each pixel is made from the one in its place, and both images have
-   the same type and layout. Functions that look around say whether they can. Images must never overlap in part:
-   scrolling with vekiCopy_* smears rows.
+   the same type and layout. Functions that look around say whether they can. Images must never overlap in part, with
+   one exception: sums, differences, products, bitwise logic and vekiCopy_* of the same layout go row after
+   row from the first. Where the destination begins a row below a source, each row builds on the result above it:
+   vekiXor_8u_C1IR(p, s, p + s, s, {w, h - 1}) undoes a vertical predictor, vekiAdd_* makes running sums, and vekiCopy_*
+   repeats the first row.
 
    Bottom-up bitmaps: a pointer to the row that is shown first, and a negative stride. Copies, fills, mirrors,
    transposes, sums and differences, products, alpha, most statistics, resizes, affine and perspective warps, volumes

@@ -69,6 +69,7 @@ void describe(const bench::Images<uint8_t>& i, int step) {
   vekiHOG_8u32f_C1R(i.src1, i.stride, roi, windows.data(), (int)windows.size(), descriptors.data(),
                     (const VekHogSpec*)spec.data(), vekBorderReplicate, 0, buffer.data());
 }
+const bool hogOne = bench::add("hog 8u C1, one window", 1, [](const auto& i) { describe(i, 640); }, 640 * 480);
 const bool hogApart = bench::add("hog 8u C1, windows apart", 1, [](const auto& i) { describe(i, 128); }, 640 * 480);
 const bool hogDense = bench::add("hog 8u C1, windows 8 apart", 1, [](const auto& i) { describe(i, 8); }, 640 * 480);
 

@@ -35,6 +35,7 @@ const bool median = bench::add("median of planes 8u", 1, [](const bench::Images<
         vekiBlockMinMax_##type##_C1R(i.src1, i.stride, bench::size, i.src2, i.stride, i.dst, i.stride, {side, side}, \
                                      &low, &high);                                                                  \
       });
+BLOCKS(8u, uint8_t, 2)
 BLOCKS(8u, uint8_t, 4)
 BLOCKS(8u, uint8_t, 16)
 BLOCKS(16u, uint16_t, 16)

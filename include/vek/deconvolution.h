@@ -7,8 +7,9 @@
    replicated border, three kernels wide, which is cut off afterwards; for vekiDeconvFFT_* the border must fade to black
    by half a cosine.
 
-   vekiDeconvFFT_* divides by the kernel's sum; vekiDeconvLR_* keeps the image's brightness, whatever the sum. Results
-   whose magnitude is no larger than the threshold become 0. A spec is written to: no two threads may share it. */
+   Kernels should have a sum of 1: vekiDeconvFFT_* divides by it. vekiDeconvLR_* keeps the image's brightness, whatever
+   the sum. Results whose magnitude is no larger than the threshold become 0. A spec is written to: no two threads may
+   share it. */
 #ifndef VEK_DECONVOLUTION_H
 #define VEK_DECONVOLUTION_H
 
@@ -19,7 +20,8 @@
 /* The spec, of the size that the query tells, holds a square of 2^fftOrder pixels a side, which must have room for the
    image and kernelSize - 1 pixels more. Each order takes four times the memory of the one before: 1024 pixels a side
    need order 11, kernelSize - 1 fewer only order 10. Frequencies of the kernel no larger than the threshold are left as
-   they are in the image. A single NaN or infinity in the image makes NaNs of all.
+   they are in the image. 0.01 to 0.03 suits pictures of 8 bits; 0 makes noise of any smooth blur. A single NaN or
+   infinity in the image makes NaNs of all.
    Refuses null pointers, kernels below 1 pixel or larger than the square, thresholds below 0 (vekStatusInvalidArgument)
    and squares whose spec would be too large (vekStatusTransformOrderTooLarge). */
 typedef struct VekDeconvFftSpec VekDeconvFftSpec;

@@ -137,8 +137,10 @@ VEKAPI(VekStatus) vekiFilterSobelVertBorderGetBufferSize(VekImageSize roi, VekFi
 VEKAPI(VekStatus) vekiFilterSobelVertSecondBorderGetBufferSize(VekImageSize roi, VekFixedMask mask,
     VekElementType srcType, VekElementType dstType, int32_t channelCount, int32_t* bufferSize);
 
-/* The magnitude of the Sobel derivatives of one-channel images, by the norm given. Masks are vekMask3x3 and vekMask5x5,
-   border modes vekBorderConstant, vekBorderReplicate and vekBorderFromMemory. Strides below 1 are refused. */
+/* The magnitude of the Sobel derivatives of one-channel images, by the norm given. That by vekNormKindL2 is formed of
+   squares in single precision: below about 1e-22 it is 0, from about 1e19 on infinite. Masks are vekMask3x3 and
+   vekMask5x5, border modes vekBorderConstant, vekBorderReplicate and vekBorderFromMemory. Strides below 1 are
+   refused. */
 VEKAPI(VekStatus) vekiFilterSobelGetBufferSize(VekImageSize roi, VekFixedMask mask,
     VekNormKind norm, VekElementType srcType, VekElementType dstType, int32_t channelCount,
     int32_t* bufferSize);

@@ -11,6 +11,8 @@
      mag     the length of (gx, gy) by the norm given; integers are rounded to the nearest one
      angle   that of (gx, gy), from -pi to pi; for directions in the picture's own axes take Scharr
    C3C1 forms take, of each pixel, the channel with the longest gradient by vekNormKindL2, the first of equals.
+   Lengths by vekNormKindL2 are formed of squares in single precision: below about 1e-22 they are 0, from about 1e19 on
+   infinite, and C3C1 forms don't find the longest gradient there.
 
    The work buffer's size comes from the query. Masks are vekMask3x3 and, for Sobel, vekMask5x5. Border modes are
    vekBorderConstant, vekBorderReplicate and vekBorderFromMemory, and flags. borderValue is for the first alone; C3C1

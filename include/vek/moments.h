@@ -38,7 +38,8 @@ VEKAPI(VekStatus) vekiMoments64f_8u_C3R(const uint8_t* src, int32_t srcStride, V
 VEKAPI(VekStatus) vekiGetSpatialMoment_64f(const VekMomentState* state, int32_t mOrd, int32_t nOrd,
     int32_t channel, VekImagePoint roiOffset, double* value);
 
-/* The same around the centre of gravity. Like those below, it needs an image whose sum is not 0. */
+/* The same around the centre of gravity. Like those below, it needs an image whose sum is not 0, nor within 2.2e-16 of
+   it. */
 VEKAPI(VekStatus) vekiGetCentralMoment_64f(const VekMomentState* state, int32_t mOrd, int32_t nOrd,
     int32_t channel, double* value);
 
@@ -49,7 +50,8 @@ VEKAPI(VekStatus) vekiGetNormalizedCentralMoment_64f(const VekMomentState* state
 VEKAPI(VekStatus) vekiGetNormalizedSpatialMoment_64f(const VekMomentState* state, int32_t mOrd,
     int32_t nOrd, int32_t channel, VekImagePoint roiOffset, double* value);
 
-/* Seven numbers that stay when the image is moved, enlarged or turned. */
+/* Seven numbers that stay when the image is moved, enlarged or turned. The sum must be positive: of a negative one,
+   only the first two are numbers. */
 VEKAPI(VekStatus) vekiGetHuMoments_64f(const VekMomentState* state, int32_t channel, double* hu);
 
 #endif

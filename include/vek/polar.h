@@ -5,7 +5,7 @@
 
 #include "types.h"
 
-/* The root of the sum of both parts' squares; infinity where that sum is too large for a float. */
+/* The root of the sum of both parts' squares in single precision: 0 below about 1e-22, infinite from about 1e19 on. */
 VEKAPI(VekStatus) vekiMagnitude_32fc32f_C1R(const Vek32fc* src, int32_t srcStride, float* dst,
     int32_t dstStride, VekImageSize roi);
 VEKAPI(VekStatus) vekiMagnitude_32fc32f_C3R(const Vek32fc* src, int32_t srcStride, float* dst,

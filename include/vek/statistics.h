@@ -227,8 +227,9 @@ VEKAPI(VekStatus) vekiMinIndx_8u_C4R(const uint8_t* src, int32_t srcStride, VekI
     uint8_t* valueOut, int32_t* columnOut, int32_t* rowOut);
 
 /* The universal image quality index of each channel, from -1 to 1: how much of src1 is in src2, or the other way round.
-   Needs a work buffer of the size reported, and refuses strides below 1. Where a channel is constant in both images or
-   has no mean, the index is not a number and the function returns vekStatusQualityUndefined; the others are written. */
+   Needs a work buffer of the size reported, and refuses strides below 1. Where a channel is constant in both images,
+   has no mean or differs from it by about 1e18 and more, the index is not a number and the function returns
+   vekStatusQualityUndefined; the others are written. */
 VEKAPI(VekStatus) vekiQualityIndexGetBufferSize(VekElementType srcType, VekChannelCode channelCount,
     VekImageSize roi, int32_t* bufferSize);
 VEKAPI(VekStatus) vekiQualityIndex_16u32f_AC4R(const uint16_t* src1, int32_t src1Stride,

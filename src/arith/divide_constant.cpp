@@ -17,6 +17,11 @@ struct Reciprocal {
   }
 };
 
+// The same for divisors so small that their reciprocals are infinite: these have the factor 1, others the divisor 1.
+struct TrueQuotient {
+  VEK_INLINE auto operator()(auto x, auto factor, auto divisor) const { return x * factor / divisor; }
+};
+
 // The constants of an operation that has them checked.
 template <class Layout, class T>
 struct Divisors {
@@ -39,9 +44,16 @@ template <class Layout, class T>
 VekStatus divideByConstant(Layout, Image<const T> src, const T* value, Image<T> dst, VekImageSize roi) {
   const Divisors<Layout, T> d(src, value, dst, roi);
   if (d.check) return d.check;
-  float reciprocal[4];
-  for (int c = 0; c < Layout::colours; ++c) reciprocal[c] = 1 / d.value[c];
-  mapImage<Layout>(Reciprocal(), roi, dst, src, perChannel<Layout>(reciprocal));
+  float reciprocal[4], divisor[4];
+  bool areFinite = true;
+  for (int c = 0; c < Layout::colours; ++c) {
+    const bool isFinite = std::abs(d.value[c]) > 0x1p-128f;
+    areFinite &= isFinite;
+    reciprocal[c] = isFinite ? 1 / d.value[c] : 1;
+    divisor[c] = isFinite ? 1 : d.value[c];
+  }
+  if (areFinite) mapImage<Layout>(Reciprocal(), roi, dst, src, perChannel<Layout>(reciprocal));
+  else mapImage<Layout>(TrueQuotient(), roi, dst, src, perChannel<Layout>(reciprocal), perChannel<Layout>(divisor, 1));
   return vekStatusOk;
 }
 

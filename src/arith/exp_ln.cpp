@@ -153,17 +153,29 @@ VekStatus lnImage(Layout, Image<const T> src, Image<T> dst, VekImageSize roi, in
   return status;
 }
 
-template <class Layout, class T>
-VekStatus lnImage(Layout, Image<const T> src, Image<T> dst, VekImageSize roi) {
+template <class Layout>
+VekStatus lnImage(Layout, Image<const float> src, Image<float> dst, VekImageSize roi) {
   if (Check check = checkUnary(src, dst, roi)) return check;
   const ClearedExceptions scope;
-  VekStatus status = vekStatusOk;
-  for (int32_t y = 0; y < roi.height; ++y) {
-    const int32_t code = mapGroups<Logarithm>(dst.row(y), (size_t)roi.width * Layout::channels, src.row(y));
-    if (status == vekStatusOk && code != 0)
-      status = code == vecMathErrorSingularity ? vekStatusLogOfZeroWarning : vekStatusLogOfNegativeWarning;
+  const size_t length = (size_t)roi.width * Layout::channels;
+  int32_t first = 0;  // of the codes that rows have
+  if (length <= 32) {  // the last elements of a row take as long as many others
+    SideBySide::Source rows[] = {asSource(src).rows()};
+    SideBySide together(length, roi.height, rows, dst, true, 1);
+    while (together.next()) {
+      const auto* const from = static_cast<const float*>(rows->copies);
+      auto* const to = static_cast<float*>(together.results());
+      if (mapGroups<Logarithm>(to, together.length(), from) == 0) continue;
+      for (size_t i = 0; first == 0 && i < together.length(); i += length)
+        first = mapGroups<Logarithm>(to + i, length, from + i);
+    }
+  } else {
+    for (int32_t y = 0; y < roi.height; ++y)
+      if (const int32_t code = mapGroups<Logarithm>(dst.row(y), length, src.row(y)); first == 0) first = code;
   }
-  return status;
+  return first == 0                         ? vekStatusOk
+         : first == vecMathErrorSingularity ? vekStatusLogOfZeroWarning
+                                            : vekStatusLogOfNegativeWarning;
 }
 
 }  // namespace

@@ -200,7 +200,8 @@ void initGauss(VekAdaptiveGaussSpec* caller, int32_t maskSide, float sigma) {
     sum += weights[i];
   }
   const float scale = 1 / sum;
-  for (int32_t i = 0; i < maskSide; ++i) weights[i] *= scale;
+  constexpr float least = 0x1p-60f;  // what decides nothing would make denormal products, which take long
+  for (int32_t i = 0; i < maskSide; ++i) weights[i] = weights[i] < least ? 0 : weights[i] * scale;
 }
 
 // --- Checks and sizes -------------------------------------------------------------------------------------------

@@ -65,7 +65,7 @@ void copySelected(Image<const uint8_t> src, size_t srcStep, Image<uint8_t> dst, 
                   VekImageSize roi) {
   const ptrdiff_t width = roi.width;
   const bool gapless = mask.stride == width && dst.stride == width * (ptrdiff_t)pixelSize &&
-                       src.stride == width * (ptrdiff_t)srcStep;
+                       src.stride == width * (ptrdiff_t)srcStep && !buildsOnResults(src, dst, roi.height);
   const JoinedRows rows(width, roi.height, gapless);
   for (int32_t y = 0; y < rows.count; ++y)
     copySelected<pixelSize, written>(src.row(y), srcStep, dst.row(y), mask.row(y), rows.length);

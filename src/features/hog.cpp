@@ -1,4 +1,5 @@
 // Histograms of oriented gradients. Every pixel votes for two bins once; the blocks of all windows add up these votes.
+// Windows that overlap share blocks: each of these is made once, and copied from then on.
 // A window is here, as in the public header, what one descriptor describes.
 //
 // Fixed for callers: the sizes they are told, the approximate direction of a gradient (Voter::direction), and the order
@@ -20,7 +21,7 @@ namespace vek {
 
 namespace {
 
-constexpr int32_t maxBins = 16;
+constexpr int32_t maxBins = 16;  // as many as four bits tell apart
 
 // --- The spec -----------------------------------------------------------------------------------------------------
 
@@ -85,9 +86,12 @@ void findCellWeights(const VekHogConfig& config, float* weights) {
 
 // --- Votes --------------------------------------------------------------------------------------------------------
 
-// The two bins between whose centres a gradient's direction lies.
-struct Bins {
-  int16_t lower, upper;
+// What is known of a pixel: the two bins between whose centres its gradient's direction lies, and where the block that
+// begins there was last written. All blocks of the caller's descriptors are numbered from 1 on for this; 0 is none. Of
+// more blocks than have numbers, which take 512 MB at least, some may be made again.
+struct PixelNote {
+  uint32_t lower : 4, upper : 4, block : 24;
+  static constexpr size_t mostBlocks = (1 << 24) - 1;
 };
 
 // Directions are the same with the opposite one; bin i is centred at (i + 0.5) * pi / binCount.
@@ -96,7 +100,8 @@ class Voter {
   explicit Voter(int32_t binCount) : binCount_(binCount), binsPerRadian_((float)(binCount / std::numbers::pi)) {}
 
   // In whole registers of gradients.
-  [[gnu::flatten]] void vote(const float* gx, const float* gy, size_t n, Bins* bins, float* lower, float* upper) const {
+  [[gnu::flatten]] void vote(const float* gx, const float* gy, size_t n, PixelNote* notes, float* lower,
+                             float* upper) const {
     for (size_t i = 0; i < n; i += 4) {
       const auto x = load<4>(gx + i), y = load<4>(gy + i);
       const auto position = direction(x, y) * binsPerRadian_ - 0.5f;
@@ -110,7 +115,7 @@ class Voter {
       bin = bin - ((bin >= binCount_) & binCount_);
       bin = min(max(bin, 0), binCount_ - 1);  // a direction that is not a number
       const auto next = (bin + 1) & (bin != binCount_ - 1);
-      store((int32_t*)(bins + i), bin | next << 16);
+      store((int32_t*)(notes + i), bin | next << 4);
     }
   }
 
@@ -132,13 +137,13 @@ class Voter {
 
 // Each pixel's bins and how much it votes for them: three planes, at any address.
 struct Votes {
-  Bins* bins;
+  PixelNote* notes;
   float *lower, *upper;
   VekImageSize size;
 
   Votes(WorkBuffer memory, VekImageSize size) : size(size) {
     const size_t n = areaOf(size);
-    bins = memory.take<Bins>(n, 1);
+    notes = memory.take<PixelNote>(n, 1);
     lower = memory.take<float>(n, 1);
     upper = memory.take<float>(n, 1);
   }
@@ -151,9 +156,11 @@ struct Difference {
   VEK_INLINE auto operator()(const auto& before, const auto& after) const { return saturateTo<float>(after - before); }
 };
 
-// The votes take all of the work buffer, so the rows around each pixel come in pieces.
+// Of the pixels in these columns and rows. The votes take all of the work buffer, so the rows around each pixel come in
+// pieces.
 template <class Layout, class T>
-void findVotes(Image<const T> src, const Border& border, int32_t binCount, const Votes& votes) {
+void findVotes(Image<const T> src, const Border& border, int32_t binCount, const Votes& votes, Span columns,
+               Span rows) {
   constexpr int channels = Layout::channels, piece = 256;
   const auto [width, height] = votes.size;
   const T* const value = border.pixel<T>();
@@ -163,9 +170,9 @@ void findVotes(Image<const T> src, const Border& border, int32_t binCount, const
   // Voting takes whole registers, so there is room for them.
   constexpr int room = piece + 4;
   float gx[room * channels] = {}, gy[room * channels] = {}, lower[room], upper[room];
-  Bins bins[room];
+  PixelNote notes[room];
 
-  for (int32_t y = 0; y < height; ++y) {
+  for (int32_t y = rows.first; y < rows.end; ++y) {
     const auto rowFrom = [&](int32_t row, int32_t first) -> const T* {
       const int32_t source = border.row(row, height);
       return source == noSource ? constants : src.row(source) + (ptrdiff_t)first * channels;
@@ -175,8 +182,8 @@ void findVotes(Image<const T> src, const Border& border, int32_t binCount, const
       std::memcpy((void*)to, source == noSource ? (const void*)value : src.row(y) + (ptrdiff_t)source * channels,
                   channels * sizeof(T));
     };
-    for (int32_t first = 0; first < width; first += piece) {
-      const int32_t count = std::min(piece, width - first);
+    for (int32_t first = columns.first; first < columns.end; first += piece) {
+      const int32_t count = std::min(piece, columns.end - first);
       const size_t n = (size_t)count * channels;
       copyPixel(first - 1, centre);
       std::memcpy((void*)(centre + channels), rowFrom(y, first), n * sizeof(T));
@@ -186,9 +193,9 @@ void findVotes(Image<const T> src, const Border& border, int32_t binCount, const
       mapRow<C1, lanesAsSums<T>>(OnSums<Difference>(), gy, n, RowSource<T>{rowFrom(y - 1, first)},
                                  RowSource<T>{rowFrom(y + 1, first)});
       if constexpr (channels == 3) takeLongest(gx, gy, gx, gy, count);
-      voter.vote(gx, gy, count, bins, lower, upper);
+      voter.vote(gx, gy, count, notes, lower, upper);
       const size_t at = (size_t)y * width + first;
-      copyBytes(bins, votes.bins + at, count * sizeof(Bins));
+      copyBytes(notes, votes.notes + at, count * sizeof(PixelNote));
       copyBytes(lower, votes.lower + at, count * sizeof(float));
       copyBytes(upper, votes.upper + at, count * sizeof(float));
     }
@@ -207,9 +214,9 @@ class Block {
     for (int32_t y = 0; y < side; ++y, first += votes.size.width)
       for (size_t i = first; i < first + side; ++i, weights += 4) {
         const auto weight = load<4>(weights);
-        const Bins bins = loadOne(votes.bins + i);
-        cells_[bins.lower] += weight * loadOne(votes.lower + i);
-        cells_[bins.upper] += weight * loadOne(votes.upper + i);
+        const PixelNote note = loadOne(votes.notes + i);
+        cells_[note.lower] += weight * loadOne(votes.lower + i);
+        cells_[note.upper] += weight * loadOne(votes.upper + i);
       }
   }
 
@@ -249,74 +256,22 @@ class Block {
 
 // --- Descriptors --------------------------------------------------------------------------------------------------
 
-// One of the caller's descriptors and its window; next() goes to the next window that lies in the region.
-class Descriptor {
- public:
-  Descriptor(const VekImagePoint* at, int32_t count, float* descriptor, VekImageSize region, const HogSpec& spec)
-      : spec_(&spec), region_(region), at_(at), end_(at + count), descriptor_(descriptor) {
-    skip();
-  }
-
-  bool exists() const { return at_ != end_; }
-  bool isBefore(const Descriptor& other) const { return at_ < other.at_; }
-  VekImagePoint position() const { return loadOne(at_); }
-  void next() {
-    ++at_;
-    descriptor_ += spec_->descriptorLength;
-    skip();
-  }
-
-  // Where it has the block at this position of the region; null where it has none.
-  float* block(int32_t x, int32_t y) const {
-    const VekHogConfig& c = spec_->config;
-    const auto [left, top] = position();
-    const int32_t dx = x - left, dy = y - top;
-    if (dx < 0 || dy < 0 || dx > c.windowWidth - c.blockSide || dy > c.windowHeight - c.blockSide ||
-        dx % c.blockStep != 0 || dy % c.blockStep != 0)
-      return nullptr;
-    const int32_t column = dx / c.blockStep, row = dy / c.blockStep;
-    const int32_t i = c.columnMajorBlocks ? column * blocksAlong(c.windowHeight, c) + row
-                                          : row * blocksAlong(c.windowWidth, c) + column;
-    return descriptor_ + (size_t)i * spec_->blockLength;
-  }
-
- private:
-  void skip() {
-    const VekHogConfig& c = spec_->config;
-    const auto isInRegion = [&](VekImagePoint at) {
-      return at.x >= 0 && at.y >= 0 && at.x <= region_.width - c.windowWidth && at.y <= region_.height - c.windowHeight;
-    };
-    while (exists() && !isInRegion(position())) ++at_;
-  }
-
-  const HogSpec* spec_;
-  VekImageSize region_;
-  const VekImagePoint *at_, *end_;
-  float* descriptor_;
-};
-
-// Windows that overlap share blocks. Mostly they come row by row: then all but one block of a window are also in the
-// one before it or in the one above.
-void describe(Descriptor current, const Votes& votes, const HogSpec& spec) {
+// Writes a window's descriptor, the one with this number.
+void describe(VekImagePoint window, size_t number, float* descriptors, const Votes& votes, const HogSpec& spec) {
   const VekHogConfig& c = spec.config;
-  Descriptor previous = current, above = current, rowStart = current;
-  for (; current.exists(); previous = current, current.next()) {
-    const auto [left, top] = current.position();
-    if (previous.isBefore(current) && top == previous.position().y) {
-      above.next();
-    } else {
-      above = rowStart;
-      rowStart = current;
+  const int32_t across = blocksAlong(c.windowWidth, c), down = blocksAlong(c.windowHeight, c);
+  const auto at = [&](size_t block) { return descriptors + block * spec.blockLength; };
+  for (int32_t row = 0; row < down; ++row)
+    for (int32_t column = 0; column < across; ++column) {
+      const size_t block = number * across * down + (c.columnMajorBlocks ? column * down + row : row * across + column);
+      const size_t pixel = (size_t)(window.y + row * c.blockStep) * votes.size.width + window.x + column * c.blockStep;
+      PixelNote note = loadOne(votes.notes + pixel);
+      if (note.block != 0) copyBytes(at(note.block - 1), at(block), spec.blockLength * sizeof(float));
+      else Block(votes, pixel, spec).writeNormalised(at(block), c.clipLimit);
+      if (block >= PixelNote::mostBlocks) continue;
+      note.block = block + 1;  // the latest copy is the one most likely in the cache
+      storeOne(votes.notes + pixel, note);
     }
-    for (int32_t y = top; y <= top + c.windowHeight - c.blockSide; y += c.blockStep)
-      for (int32_t x = left; x <= left + c.windowWidth - c.blockSide; x += c.blockStep) {
-        const float* known = previous.isBefore(current) ? previous.block(x, y) : nullptr;
-        if (known == nullptr && above.isBefore(current)) known = above.block(x, y);
-        float* const to = current.block(x, y);
-        if (known != nullptr) copyBytes(known, to, spec.blockLength * sizeof(float));
-        else Block(votes, (size_t)y * votes.size.width + x, spec).writeNormalised(to, c.clipLimit);
-      }
-  }
 }
 
 template <class Layout, class T>
@@ -339,9 +294,23 @@ VekStatus hog(Layout, Image<const T> src, VekImageSize roi, const VekImagePoint*
   // What whole steps of blocks cover. Beyond it lies the border.
   const auto covered = [&](int32_t length) { return length - (length - c.blockSide) % c.blockStep; };
   const Votes votes(WorkBuffer(workBuffer, workBufferSize(roi)), {covered(roi.width), covered(roi.height)});
-  findVotes<Layout>(src, borderOf<Layout>(mode, value), c.binCount, votes);
-  const VekImagePoint origin = {0, 0};
-  describe({locations ? locations : &origin, locationCount, dst, votes.size, spec}, votes, spec);
+  const auto forEachWindow = [&](auto f) {
+    for (int32_t i = 0; i < locationCount; ++i) {
+      const VekImagePoint at = locations ? loadOne(locations + i) : VekImagePoint{0, 0};
+      if (at.x >= 0 && at.y >= 0 && at.x <= votes.size.width - c.windowWidth &&
+          at.y <= votes.size.height - c.windowHeight)
+        f(at);
+    }
+  };
+  // The rectangle that the windows span.
+  Span columns = {votes.size.width, 0}, rows = {votes.size.height, 0};
+  forEachWindow([&](VekImagePoint at) {
+    columns = {std::min(columns.first, at.x), std::max(columns.end, at.x + c.windowWidth)};
+    rows = {std::min(rows.first, at.y), std::max(rows.end, at.y + c.windowHeight)};
+  });
+  findVotes<Layout>(src, borderOf<Layout>(mode, value), c.binCount, votes, columns, rows);
+  size_t number = 0;
+  forEachWindow([&](VekImagePoint at) { describe(at, number++, dst, votes, spec); });
   return vekStatusOk;
 }
 

@@ -151,6 +151,12 @@ VekStatus correlate(Image<const T> src1, Image<const T> src2, Image<T> dst, VekI
   // The columns that are in memory in both images.
   const int32_t begin = border.isInMemory(vekBorderLeftFromMemory) ? -2 : std::max(0, -shift);
   const int32_t end = border.isInMemory(vekBorderRightFromMemory) ? width + 2 : std::min(width, width - shift);
+  // Those of the first image that lie beside the second, whose last pixel stands for all of these. A few are not worth
+  // the copies.
+  const int32_t last = shift < 0 ? 0 : width - 1;
+  Span beside = shift < 0 ? Span{0, begin} : Span{end, width};
+  if (beside.size() < N) beside = {begin, begin};
+  const Span known = {std::min(begin, beside.first), std::max(end, beside.end)};
 
   for (int32_t y = 0; y < roi.height; ++y) {
     const T* rows[10];
@@ -161,28 +167,37 @@ VekStatus correlate(Image<const T> src1, Image<const T> src2, Image<T> dst, VekI
     }
     for (int32_t first = 0; first < width; first += piece) {
       const int32_t count = std::min(piece, width - first);
-      T columns[piece + 4];
-      const int32_t firstColumn = first - 2, endColumn = first + count + 2;
-      const int32_t firstInner = std::clamp(begin, firstColumn, endColumn);
-      const int32_t endInner = std::clamp(end, firstInner, endColumn);
-      if (firstInner < endInner) {
-        RowSource<T> sources[10];
-        for (int j = 0; j < 10; ++j) sources[j] = {rows[j] + firstInner + (j % 2 ? shift : 0)};
-        mapRowFrom<C1, N>(DifferingBits(), columns + (firstInner - firstColumn), endInner - firstInner, sources);
+      const Span wanted = {first - 2, first + count + 2}, found = known.within(wanted);
+      T columns[piece + 4], edges[5][piece + 4];
+      RowSource<T> sources[10];
+      const auto compare = [&](Span span) {
+        mapRowFrom<C1, N>(DifferingBits(), columns + (span.first - wanted.first), span.size(), sources);
+      };
+      if (const Span inner = Span{begin, end}.within(wanted); !inner.isEmpty()) {
+        for (int j = 0; j < 10; ++j) sources[j] = {rows[j] + inner.first + (j % 2 ? shift : 0)};
+        compare(inner);
       }
-      for (int32_t x = firstColumn; x < endColumn; ++x) {
-        if (x == firstInner) x = endInner;
-        if (x == endColumn) break;
+      if (const Span outer = beside.within(wanted); !outer.isEmpty()) {
+        for (int j = 0; j < 5; ++j) {
+          repeatPixel(rows[2 * j + 1] + last, sizeof(T), edges[j], outer.size());
+          sources[2 * j] = {rows[2 * j] + outer.first};
+          sources[2 * j + 1] = {edges[j]};
+        }
+        compare(outer);
+      }
+      for (int32_t x = wanted.first; x < wanted.end; ++x) {
+        if (x == found.first && !found.isEmpty()) x = found.end;
+        if (x == wanted.end) break;
         const int32_t column1 = border.column(x, width), column2 = border.column(x + shift, width);
         int bits = 0;
         for (int j = 0; j < 10; j += 2)
           bits += std::popcount((T)(loadOne(rows[j] + column1) ^ loadOne(rows[j + 1] + column2)));
-        columns[x - firstColumn] = (T)bits;
+        columns[x - wanted.first] = (T)bits;
       }
-      RowSource<T> sources[5];
-      for (int j = 0; j < 5; ++j) sources[j] = {columns + j};
+      RowSource<T> windows[5];
+      for (int j = 0; j < 5; ++j) windows[j] = {columns + j};
       const auto sum = [](const auto&... x) { return (... + x); };
-      mapRowFrom<C1, N>(sum, dst.row(y) + first, count, sources);
+      mapRowFrom<C1, N>(sum, dst.row(y) + first, count, windows);
     }
   }
   return vekStatusOk;

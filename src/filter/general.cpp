@@ -60,7 +60,10 @@ void toPixels(const GeneralKernel& kernel, bool fast, const Sum* sums, T* dst, s
   else run(ExactQuotient<T, false>{(double)kernel.divisor});
 }
 template <class T>
-void toPixels(const GeneralKernel& kernel, bool, const float* sums, T* dst, size_t n) {
+void toPixels(const GeneralKernel& kernel, bool, float* sums, T* dst, size_t n) {
+  // What misses a whole number by a little must not lose a level.
+  const auto further = [](auto x) { return x * (1 + 0x1p-20f) + ((x & -0.0f) | 0x1p-8f); };
+  if (kernel.rounding == vekRoundToZero) mapRow<C1, 4>(further, sums, n, RowSource<float>{sums});
   convertVec(sums, dst, (int32_t)n, kernel.rounding, 0);
 }
 

@@ -163,7 +163,7 @@ struct Merges {
 
 template <class Key, int width, int height>
 constexpr MedianMerges<Key> mergesOf() {
-  if constexpr (width * height > mostMergedPixels<Key>) return {};
+  if constexpr (!hasMerges<Key>({width, height})) return {};
   else return {Merges<Key, width, height>::sort, Merges<Key, width, height>::find};
 }
 
@@ -171,7 +171,13 @@ constexpr MedianMerges<Key> mergesOf() {
 
 template <class Key>
 const MedianMerges<Key>& mergesUnder(VekImageSize mask) {
-  constexpr int sides = mostMergedSide / 2 + 1;
+  constexpr int sides = mostMergedSide / 2 + 1, lengths = mostMergedLength / 2 + 1;
+  if (isLine(mask)) {
+    static constexpr auto lines = []<int... i>(std::integer_sequence<int, i...>) {
+      return std::array{mergesOf<Key, i * 2 + 1, 1>()..., mergesOf<Key, 1, i * 2 + 1>()...};
+    }(std::make_integer_sequence<int, lengths>());
+    return lines[mask.height == 1 ? mask.width / 2 : lengths + mask.height / 2];
+  }
   static constexpr auto table = []<int... i>(std::integer_sequence<int, i...>) {
     return std::array{mergesOf<Key, i % sides * 2 + 1, i / sides * 2 + 1>()...};
   }(std::make_integer_sequence<int, sides * sides>());

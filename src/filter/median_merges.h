@@ -14,10 +14,18 @@
 
 namespace vek {
 
-inline constexpr int mostMergedSide = 9;
-// Of doubles, two at a time, more are hardly faster than by a sorted tile.
+// Masks of one row or column may be long. Others take code for each pixel that they have.
+inline constexpr int mostMergedSide = 11, mostMergedLength = 31;
+constexpr bool isLine(VekImageSize mask) { return mask.width == 1 || mask.height == 1; }
+
 template <class T>
-inline constexpr int mostMergedPixels = sizeof(T) == 8 ? 35 : mostMergedSide * mostMergedSide;
+constexpr bool hasMerges(VekImageSize mask) {
+  const int longest = std::max(mask.width, mask.height);
+  const int64_t pixels = areaOf(mask);
+  if (longest <= 9) return pixels <= (sizeof(T) == 8 ? 35 : 81);
+  // Of doubles, two at a time, more are hardly faster than by a sorted tile.
+  return sizeof(T) < 8 && (isLine(mask) ? longest <= mostMergedLength : longest <= mostMergedSide && pixels <= 33);
+}
 
 // Windows above each other that are found at once.
 constexpr int windowsTogether(int maskHeight) { return maskHeight >= 4 ? 4 : maskHeight >= 2 ? 2 : 1; }
@@ -37,19 +45,18 @@ template <class T>
 class MedianStrip {
   // What has a sign goes as numbers in the same order: the fewer types, the less code.
   using Key = std::conditional_t<std::is_floating_point_v<T>, SignedOf<T>, UnsignedOf<T>>;
-  static constexpr int N = 16 / sizeof(T), mostHeld = mostMergedSide + windowsTogether(mostMergedSide) - 1;
-  static constexpr size_t pitch = 256 / sizeof(T);
+  static constexpr int N = 16 / sizeof(T), mostHeld = mostMergedLength + windowsTogether(mostMergedLength) - 1;
+  // Bytes of a list. Lines need few lists, and long ones.
+  static constexpr size_t ofLine = 1024, ofOthers = 256;
+  static constexpr size_t room = std::max(ofLine * mostHeld, ofOthers * 12 * 9);
 
  public:
-  static constexpr bool canFind(VekImageSize mask) {
-    return mask.width <= mostMergedSide && mask.height <= mostMergedSide && areaOf(mask) <= mostMergedPixels<T>;
-  }
-
   MedianStrip(VekImageSize mask, int channels)
-      : mask_(mask), channels_(channels), merges_(mergesUnder<Key>(mask)) {}
+      : mask_(mask), channels_(channels), pitch_((isLine(mask) ? ofLine : ofOthers) / sizeof(T)),
+        merges_(mergesUnder<Key>(mask)) {}
 
   // The elements of a row that go together, whole pixels.
-  int capacity() const { return ((int)pitch / channels_ - mask_.width + 1) * channels_; }
+  int capacity() const { return ((int)pitch_ / channels_ - mask_.width + 1) * channels_; }
 
   // The medians of n elements in each of so many rows. rowAt(i) is the first element of row i under the windows. False
   // where it gives up: there is a network, and floats that show in which order this one compares them.
@@ -60,12 +67,12 @@ class MedianStrip {
     for (int32_t y = 0, sorted = 0; y < height; y += together) {
       // Windows below the last one are not asked for, but find something.
       for (; sorted < y + held; ++sorted)
-        if (!sort(rowAt(std::min(sorted, last)), n, lists_[sorted % held])) return false;
+        if (!sort(rowAt(std::min(sorted, last)), n, listsOf(sorted % held))) return false;
       const Key* rows[mostHeld];
-      for (int i = 0; i < held; ++i) rows[i] = lists_[(y + i) % held][0];
-      merges_.find(rows, medians_[0], pitch, n);
+      for (int i = 0; i < held; ++i) rows[i] = listsOf((y + i) % held);
+      merges_.find(rows, medians_, pitch_, n);
       for (int i = 0; i < std::min(together, height - y); ++i)
-        mapRow<Layout, N>(FromKeys(), dst.row(y + i), n, RowSource<Key>{medians_[i]});
+        mapRow<Layout, N>(FromKeys(), dst.row(y + i), n, RowSource<Key>{medians_ + i * pitch_});
     }
     return true;
   }
@@ -100,7 +107,9 @@ class MedianStrip {
     }
   };
 
-  bool sort(const T* row, int n, Key (*lists)[pitch]) {
+  Key* listsOf(int row) { return lists_ + row * mask_.width * pitch_; }
+
+  bool sort(const T* row, int n, Key* lists) {
     const size_t count = n + (mask_.width - 1) * channels_;
     if constexpr (std::is_floating_point_v<T>)
       if (hasNetwork(mask_)) {
@@ -109,14 +118,15 @@ class MedianStrip {
         if (anySet(floats.found)) return false;
       }
     mapRow<C1, N>(ToKeys(), pixels_, count, RowSource<T>{row});
-    merges_.sort(pixels_, channels_, lists[0], pitch, n);
+    merges_.sort(pixels_, channels_, lists, pitch_, n);
     return true;
   }
 
   VekImageSize mask_;
   int channels_;
+  const size_t pitch_;
   const MedianMerges<Key>& merges_;
-  alignas(16) Key lists_[mostHeld][mostMergedSide][pitch], medians_[4][pitch], pixels_[pitch + N];
+  alignas(16) Key lists_[room / sizeof(Key)], medians_[4 * ofLine / sizeof(Key)], pixels_[ofLine / sizeof(Key) + N];
 };
 
 }  // namespace vek

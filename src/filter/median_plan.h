@@ -97,7 +97,7 @@ constexpr bool takesNetwork(VekImageSize roi, VekImageSize mask) {
 template <class T>
 MedianPlan makePlan(VekImageSize roi, VekImageSize mask, MedianMemory memory) {
   if (takesNetwork<T>(roi, mask)) return {MedianMethod::network};
-  if (MedianStrip<T>::canFind(mask)) {
+  if (hasMerges<T>(mask)) {
     // All rows of a part go to the network where one of them shows its order.
     int64_t rows = hasNetwork(mask) ? std::min(roi.height, 64) : roi.height;
     if (memory.rowSize > 0) {

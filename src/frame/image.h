@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstdint>
+#include <cstdlib>
 #include <type_traits>
 
 #include "vek/types.h"
@@ -31,6 +32,14 @@ struct Image {
     requires std::is_convertible_v<T*, To*>
   operator Image<To>() const { return {data, stride}; }
 };
+
+// Whether `dst` begins in a row of `src` but the first. Then each row is made of results above it, one after the other:
+// running sums, and predictors undone.
+inline bool buildsOnResults(Image<const void> src, Image<const void> dst, int32_t rowCount) {
+  const auto distance = (ptrdiff_t)((uintptr_t)dst.data - (uintptr_t)src.data);
+  return distance != 0 && (distance < 0) == (src.stride < 0) &&
+         (uint64_t)std::abs((int64_t)distance) < (uint64_t)std::abs((int64_t)src.stride) * rowCount;
+}
 
 // The same memory as elements of another type.
 template <class To, class From>

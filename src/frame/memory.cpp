@@ -97,7 +97,8 @@ void copyBytes(const void* src, void* dst, size_t length) {
 
 void copyRows(Image<const void> src, Image<void> dst, size_t rowBytes, int32_t rows) {
   if (src.data == dst.data && src.stride == dst.stride) return;
-  if (rows == 1 || (src.stride == (ptrdiff_t)rowBytes && dst.stride == (ptrdiff_t)rowBytes))
+  const bool gapless = src.stride == (ptrdiff_t)rowBytes && dst.stride == (ptrdiff_t)rowBytes;
+  if (rows == 1 || (gapless && !buildsOnResults(src, dst, rows)))
     return copyBytes(src.data, dst.data, rowBytes * rows);
   if (rowBytes <= 64) {
     const auto copy = rowBytes >= 32   ? copyShortRows<32>

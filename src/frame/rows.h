@@ -32,6 +32,7 @@ namespace vek {
 // and an image, or what stands for one,
 //   row(y)          row y
 //   startsAt(p)     whether p is its first pixel
+//   leadsInto(d, n) whether d begins in one of its n rows but the first
 //   gapless(n)      whether row y + 1 starts where the n elements of row y end
 //   rows()          its rows for SideBySide
 //   copied(rows)    a row that begins with their copies
@@ -107,6 +108,7 @@ struct Constants {
 
   ConstantsRow<T, Period> row(ptrdiff_t) const { return {values}; }
   bool startsAt(const void*) const { return false; }
+  bool leadsInto(Image<const void>, int32_t) const { return false; }
   bool gapless(size_t) const { return true; }
   SideBySide::Source rows() const { return {}; }
   ConstantsRow<T, Period> copied(const SideBySide::Source&) const { return row(0); }
@@ -129,6 +131,7 @@ struct ImageSource {
   Image<const T> image;
   RowSource<T> row(ptrdiff_t y) const { return {image.row(y)}; }
   bool startsAt(const void* p) const { return image.data == p; }
+  bool leadsInto(Image<const void> dst, int32_t rowCount) const { return buildsOnResults(image, dst, rowCount); }
   bool gapless(size_t length) const { return image.stride == (ptrdiff_t)(length * sizeof(T)); }
   SideBySide::Source rows() const { return {image.data, image.stride, sizeof(T)}; }
   RowSource<T> copied(const SideBySide::Source& rows) const { return {static_cast<const T*>(rows.copies)}; }
@@ -271,10 +274,11 @@ struct RowWork {
   // `rowCount` rows of `rowLength` elements.
   template <class... Sources>
   [[gnu::noinline]] void onImage(size_t rowLength, int32_t rowCount, Image<D> dst, const Sources&... source) const {
+    const bool inTurn = (... || source.leadsInto(dst, rowCount));
     const bool gapless = asSource(dst).gapless(rowLength) && (... && source.gapless(rowLength));
-    const auto [length, rows] = JoinedRows(rowLength, rowCount, gapless);
+    const auto [length, rows] = JoinedRows(rowLength, rowCount, gapless && !inTurn);
     static_assert(N <= 16 && SideBySide::hasRoomFor<D, typename Sources::Element...>);
-    if (length < N && rows > 1) {
+    if (length < N && rows > 1 && !inTurn) {
       SideBySide::Source copies[] = {source.rows()...};
       SideBySide together(length, rows, copies, dst, writesAll, N);
       while (together.next())

@@ -4,6 +4,7 @@
 // Fixed for callers: the order in which neighbours are added, which depends on the radius (sumAround, sumGroups), and
 // where halves go up and not to the even number (Place).
 #include <algorithm>
+#include <cmath>
 
 #include "frame/accurate_sums.h"
 #include "frame/bordered_rows.h"
@@ -302,17 +303,21 @@ template <int radius, Place place, int channels, Weighing weighing, class T>
     const int32_t start = std::min(x, strip.end - step), count = std::min(step, end - x);
     s.moveTo(start);
     Lanes<std::conditional_t<std::is_same_v<T, float>, float, int32_t>, N> result[channels];
+    // Sums of marks for no data are infinite.
+    const auto orItself = [&](const Lanes<float, N>& mean, int c) {
+      return select(magnitude(mean) == INFINITY, s.centre.channel(c), mean);
+    };
     if constexpr (std::is_same_v<T, float> && channels == 3) {
       const auto sum = sumGroups(s);
       const auto inverse = broadcast<N>(1.0f) / sum.weight;
-      VEK_UNROLL for (int c = 0; c < channels; ++c) result[c] = sum.value[c] * inverse;
+      VEK_UNROLL for (int c = 0; c < channels; ++c) result[c] = orItself(sum.value[c] * inverse, c);
     } else {
       const auto sum = sumAround<radius, place>(s);
       VEK_UNROLL for (int c = 0; c < channels; ++c) {
         auto mean = sum.value[c] / sum.weight;
         // Variances of 0 leave not even the pixel itself a weight.
         if constexpr (radius > 2) mean = select(sum.weight == 0.0f, s.centre.channel(c), mean);
-        if constexpr (std::is_same_v<T, float>) result[c] = mean;
+        if constexpr (std::is_same_v<T, float>) result[c] = orItself(mean, c);
         else if constexpr (place == Place::inner) result[c] = roundToInt(mean);
         else result[c] = truncateToInt(mean + 0.5f);
       }

@@ -4,6 +4,8 @@
 // does, a result does not.
 #include "vek/deconvolution.h"
 
+#include <array>
+
 #include "filter/general_kernel.h"
 #include "frame/complex.h"
 #include "frame/exports.h"
@@ -11,6 +13,7 @@
 #include "frame/rows.h"
 #include "frame/spec.h"
 #include "restore/extended_image.h"
+#include "restore/fourier_blur.h"
 #include "transform/fourier.h"
 
 namespace vek {
@@ -132,9 +135,9 @@ VekStatus prepareFft(VekDeconvFftSpec* caller, const float* kernel, int32_t kern
         inverse[place(y) * side + place(x)].re = plane[(ptrdiff_t)y * kernelSize + x];
     transformComplex<false>(fourierSpec(parts.fft), {inverse, stride}, {inverse, stride}, parts.work);
     for (size_t i = 0; i < count; ++i) {
-      const float re = inverse[i].re, im = inverse[i].im, square = re * re + im * im;
-      const bool isThere = (double)re * re + (double)im * im > (double)threshold * threshold;
-      inverse[i] = isThere ? Vek32fc{re / square, -im / square} : Vek32fc{1, 0};
+      const double re = inverse[i].re, im = inverse[i].im, square = re * re + im * im;
+      const bool isThere = square > (double)threshold * threshold;
+      inverse[i] = isThere ? Vek32fc{(float)(re / square), (float)(-im / square)} : Vek32fc{1, 0};
     }
   }
   writeSpec(caller, header);
@@ -189,6 +192,7 @@ constexpr uint32_t lrTag = channels == 1 ? lucyRichardsonC1Tag : lucyRichardsonC
 struct LrSizes {
   VekStatus status;
   int64_t kernel, image, whole;
+  int64_t rest;  // for the filters, wherever the spec lies: which of them are used may not depend on its address
   GeneralFilterSize filter;
 
   LrSizes(int channels, int64_t kernelSize, VekImageSize maxRoi) {
@@ -199,6 +203,7 @@ struct LrSizes {
     const int64_t images = channels == 1 ? 4 : 6, header = channels == 1 ? 144 : 176;
     whole = 2 * channels * (filter.spec + 4 * kernelSize * kernelSize) + filter.work + 2 * kernel + images * image +
             header;
+    rest = whole - ((int)sizeof(LrHeader) + 63) - kernel - 4 * image;
     // Where the sum overflows, a part is too large.
     const bool isPossible = isReportable(filter.spec) && isReportable(filter.work) && isReportable(whole);
     status = isPossible ? vekStatusOk : vekStatusInvalidSize;
@@ -208,19 +213,15 @@ struct LrSizes {
 struct LrParts {
   float* kernel;  // channel by channel
   float *observed, *estimate, *blurred, *correction;
-  GeneralKernel *blur[3], *correct[3];  // filters for each channel
+  uint8_t* rest;
 
-  LrParts(const LrSizes& sizes, int channels, const void* caller) {
+  LrParts(const LrSizes& sizes, const void* caller) {
     WorkBuffer parts(caller, sizes.whole);
     parts.take<LrHeader>(1, 1);
-    const auto takeFloats = [&](int64_t bytes, size_t alignment = 1) {
-      return reinterpret_cast<float*>(parts.take<uint8_t>(bytes, alignment));
-    };
-    kernel = takeFloats(sizes.kernel, 64);
-    for (float** image : {&observed, &estimate, &blurred, &correction}) *image = takeFloats(sizes.image);
-    for (int c = 0; c < channels; ++c)
-      for (GeneralKernel** filter : {&blur[c], &correct[c]})
-        *filter = alignUp<GeneralKernel>(parts.take<uint8_t>(sizes.filter.spec), 64);
+    kernel = reinterpret_cast<float*>(parts.take<uint8_t>(sizes.kernel, 64));
+    for (float** image : {&observed, &estimate, &blurred, &correction})
+      *image = reinterpret_cast<float*>(parts.take<uint8_t>(sizes.image));
+    rest = parts.take<uint8_t>(sizes.rest);
   }
 };
 
@@ -237,22 +238,21 @@ VekStatus prepareLr(VekDeconvLrSpec* caller, const float* kernel, int32_t kernel
   const LrSizes sizes(channels, kernelSize, maxRoi);
   if (sizes.status != vekStatusOk) return sizes.status;
 
-  const LrParts parts(sizes, channels, caller);
+  const LrParts parts(sizes, caller);
   const LrHeader header = {lrTag<channels>, maxRoi, kernelSize, threshold};
-  const ptrdiff_t count = (ptrdiff_t)kernelSize * kernelSize;
-  for (int c = 0; c < channels; ++c) {
-    float* const plane = parts.kernel + count * c;
-    takeChannel<channels>(kernel, c, kernelSize, plane);
-    // The filter lays its kernel on the image as it is. A blur mirrors it; what corrects it must not.
-    float* const mirrored = parts.blurred;
-    std::reverse_copy(plane, plane + count, mirrored);
-    const VekImageSize size = {kernelSize, kernelSize};
-    prepareKernel(*parts.blur[c], mirrored, size, vekElement32f, 1, vekRoundNearestEven);
-    prepareKernel(*parts.correct[c], plane, size, vekElement32f, 1, vekRoundNearestEven);
-  }
+  for (int c = 0; c < channels; ++c)
+    takeChannel<channels>(kernel, c, kernelSize, parts.kernel + (ptrdiff_t)kernelSize * kernelSize * c);
   writeSpec(caller, header);
   return vekStatusOk;
 }
+
+// The method multiplies: below 0 it would run away, and infinities would spread.
+struct Light {
+  template <int N>
+  VEK_INLINE auto operator()(const Lanes<float, N>& x) const {
+    return select((x > 0.0f) & (x < INFINITY), x, broadcast<N>(0.0f));
+  }
+};
 
 struct Ratio {
   float threshold;
@@ -267,10 +267,67 @@ struct Ratio {
 struct Corrected {
   template <int N>
   VEK_INLINE auto operator()(const Lanes<float, N>& estimate, const Lanes<float, N>& correction) const {
-    constexpr float least = 1.1754943e-15f;
+    constexpr float least = 0x1p-100f;  // denormal numbers would take long
     const auto isThere = (magnitude(estimate) > least) & (magnitude(correction) > least);
     return select(isThere, estimate * correction, broadcast<N>(0.0f));
   }
+};
+
+// A blur and its adjoint as sums of products.
+class FilterPair {
+ public:
+  FilterPair(const LrSizes& sizes, const LrParts& parts, VekImageSize image, const float* kernel, int32_t size)
+      : image_(image), shift_(size % 2 - 1) {
+    WorkBuffer memory(parts.rest, sizes.rest);
+    for (GeneralKernel** filter : {&blur_, &blurBack_})
+      *filter = alignUp<GeneralKernel>(memory.take<uint8_t>(sizes.filter.spec), 64);
+    // The filter lays its kernel on the image as it is. A blur mirrors it; what corrects it must not.
+    float* const mirrored = parts.correction;
+    std::reverse_copy(kernel, kernel + (ptrdiff_t)size * size, mirrored);
+    prepareKernel(*blur_, mirrored, {size, size}, vekElement32f, 1, vekRoundNearestEven);
+    prepareKernel(*blurBack_, kernel, {size, size}, vekElement32f, 1, vekRoundNearestEven);
+  }
+
+  void blur(Image<const float> src, Image<float> dst) const {
+    filterGeneral<C1>(*blur_, src, dst, image_, Border::inMemory(), nullptr);
+  }
+  void blurBack(Image<const float> src, Image<float> dst) const {
+    filterGeneral<C1>(*blurBack_, src.from(shift_, shift_), dst, image_, Border::inMemory(), nullptr);
+  }
+
+ private:
+  VekImageSize image_;
+  int32_t shift_;  // of an even number of rows, the filter takes the one before the middle
+  GeneralKernel *blur_, *blurBack_;
+};
+
+// Whether ratios to a picture that was blurred by way of Fourier transforms are sound: its errors are as large in the
+// dark as where it is brightest.
+struct Soundness {
+  static constexpr int N = 8;
+  static constexpr bool mayRepeat = true;
+  static constexpr size_t room = SIZE_MAX;
+
+  Lanes<float, N> darkest = broadcast<N>(INFINITY), brightest = {}, missing = {};
+
+  VEK_INLINE void operator()(auto, int, const Lanes<float, N>& observed, const Lanes<float, N>& blurred) {
+    darkest = min(darkest, select(observed > 0.0f, blurred, darkest));
+    brightest = max(brightest, blurred);
+    missing = max(missing, observed * 0x1p-10f - blurred);
+  }
+  void empty() {}
+
+  bool ofShadows() const { return std::ranges::min(valuesOf(darkest)) > 0x1p-14f * highest(brightest); }
+  // Kernels whose weight lies far from their middle move light to where hardly any is expected.
+  bool ofLights() const { return highest(missing) <= 0x1p-22f * highest(brightest); }
+
+ private:
+  static std::array<float, N> valuesOf(const Lanes<float, N>& lanes) {
+    std::array<float, N> values;
+    store(values.data(), lanes);
+    return values;
+  }
+  static float highest(const Lanes<float, N>& lanes) { return std::ranges::max(valuesOf(lanes)); }
 };
 
 template <int channels>
@@ -284,7 +341,7 @@ VekStatus deconvolveLr(const float* src, int32_t srcStride, float* dst, int32_t 
                         .require(iterations >= 1, vekStatusInvalidArgument)) return check;
 
   const LrSizes sizes(channels, size, header.maxRoi);
-  const LrParts parts(sizes, channels, caller);
+  const LrParts parts(sizes, caller);
   // Around the images that are filtered, all is 0.
   zeroBytes(parts.estimate, sizes.image);
   zeroBytes(parts.blurred, sizes.image);
@@ -292,26 +349,40 @@ VekStatus deconvolveLr(const float* src, int32_t srcStride, float* dst, int32_t 
     return Image<float>{image, stride}.from(i, i);
   };
   for (int c = 0; c < channels; ++c) {
-    const ExtendedImage extended(roi, parts.kernel + (ptrdiff_t)size * size * c, size, header.threshold);
+    const float* const kernel = parts.kernel + (ptrdiff_t)size * size * c;
+    const ExtendedImage extended(roi, kernel, size, 0);  // the threshold is for pixels
     const VekImageSize whole = {extended.width(), extended.height()};
     const int32_t before = extended.before();
     const auto observed = from(parts.observed, 0), estimate = from(parts.estimate, before);
     const auto blurred = from(parts.blurred, before), correction = from(parts.correction, before);
-    const auto filter = [&](const GeneralKernel* kernel, Image<const float> image, Image<float> to) {
-      filterGeneral<C1>(*kernel, image, to, whole, Border::inMemory(), nullptr);
-    };
     extended.make(pixelsOf<channels>({src, srcStride}, c),
-                  [=](int32_t x, int32_t y, float value) {
-                    // The method multiplies: below 0 it would run away, and infinities would spread.
-                    observed.row(y)[x] = estimate.row(y)[x] = value > 0 && std::isfinite(value) ? value : 0;
-                  },
-                  parts.correction);
-    for (int32_t i = 0; i < iterations; ++i) {
-      filter(parts.blur[c], estimate, blurred);
-      mapImage<C1>(Ratio{header.threshold}, whole, blurred, observed, blurred);
-      filter(parts.correct[c], from(parts.blurred, extended.behind()), correction);
-      mapImage<C1>(Corrected(), whole, estimate, estimate, correction);
+                  [=](int32_t x, int32_t y, float value) { observed.row(y)[x] = value; }, parts.correction);
+    mapImage<C1>(Light(), whole, observed, observed);
+    mapImage<C1>(Unchanged(), whole, estimate, observed);
+    const auto sums = [&] { return FilterPair(sizes, parts, whole, kernel, size); };
+    // What is 0 at first stays so. Without a middle, the kernel leaves nothing of a point at its own place.
+    if (kernel[(ptrdiff_t)before * size + before] == 0) {
+      sums().blurBack(estimate, correction);
+      mapImage<C1>(Unchanged(), whole, estimate, correction);
     }
+    int32_t done = 0;
+    const auto iterate = [&](const auto& filters, auto isExact) {
+      for (; done < iterations; ++done) {
+        filters.blur(estimate, blurred);
+        if (!isExact()) return;
+        mapImage<C1>(Ratio{header.threshold}, whole, blurred, observed, blurred);
+        filters.blurBack(blurred, correction);
+        mapImage<C1>(Corrected(), whole, estimate, estimate, correction);
+      }
+    };
+    if (const FourierBlur::Plan plan(whole, kernel, size, sizes.rest); plan.isFaster())
+      iterate(FourierBlur(plan, parts.rest, whole, kernel, size), [&] {
+        Soundness picture, all;
+        scanImage<C1, Soundness::N>(picture, roi, observed.from(before, before), blurred.from(before, before));
+        scanImage<C1, Soundness::N>(all, whole, observed, blurred);
+        return picture.ofShadows() && all.ofLights();  // margins are full of shadows, which do no harm
+      });
+    if (done < iterations) iterate(sums(), [] { return true; });
     writeChannel<channels>([=](int32_t x, int32_t y) { return estimate.row(before + y)[before + x]; }, roi,
                            header.threshold, {dst, dstStride}, c);
   }

@@ -89,9 +89,10 @@ struct Totals {
   RowSource<Sum> values, squares;
 };
 
-// use(y, first, n, totals) for each strip of the rows. `windows` begins with the window of the first pixel.
+// use(y, first, n, totals) for each strip of the rows. `windows` begins with the window of the first pixel. Squares
+// of floats are multiplied by `scaleOfSquares`.
 template <int Channels, class Sum, class T, class F>
-void scanWindows(Image<const T> windows, VekImageSize roi, VekImageSize mask, uint8_t* workBuffer, F use) {
+void scanWindows(Image<const T> windows, VekImageSize roi, VekImageSize mask, double, uint8_t* workBuffer, F use) {
   const size_t length = (size_t)roi.width * Channels;
   WorkBuffer memory(workBuffer, workBufferSize(roi, mask, Channels));
   Sum* const values = memory.take<Sum>(length, 16);
@@ -157,7 +158,8 @@ void sumWindowsOfBand(Band<Channels>& totals, int rows, size_t n, Image<const fl
 }
 
 template <int Channels, class Sum, class F>
-void scanWindows(Image<const float> windows, VekImageSize roi, VekImageSize mask, uint8_t*, F use) {
+void scanWindows(Image<const float> windows, VekImageSize roi, VekImageSize mask, double scaleOfSquares, uint8_t*,
+                 F use) {
   const size_t length = (size_t)roi.width * Channels;
   const int32_t band = std::min(bandHeight, mask.height);
   for (ptrdiff_t y = 0; y < roi.height; y += band)
@@ -168,6 +170,9 @@ void scanWindows(Image<const float> windows, VekImageSize roi, VekImageSize mask
       const Image<const float> strip = windows.from(i, y);
       sumWindowsOfBand<Channels, Unchanged>(values, rows, n, strip, mask);
       sumWindowsOfBand<Channels, Square>(squares, rows, n, strip, mask);
+      if (scaleOfSquares != 1)
+        for (int r = 0; r < rows; ++r)
+          for (size_t j = 0; j < n; ++j) squares[r][j] *= scaleOfSquares;
       for (int r = 0; r < rows; ++r) use(y + r, i, n, Totals<double>{{values[r]}, {squares[r]}});
     }
 }
@@ -178,9 +183,9 @@ void scanWindows(Image<const float> windows, VekImageSize roi, VekImageSize mask
 template <class T>
 class Statistics {
  public:
-  explicit Statistics(VekImageSize mask)
+  Statistics(VekImageSize mask, double scaleOfSquares)
       : inverseArea_(1 / ((float)mask.width * (float)mask.height)),
-        exactInverse_(1 / ((double)mask.width * mask.height)) {}
+        exactInverse_(scaleOfSquares / ((double)mask.width * mask.height)) {}
 
   VEK_INLINE auto mean(const auto& sum) const { return toFloat(sum) * inverseArea_; }
   VEK_INLINE auto spread(const auto& sum, const auto& squares) const {
@@ -208,14 +213,23 @@ struct TowardsMean {
   }
 };
 
+// The range of the picture's values. Where floats would not hold its square, or those of the noise, all squares have a
+// scale, a power of two.
+struct Range {
+  float squared;
+  double scale = 1;
+  double leastOfGaps = INFINITY;  // the sum of the squares in a window with a gap
+};
+
 // Windows with a gap have none.
 template <class T>
 struct Spread {
   Statistics<T> statistics;
+  double leastOfGaps;
   SeenInColours<C1, double> seenNone;
 
   VEK_INLINE auto operator()(const auto& sum, const auto& squares) {
-    if constexpr (std::is_same_v<T, float>) seenNone.note(~(squares < squareOfGap));
+    if constexpr (std::is_same_v<T, float>) seenNone.note(~(squares < leastOfGaps));
     return max(statistics.spread(sum, squares), 0.0f);
   }
 };
@@ -247,21 +261,22 @@ struct RowSum {
 
 // The mean of the spreads, for each colour.
 template <class Layout, class Sum, class T>
-void estimateNoise(Image<const T> windows, VekImageSize roi, VekImageSize mask, uint8_t* workBuffer, float* noise) {
+void estimateNoise(Image<const T> windows, VekImageSize roi, VekImageSize mask, const Range& range,
+                   uint8_t* workBuffer, float* noise) {
   constexpr int channels = Layout::channels;
   using RowSums = std::conditional_t<channels == 1, RowSum, SumsOfFloats<channels>>;
   const size_t length = (size_t)roi.width * channels;
   const double width = roi.width, count = width * roi.height;
   double means[channels] = {}, missing[channels] = {};
-  const Statistics<T> statistics(mask);
+  const Statistics<T> statistics(mask, range.scale);
   RowSums sumsOfBand[bandHeight];
-  scanWindows<channels, Sum>(windows, roi, mask, workBuffer, [&](ptrdiff_t y, size_t i, size_t n, Totals<Sum> totals) {
+  const auto addStrip = [&](ptrdiff_t y, size_t i, size_t n, Totals<Sum> totals) {
     RowSums& sums = sumsOfBand[y % bandHeight];
     float spreads[stripLength<channels>];
-    Spread<T> spread{statistics, {}};
+    Spread<T> spread{statistics, range.leastOfGaps, {}};
     mapRow<C1, 4>(spread, spreads, n, totals.values, totals.squares);
     for (size_t j = 0; spread.seenNone && j < n; ++j)
-      if (!(totals.squares.data[j] < squareOfGap)) spreads[j] = 0, ++missing[j % channels];
+      if (!(totals.squares.data[j] < range.leastOfGaps)) spreads[j] = 0, ++missing[j % channels];
     scanRow<RowSums::N, channels>(sums, n, RowSource<float>{spreads});
     if constexpr (channels == 1)
       if ((i + n) % RowSum::block == 0) sums.empty();
@@ -270,15 +285,11 @@ void estimateNoise(Image<const T> windows, VekImageSize roi, VekImageSize mask, 
     for (int c = 0; c < channels; ++c)
       means[c] += channels == 1 ? (float)(sums.totals[c] / width) : sums.totals[c] * (1 / width);
     sums = RowSums();
-  });
+  };
+  scanWindows<channels, Sum>(windows, roi, mask, range.scale, workBuffer, addStrip);
   for (int c = 0; c < Layout::colours; ++c)
     noise[c] = (float)(means[c] / roi.height * (count / std::max(count - missing[c], 1.0)));
 }
-
-struct Range {
-  float squared;
-  bool hasGaps = false;
-};
 
 template <class Layout, class T>
 Range rangeOf(Image<const T> windows, VekImageSize roi, VekImageSize mask) {
@@ -303,7 +314,10 @@ Range rangeOf(Image<const T> windows, VekImageSize roi, VekImageSize mask) {
         }
     }
     const float range = std::max(high - low, 0.0f);
-    return {range * range, hasGaps};
+    int exponent;
+    std::frexp(range, &exponent);
+    const double scale = std::abs(exponent) > 40 ? std::ldexp(1.0, -2 * exponent) : 1;
+    return {(float)((double)range * range * scale), scale, hasGaps ? squareOfGap * scale : INFINITY};
   }
 }
 
@@ -313,7 +327,8 @@ void filter(Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mas
   constexpr int channels = Layout::channels, colours = Layout::colours;
   const Image<const T> windows = src.from(anchor.x + 1 - mask.width, anchor.y + 1 - mask.height, channels);
   const float inverseArea = 1 / ((float)mask.width * (float)mask.height);
-  const auto [unit, hasGaps] = rangeOf<Layout>(windows, roi, mask);
+  const Range range = rangeOf<Layout>(windows, roi, mask);
+  const float unit = range.squared;
 
   float noise[colours];
   for (int c = 0; c < colours; ++c) noise[c] = loadOne(level + c);
@@ -322,7 +337,7 @@ void filter(Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mas
   } else if (unit == 0) {  // a flat image
     for (int c = 0; c < colours; ++c) storeOne(level + c, noise[c] = 0);
   } else {
-    estimateNoise<Layout, Sum>(windows, roi, mask, workBuffer, noise);
+    estimateNoise<Layout, Sum>(windows, roi, mask, range, workBuffer, noise);
     for (int c = 0; c < colours; ++c) {
       constexpr bool isFloat = std::is_same_v<T, float>;
       float estimate = isFloat ? inverseArea * noise[c] / unit : inverseArea * (1 / unit) * noise[c];
@@ -336,16 +351,18 @@ void filter(Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mas
   }
 
   // Where there is no noise pixels stay as they are, and so they do around gaps.
+  const bool hasGaps = range.leastOfGaps < INFINITY;
   const bool someStay = hasGaps || std::any_of(noise, noise + colours, [](float x) { return x == 0; });
-  const Statistics<T> statistics(mask);
+  const Statistics<T> statistics(mask, range.scale);
   const auto noiseOfAll = perChannel<Layout>(noise, 1.0f);
-  scanWindows<channels, Sum>(windows, roi, mask, workBuffer, [&](ptrdiff_t y, size_t i, size_t n, Totals<Sum> totals) {
+  const auto filterStrip = [&](ptrdiff_t y, size_t i, size_t n, Totals<Sum> totals) {
     mapRow<Layout, 4>(TowardsMean<T>{statistics}, dst.row(y) + i, n, totals.values, totals.squares,
                       noiseOfAll.row(y), RowSource<T>{src.row(y) + i});
     for (size_t j = 0; someStay && j < n; ++j)
-      if (const size_t c = j % channels; c < colours && (noise[c] == 0 || totals.squares.data[j] >= squareOfGap))
+      if (const size_t c = j % channels; c < colours && (noise[c] == 0 || totals.squares.data[j] >= range.leastOfGaps))
         storeOne(dst.row(y) + i + j, loadOne(src.row(y) + i + j));
-  });
+  };
+  scanWindows<channels, Sum>(windows, roi, mask, range.scale, workBuffer, filterStrip);
 }
 
 template <class Layout, class T>

@@ -5,34 +5,61 @@
 #include "frame/exports.h"
 #include "frame/rows.h"
 #include "frame/spec.h"
-#include "stats/row_norms.h"
 #include "stats/statistics.h"
 
 namespace vek {
 
 namespace {
 
-// One channel of a row, less its mean.
-template <int Channels, class T>
-void takeDeviations(const T* row, int32_t width, float mean, float* deviations) {
-  if constexpr (Channels == 1) {
-    const auto op = [mean](const auto& x) { return toFloat(x) - mean; };
-    mapRow<C1, 16>(op, deviations, width, RowSource<T>{row});
-  } else {
-    for (int32_t x = 0; x < width; ++x) deviations[x] = (float)loadOne(row + (size_t)x * Channels) - mean;
+// What the deviations of two images from their means come to.
+template <int Channels>
+struct Deviations {
+  static constexpr int N = 4, phases = phasesOf<Channels>;
+  static constexpr size_t room = 256;  // longer sums would lose contrast in single precision
+  static constexpr bool needsAllRegisters = true;
+  using Register = Lanes<float, N>;
+
+  Register mean1[phases], mean2[phases], products[phases] = {}, squares[phases] = {};
+  double product[Channels] = {}, square[Channels] = {};
+
+  // From rows of constants.
+  Deviations(const auto& means1, const auto& means2) {
+    for (int i = 0; i < phases; ++i)
+      mean1[i] = means1.template block<N>(0, i), mean2[i] = means2.template block<N>(0, i);
   }
-}
+  VEK_INLINE void operator()(auto phase, int valid, const auto& x1, const auto& x2) {
+    const auto a = inFirstLanes(valid, toFloat(x1) - mean1[phase()]);
+    const auto b = inFirstLanes(valid, toFloat(x2) - mean2[phase()]);
+    products[phase()] += a * b;
+    squares[phase()] += a * a + b * b;
+  }
+  [[gnu::noinline]] void empty() {
+    forEachLane<Channels>(products, [&](int c, float x) { product[c] += x; });
+    forEachLane<Channels>(squares, [&](int c, float x) { square[c] += x; });
+    for (int i = 0; i < phases; ++i) products[i] = squares[i] = Register{};
+  }
+};
 
-// With the root's rounding, which callers see.
-float squaredNorm(const float* row, int32_t width) {
-  const float norm = std::sqrt(sumSqrRow32f(row, width));
-  return norm * norm;
-}
-
-// The size that callers are told. Two rows of floats are used of it.
+// The size that callers are told. None of it is used.
 int64_t workBufferSize(VekImageSize roi, VekElementType type, bool hasColours) {
   const int perPixel = !hasColours ? 8 : type == vekElement8u ? 27 : type == vekElement16u ? 30 : 24;
   return 64 + padded(roi.width, 16) * perPixel;
+}
+
+// The index of each channel. There is none where squares don't reach the least, or where they don't fit.
+VekStatus compare(int channels, const double* mean1, const double* mean2, const double* products, const double* squares,
+                  double least, float* index) {
+  VekStatus status = vekStatusOk;
+  for (int c = 0; c < channels; ++c) {
+    const double m1 = mean1[c], m2 = mean2[c], ofMeans = m1 * m1 + m2 * m2, denominator = squares[c] * ofMeans;
+    if (denominator > least * ofMeans * ofMeans && denominator < HUGE_VAL) {
+      index[c] = (float)(4 * products[c] * m1 * m2 / denominator);
+    } else {
+      index[c] = -std::numeric_limits<float>::quiet_NaN();
+      status = vekStatusQualityUndefined;
+    }
+  }
+  return status;
 }
 
 template <class Layout, class T>
@@ -44,34 +71,17 @@ VekStatus qualityIndex(Layout layout, Image<const T> src1, Image<const T> src2, 
   findMeans(layout, src1, roi, mean1, vekAccuracyHigh);
   findMeans(layout, src2, roi, mean2, vekAccuracyHigh);
 
-  WorkBuffer buffer(workBuffer, workBufferSize(roi, elementType<T>, Layout::colours > 1));
-  float* const a = buffer.take<float>(roi.width, 64);
-  float* const b = buffer.take<float>(roi.width, 16);
-  float products[Layout::colours] = {}, squares1[Layout::colours] = {}, squares2[Layout::colours] = {};
-  for (int32_t y = 0; y < roi.height; ++y)
-    for (int c = 0; c < Layout::colours; ++c) {
-      takeDeviations<Layout::channels>(src1.row(y) + c, roi.width, (float)mean1[c], a);
-      takeDeviations<Layout::channels>(src2.row(y) + c, roi.width, (float)mean2[c], b);
-      products[c] += dotProdRow32f(a, b, roi.width);
-      squares1[c] += squaredNorm(a, roi.width);
-      squares2[c] += squaredNorm(b, roi.width);
-    }
+  const auto rounded = [](const double* means) {
+    float floats[Layout::colours];
+    std::copy_n(means, Layout::colours, floats);
+    return perChannel<Layout>(floats);
+  };
+  Deviations<Layout::channels> deviations(rounded(mean1).row(0), rounded(mean2).row(0));
+  scanImage<Layout, deviations.N, true>(deviations, roi, src1, src2);
 
   // Smaller deviations of floats may be nothing but the rounding of their means. Flat pictures of integers have none.
   const double least = std::is_integral_v<T> ? 0 : 0x1p-48 * roi.width * roi.height;
-  VekStatus status = vekStatusOk;
-  for (int c = 0; c < Layout::colours; ++c) {
-    const double m1 = mean1[c], m2 = mean2[c], product = products[c];
-    const double ofMeans = m1 * m1 + m2 * m2, denominator = (double)(squares1[c] + squares2[c]) * ofMeans;
-    if (denominator > least * ofMeans * ofMeans) {
-      const double numerator = Layout::channels == 1 ? m1 * m2 * (4 * product) : product * 4 * m1 * m2;
-      index[c] = (float)(numerator / denominator);
-    } else {
-      index[c] = -std::numeric_limits<float>::quiet_NaN();
-      status = vekStatusQualityUndefined;
-    }
-  }
-  return status;
+  return compare(Layout::colours, mean1, mean2, deviations.product, deviations.square, least, index);
 }
 
 }  // namespace

@@ -4,8 +4,8 @@
 
 #include "frame/exports.h"
 #include "frame/extremes.h"
-#include "stats/row_norms.h"
 #include "stats/statistics.h"
+#include "unexported/row_norms.h"
 
 namespace vek {
 

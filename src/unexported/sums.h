@@ -10,7 +10,7 @@ namespace vek {
 // --- Arrays -------------------------------------------------------------------------------------------------------
 // They check nothing.
 
-// In their own precision and a fixed order, that of stats/row_norms.h. Of the largest magnitudes, one that is no number
+// In their own precision and a fixed order, that of row_norms.h. Of the largest magnitudes, one that is no number
 // gives way to the next.
 #define VEK_ROW_NORMS(type, T)                                                    \
   T normInfRow##type(const T* src, int32_t len);                                  \

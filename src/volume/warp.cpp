@@ -47,6 +47,18 @@ struct PlaneTransform {
       : c{{0, m[0][0], m[0][1], m[0][3]}, {0, m[1][0], m[1][1], m[1][3]}} {}
 };
 
+// What is added to points that show the nearest voxel: of two that are equally near, it is the second. A quarter turn
+// about the centre may lead all points between two voxels, so where steps are whole, roundings must not decide.
+std::array<double, 3> offsetOfNearest(const VolumeTransform& inverse) {
+  std::array<double, 3> offset;
+  for (int i = 0; i < 3; ++i) {
+    const double* const steps = inverse.c[i];
+    const bool areWhole = std::all_of(steps, steps + 3, [](double s) { return std::abs(s - std::rint(s)) < hair; });
+    offset[i] = areWhole ? 0.5 + hair : 0.5;
+  }
+  return offset;
+}
+
 template <class T>
 VekStatus warp(Volume<const T> src, VekVolumeSize srcSize, VekVolumeBox srcVoi, Volume<T> dst, VekVolumeBox dstVoi,
                const double (*coeffs)[4], VekInterpolationMethod interpolation, uint8_t* workBuffer) {
@@ -70,13 +82,14 @@ VekStatus warp(Volume<const T> src, VekVolumeSize srcSize, VekVolumeBox srcVoi, 
   // Places grow by addition from voxel to voxel, row to row and plane to plane; the first sum has one of two orders.
   const bool isPlaneFirst = src.isBlock() && source.method != vekInterpCubicB50C30;
   const auto& m = inverse.c;
+  const auto offset = source.method == vekInterpNearest ? offsetOfNearest(inverse) : std::array<double, 3>{};
   double plane[3];
   for (int i = 0; i < 3; ++i) {
     const double byRow = m[i][1] * dstVoi.y, byPlane = m[i][2] * dstVoi.z;
-    plane[i] = isPlaneFirst ? (byPlane + m[i][3]) + byRow : (byRow + m[i][3]) + byPlane;
+    plane[i] = (isPlaneFirst ? (byPlane + m[i][3]) + byRow : (byRow + m[i][3]) + byPlane) + offset[i];
   }
   // Four rows at a time.
-  const PointLimits<double> limits(source.bounds);
+  const PointLimits<double> limits(source.bounds, offset);
   const auto sample = samplerFor<T, LinePoints<T>>(source.method);
   double starts[3][4];
   T* to[4];

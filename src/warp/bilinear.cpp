@@ -91,9 +91,9 @@ bool isUprightRectangle(const Quad& q) {
          (same(0, 3, y) && same(1, 2, y) && same(0, 1, x) && same(2, 3, x));
 }
 
-// Whether the corners also come in the usual order.
+// Whether the corners also come in the usual order. Neighbours may differ by a rounding where they should not.
 bool isPlainRectangle(const Quad& q) {
-  return isUprightRectangle(q) && isClockwise(q) && q[1].x > q[0].x && q[3].y > q[0].y;
+  return isUprightRectangle(q) && isClockwise(q) && q[2].x > q[0].x && q[2].y > q[0].y;
 }
 
 Box diagonalOf(const Quad& q) { return {q[0].x, q[0].y, q[2].x, q[2].y}; }
@@ -127,10 +127,13 @@ bool isMethod(VekInterpolationMethod method, bool hasCatmullRom = false) {
          (method == vekInterpCubic && hasCatmullRom);
 }
 
-// Work buffers, as callers are told. The columns of the rows are all that is kept there, and all queries have room for
-// them.
+// Work buffers. The columns of the rows are all that is kept there; the sizes that callers know have room for a row's
+// coordinates, too.
 int64_t coordinates(int64_t width) { return 8 * width; }
 int64_t rowsAndSlack(Span rows) { return ((8 * ((int64_t)rows.size() - 1) + 55) & ~(int64_t)31) + 64; }
+VekStatus reportWork(int64_t known, Span rows, int32_t* bufferSize) {
+  return report(WorkSize{(double)known, (double)rowsAndSlack(rows)}.told(), bufferSize);
+}
 
 [[gnu::noinline]]
 VekStatus getBufferSize(const Regions& r, VekTransformDirection direction, const double coeffs[2][4],
@@ -148,13 +151,14 @@ VekStatus getBufferSize(const Regions& r, VekTransformDirection direction, const
   if (isForward) {
     if (map.isAffine() && isSingular(map)) return vekStatusSingularTransform;
     if (Check plan = planForward(map, r, outline)) return plan;
-    return report(rowsAndSlack(outline.rows) + row, bufferSize);
+    return reportWork(rowsAndSlack(outline.rows) + row, outline.rows, bufferSize);
   }
   if (!r.isInImage()) return vekStatusRoiOutsideImageWarning;
-  if (!map.isAffine()) return report(row + 64, bufferSize);
+  if (!map.isAffine()) return report(row + 64, bufferSize);  // such warps go through the whole region
   if (isSingular(map)) return vekStatusSingularTransform;
   if (Check plan = planBackwardAffine(map, r, outline)) return plan;
-  return report(rowsAndSlack(outline.rows) + (method == vekInterpCubicLagrange ? row : 0), bufferSize);
+  return reportWork(rowsAndSlack(outline.rows) + (method == vekInterpCubicLagrange ? row : 0), outline.rows,
+                    bufferSize);
 }
 
 [[gnu::noinline]]
@@ -166,8 +170,10 @@ VekStatus getQuadBufferSize(const Regions& r, const double srcQuad[4][2], const 
     return check;
   QuadPlan plan;
   if (Check check = planQuads(asQuad(srcQuad), asQuad(dstQuad), r, plan)) return check;
-  if (plan.way == QuadPlan::toRectangle) return report(coordinates(padded(plan.area.width, 32)) + 64, bufferSize);
-  return report(coordinates(padded(r.dstRoi.width, 32) + plan.outline.rows.size() - 1) + 72, bufferSize);
+  if (plan.way == QuadPlan::toRectangle)
+    return reportWork(coordinates(padded(plan.area.width, 32)) + 64, {}, bufferSize);
+  const Span rows = plan.outline.rows;
+  return reportWork(coordinates(padded(r.dstRoi.width, 32) + rows.size() - 1) + 72, rows, bufferSize);
 }
 
 // --- Sampling -------------------------------------------------------------------------------------------------
@@ -176,7 +182,7 @@ VekStatus getQuadBufferSize(const Regions& r, const double srcQuad[4][2], const 
 struct Samplers {
   VekElementType elementType;
   int channels, elementSize;
-  MapSampler<float> nearest, linear, lagrange, catmullRom;
+  MapSampler<float> nearest, nearestBack, linear, lagrange, catmullRom;
   SamplePoints<> *unrounded, *affineNearest, *affineLinear;
   Steps affineLinearSteps;
 };
@@ -203,6 +209,7 @@ constexpr Samplers samplers = {
     type,
     channels,
     sizeof(T),
+    mappedNearest<T, channels>(),
     {sampleNearest<channels * sizeof(T), true, float, ByRounding>},
     mappedLinear<T, channels>(),
     mappedLagrange<T, channels>(),
@@ -225,28 +232,39 @@ class BlockSampler {
     if (sample_) return sample_(src_, points.x, points.y, count, dst);
     PointBlock<float> floats;
     const Bounds b = mapping_->region;
-    const auto convert = [&](const double* from, int32_t low, int32_t high, float* to) {
-      for (int i = 0; i < count; i += 4) {
-        auto p = toFloat(load<4>(from + i) + shift_);
-        if (isInside_) p = min(max(p, (float)low), (float)high);
-        store(to + i, p);
-      }
-    };
-    convert(points.x, b.x0, b.x1, floats.x);
-    convert(points.y, b.y0, b.y1, floats.y);
-    // Floats would show what is huge beside the pixel that a shifted point lay on.
-    if (shift_ != 0 && mapping_->elementSize == 4)
-      for (float* const p : {floats.x, floats.y}) backToPixels(p, count);
+    if (shift_ != 0) {
+      shiftAndConvert(points.x, b.x0, b.x1, count, floats.x);
+      shiftAndConvert(points.y, b.y0, b.y1, count, floats.y);
+    } else {
+      convert(points.x, b.x1, count, floats.x);
+      convert(points.y, b.y1, count, floats.y);
+    }
     const MapSampler<float>& sampler = mapping_->sampler;
     if (isInside_ && !sampler.sampleEdge) sampler.sampleLast(mapping_->src, floats.x, floats.y, count, dst);
     else (*mapping_)(floats.x, floats.y, count, dst);
   }
 
  private:
-  [[gnu::noinline]] void backToPixels(float* p, int count) const {
+  // What rounding puts between a point and its pixel is lost in floats, but not on the first column and row: there it
+  // would show next to marks such as -3.4e38.
+  VEK_INLINE void convert(const double* from, int32_t high, int count, float* to) const {
     for (int i = 0; i < count; i += 4) {
-      const auto at = load<4>(p + i), pixel = toWhole<_MM_FROUND_TO_NEAREST_INT>(at);
-      store(p + i, select(magnitude(at - pixel) <= (float)(2 * shift_), pixel, at));
+      const auto p = toFloat(load<4>(from + i));
+      if (isInside_) store(to + i, min(p & bitsAs<float>(p > (float)hair), (float)high));
+      else store(to + i, p & bitsAs<float>(~(magnitude(p) <= (float)hair)));  // a NaN stays outside
+    }
+  }
+
+  // The same for points that are shifted, all within the source.
+  [[gnu::noinline]] void shiftAndConvert(const double* from, int32_t low, int32_t high, int count, float* to) const {
+    const bool isFloat = mapping_->elementSize == 4;
+    for (int i = 0; i < count; i += 4) {
+      auto at = min(max(toFloat(load<4>(from + i) + shift_), (float)low), (float)high);
+      if (isFloat) {  // which would show what is huge beside the pixel that a point lay on
+        const auto pixel = toWhole<_MM_FROUND_TO_NEAREST_INT>(at);
+        at = select(magnitude(at - pixel) <= (float)(2 * shift_), pixel, at);
+      }
+      store(to + i, at);
     }
   }
 
@@ -266,6 +284,9 @@ struct Warp {
   int32_t interpolation;
   uint8_t* workBuffer;
   const Samplers& samplers;
+  // By a map back that bends. Of two pixels that are equally near, it shows the even one. Others show the second: a
+  // quarter turn about the centre may lead all points there.
+  bool isBentBack = false;
   uint32_t mxcsr = getMxcsr();  // the caller's
 
   // Catmull-Rom, which has pixels beside the image, stays where others become linear.
@@ -332,6 +353,7 @@ template <class Points>
 // `points` are the source points of the cover's rows.
 template <class Points>
 void make(const Warp& warp, const Cover& cover, const Points& points, const BlockSampler& sample) {
+  if (warp.method() == vekInterpNearest) return makeRows(warp, cover, points, sample);  // copies have nothing to round
   const CallersArithmetic scope(warp);
   makeRows(warp, cover, points, sample);
 }
@@ -345,9 +367,10 @@ void make(const Warp& warp, const Cover& cover, const Points& points, bool isIns
   Bounds region = {source.x, source.y, source.x + source.width - 1, source.y + source.height - 1};
   if (isInside) region = method == vekInterpCubicLagrange ? warp.aroundImage() : warp.image();
   const PointMapping<float> mapping(warp.src, warp.regions.srcSize, region,
-                                    method == vekInterpNearest  ? s.nearest
-                                    : method == vekInterpLinear ? s.linear
-                                                                : s.lagrange,
+                                    method == vekInterpLinear    ? s.linear
+                                    : method != vekInterpNearest ? s.lagrange
+                                    : warp.isBentBack            ? s.nearestBack
+                                                                 : s.nearest,
                                     s.channels, s.channels, s.elementSize);
   make(warp, cover, points, BlockSampler(mapping, isInside));
 }
@@ -356,7 +379,7 @@ void makeRectangle(const Warp& warp, VekImageRect area, const BilinearMap& toSrc
   const Span columns = {area.x, area.x + area.width};
   const Cover cover = {{area.y, area.y + area.height}, &columns, true};
   if (isInside && warp.method() == vekInterpNearest)
-    make(warp, cover, MappedRows(toSrc, area.y, Steps::ones),
+    make(warp, cover, MappedRows(toSrc, area.y, Steps::ones, warp.isBentBack ? 0 : hair),
          BlockSampler(warp.samplers.unrounded, {warp.src, warp.image(), nullptr, nullptr}));
   else
     make(warp, cover, MappedRows(toSrc, area.y, Steps::foursInMiddle, 0, warp.miss()), isInside);
@@ -432,7 +455,7 @@ BilinearMap affineFromQuad(const Quad& q, const Box& box) {
   return vekStatusOk;
 }
 
-[[gnu::noinline]] VekStatus warpBackward(const Warp& w, const double coeffs[2][4]) {
+[[gnu::noinline]] VekStatus warpBackward(Warp w, const double coeffs[2][4]) {
   if (!coeffs) return vekStatusNullPointer;
   const BilinearMap map = BilinearMap::of(coeffs);
   Check check;
@@ -448,6 +471,7 @@ BilinearMap affineFromQuad(const Quad& q, const Box& box) {
     makeAffine(w, outline, map);
     return vekStatusOk;
   }
+  w.isBentBack = true;
   const VekImageRect region = w.regions.dstRoi;
   const Quad shown = quadOf(map, boxOf(region));
   const Box source = boxOf(w.regions.source());

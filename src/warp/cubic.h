@@ -173,7 +173,7 @@ struct CubicEdge {
     constexpr double farthest = 2147483640;
     const auto at = limited(twoLanes(x, y), -farthest, farthest);
     const auto floor = toWhole<_MM_FROUND_TO_NEG_INF>(at);
-    const auto before = takesFloor ? truncateToInt(floor) : roundToInt(at - 0.5);
+    const auto before = truncateToInt(takesFloor ? floor : toWhole<_MM_FROUND_TO_NEAREST_INT>(at - 0.5));
     const auto fraction = at - toDouble(before);
     fx = fraction.v[0];
     fy = fraction.v[1];

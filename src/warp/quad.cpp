@@ -84,7 +84,7 @@ VekStatus getQuadSize(const WarpRequest& r, const double srcQuad[4][2], const do
   planQuads(spec, src, QuadMap(src, dst, kind), plan);
   if (Check check = report({{plan.size(), specSize}, {unusedBuffer, initBufferSize}}, vekStatusInvalidSize))
     return check;
-  return spec.inner.rows.isEmpty() ? vekStatusNoDestinationOverlapWarning : spec.status;
+  return spec.status;
 }
 
 [[gnu::noinline]]

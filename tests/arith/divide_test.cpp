@@ -91,6 +91,15 @@ TEST(DivC, EveryForm) {
   FORMS(expectConstant, DivC, 32f, float, , [](float n, float d, VekStatus&) { return n * (1 / d); })
 }
 
+TEST(DivC, DividesByNumbersWithoutFiniteReciprocal) {
+  const kit::MaskedExceptions masked;
+  const float divisors[] = {3, 1e-39f, -1e-39f};
+  float image[] = {0, 0, 3e-39f, 5, 1e-39f, 1};
+  EXPECT_EQ(vekiDivC_32f_C3IR(divisors, image, 24, {2, 1}), vekStatusOk);
+  const float expected[] = {0, 0, 3e-39f / -1e-39f, 5 * (1 / 3.0f), 1, -INFINITY};
+  for (int i = 0; i < 6; ++i) EXPECT_EQ(image[i], expected[i]) << i;
+}
+
 TEST(Div, IsExactForEveryScaleFactorAndRounding) {
   for (const int32_t shift : scaleFactors()) {
     expectPairs<uint8_t>(vekiDiv_8u_C1RSfs, exact<uint8_t>(shift), shift);

@@ -308,6 +308,8 @@ TEST(Unary, Warnings) {
     EXPECT_EQ(vekiLn_32f_C1IR(reals, 12, {3, 2}), c.real);
     EXPECT_EQ(reals[5], reals[0]);
   }
+  float column[] = {1, 5, -1, 0};  // the first row that has one
+  EXPECT_EQ(vekiLn_32f_C1IR(column, 4, {1, 4}), vekStatusLogOfNegativeWarning);
   uint8_t zero[] = {1, 0, 255};
   EXPECT_EQ(vekiLn_8u_C1IRSfs(zero, 3, {3, 1}, 0), vekStatusLogOfZeroWarning);
   EXPECT_EQ(zero[2], 6);

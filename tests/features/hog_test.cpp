@@ -154,7 +154,10 @@ TEST(Hog, DescribesWindowsInAnyOrder) {
   std::reverse(grid.begin(), grid.end());
   grid.push_back({592, 0});
   for (const VekBorderMode mode : {vekBorderReplicate, vekBorderConstant})
-    forEachType([&](const auto& hog) { expectDescriptors(hog, small, {600, 16}, mode, grid); });
+    forEachType([&](const auto& hog) {
+      expectDescriptors(hog, small, {600, 16}, mode, grid);
+      expectDescriptors(hog, small, {600, 16}, mode, {{301, 5}});
+    });
 }
 
 TEST(Hog, SkipsWhatBlocksDoNotCover) {

@@ -121,6 +121,7 @@ TEST(LbpImageHorizCorr, CountsDifferingBits) {
       expectCorrelation<uint16_t>(vekiLBPImageHorizCorr_16u_C1R, shape, shift, border);
     }
   expectCorrelation<uint8_t>(vekiLBPImageHorizCorr_8u_C1R, {2100, 2, 0, kit::GuardedMemory::endsAtGuard}, 1030, 0);
+  expectCorrelation<uint8_t>(vekiLBPImageHorizCorr_8u_C1R, {2100, 2, 0, kit::GuardedMemory::endsAtGuard}, -1030, 0);
   expectCorrelation<uint16_t>(vekiLBPImageHorizCorr_16u_C1R, {2100, 2, 0, kit::GuardedMemory::endsAtGuard}, -1030,
                               0x40);
 }

@@ -192,8 +192,9 @@ TEST(FilterMedianBorder, FindsWhatMostPixelsAreUnderEverySmallMask) {
   std::vector<uint8_t> src(roi.width * roi.height), dst(src.size());
   uint32_t random = 1;
   for (uint8_t& pixel : src) pixel = (random = random * 1664525 + 1013904223) >> 31;
-  for (int width = 1; width <= 11; width += 2)
-    for (int height = 1; height <= 11; height += 2) {
+  for (int width = 1; width <= 33; width += 2)
+    for (int height = 1; height <= 33; height += 2) {
+      if (std::max(width, height) > 11 && std::min(width, height) > 1) continue;  // but long rows and columns
       int32_t size = 0;
       vekiFilterMedianBorderGetBufferSize(roi, {width, height}, vekElement8u, 1, &size);
       const kit::CallerMemory work(size);

@@ -169,6 +169,22 @@ TEST(FilterBilateralBorder, LeavesPixelsThatNoOthersResemble) {
   });
 }
 
+TEST(FilterBilateralBorder, MarksForNoDataStayAndSpoilNoOthers) {
+  constexpr float mark = -std::numeric_limits<float>::max();
+  for (const auto& filter : filters32f)
+    for (const int radius : {1, 2, 3, 5}) {
+      const kit::Shape shape = {20, 9, 0, GuardedMemory::endsAtGuard};
+      kit::Picture<float> src(shape, filter.channels), dst = src;
+      src.forEach([](int x, int y, int, float& value) { value = x > 6 && x < 15 && y > 1 ? mark : 100; });
+      const Prepared prepared(filter, shape.size(), radius, {100, 9});
+      prepared.run(filter, src.data(), src.stride(), dst.data(), dst.stride(), shape.size(), vekBorderReplicate);
+      dst.forEach([&](int x, int y, int c, float& value) {
+        if (src(x, y) == mark) ASSERT_EQ(value, mark) << x << ", " << y << ", radius " << radius;
+        else ASSERT_NEAR(value, src(x, y, c), 1e-4) << x << ", " << y << ", radius " << radius;
+      });
+    }
+}
+
 // A variance below 0 favours what differs. Its weights may be as large as floats go.
 TEST(FilterBilateralBorder, TakesVariancesBelowZero) {
   const struct { int radius; float exponent; } cases[] = {{1, 50}, {1, 88}, {2, 50}, {3, 50}};

@@ -141,13 +141,22 @@ TEST(DeconvFft, DividesBySpectrum) {
   }
 }
 
+// Large kernels go by way of Fourier transforms, in one block or in several. Away from what is very bright, shadows are
+// as exact as they would be alone.
 TEST(DeconvLr, CorrectsWithTheAdjointOfTheBlur) {
-  const kit::Shape shape = {9, 7, 4, atEnd};
   const float threshold = 1e-6f;
+  const struct { VekImageSize image; int size; float brightest = 1, sum = 1, steepness = 0; } cases[] = {
+      {{9, 7}, 1},   {{9, 7}, 3},    {{9, 7}, 4},         {{9, 7}, 17},
+      {{9, 7}, 20},  {{130, 4}, 16}, {{60, 4}, 16, 1e6f}, {{60, 4}, 16, 1e5f, 1e5f},
+      {{8, 5}, 18, 1, 1, 2}};
   for (const int channels : {1, 3})
-    for (const int size : {1, 3, 4}) {
+    for (const auto& [imageSize, size, brightest, sum, steepness] : cases) {
+      const kit::Shape shape = {imageSize.width, imageSize.height, 4, atEnd};
       std::vector<Kernel> planes;
-      for (int c = 0; c < channels; ++c) planes.push_back(unevenKernel(size, c));
+      for (int c = 0; c < channels; ++c) {
+        planes.push_back(unevenKernel(size, c));
+        for (int i = 0; i < size * size; ++i) planes[c][i] *= sum * std::exp2(-steepness * (i % size));
+      }
       const VekImageSize maxRoi = {shape.width + size - 1, shape.height + size + 2};
       int32_t specSize = 0;
       ASSERT_EQ(vekiDeconvLRGetSize_32f(channels, size, maxRoi, &specSize), vekStatusOk);
@@ -157,12 +166,12 @@ TEST(DeconvLr, CorrectsWithTheAdjointOfTheBlur) {
       ASSERT_EQ(init(block.as<VekDeconvLrSpec>(), sideBySide(planes).data(), size, maxRoi, threshold), vekStatusOk);
 
       auto image = kit::Picture<float>::random(shape, channels, 1);
-      image.forEach([](int, int, int, float& value) { value = std::abs(value) + 1; });
+      image.forEach([=](int x, int, int, float& value) { value = (std::abs(value) + 1) * (x > 30 ? brightest : 1); });
       const auto src = image;
       ASSERT_EQ(deconvolve(image.data(), image.stride(), image.data(), image.stride(), shape.size(), 5,
                            block.as<VekDeconvLrSpec>()), vekStatusOk);
       for (int c = 0; c < channels; ++c) {
-        const Grid observed = extend(src, c, planes[c], size, threshold);
+        const Grid observed = extend(src, c, planes[c], size, 0);
         const int before = size / 2;
         Grid estimate = observed;
         // sign 1 lays the kernel on the image mirrored, -1 as it is
@@ -212,22 +221,25 @@ class Blurred {
   }
 
   kit::Picture<float>& seen() { return seen_; }
-  kit::Picture<float> undoneFft(float threshold) const {
+  // By the kernel in units of its own, of which so many are 1.
+  kit::Picture<float> undoneFft(float threshold, float units = 1) const {
     int32_t specSize = 0;
     vekiDeconvFFTGetSize_32f(1, size, 6, &specSize);
     const kit::CallerMemory spec(specSize);
-    vekiDeconvFFTInit_32f_C1R(spec.as<VekDeconvFftSpec>(), kernel_.data(), size, 6, threshold);
+    Kernel kernel = kernel_;
+    for (float& k : kernel) k *= units;
+    vekiDeconvFFTInit_32f_C1R(spec.as<VekDeconvFftSpec>(), kernel.data(), size, 6, threshold);
     kit::Picture<float> dst = seen_;
     EXPECT_EQ(vekiDeconvFFT_32f_C1R(dst.data(), dst.stride(), dst.data(), dst.stride(), {width, height},
                                     spec.as<VekDeconvFftSpec>()), vekStatusOk);
     return dst;
   }
-  kit::Picture<float> undoneLr(int iterations) const {
+  kit::Picture<float> undoneLr(int iterations, float threshold = 1e-4f) const {
     int32_t specSize = 0;
     const VekImageSize room = {width + size - 1, height + size - 1};
     vekiDeconvLRGetSize_32f(1, size, room, &specSize);
     const kit::CallerMemory spec(specSize);
-    vekiDeconvLRInit_32f_C1R(spec.as<VekDeconvLrSpec>(), kernel_.data(), size, room, 1e-4f);
+    vekiDeconvLRInit_32f_C1R(spec.as<VekDeconvLrSpec>(), kernel_.data(), size, room, threshold);
     kit::Picture<float> dst = seen_;
     EXPECT_EQ(vekiDeconvLR_32f_C1R(dst.data(), dst.stride(), dst.data(), dst.stride(), {width, height}, iterations,
                                    spec.as<VekDeconvLrSpec>()), vekStatusOk);
@@ -277,6 +289,15 @@ TEST(DeconvFft, TheThresholdIsForMagnitudes) {
     for (int x = 0; x < Blurred::width; ++x) ASSERT_NEAR(most(x, y), whole(x, y), 0.01) << x << ", " << y;
 }
 
+TEST(DeconvFft, KernelsInAnyUnits) {
+  const Blurred picture(motion, 20);
+  for (const float units : {0x1p-80f, 0x1p80f}) {
+    auto undone = picture.undoneFft(0, units);
+    undone.forEach([=](int, int, int, float& value) { value *= units; });
+    EXPECT_LT(picture.errorOf(undone), 0.01f) << units;
+  }
+}
+
 TEST(DeconvFft, NaNsAreNotTakenForBlack) {
   const kit::MaskedExceptions masked;
   Blurred picture(soft, 20);
@@ -289,6 +310,49 @@ TEST(DeconvLr, PixelsBelowZeroStayDark) {
   Blurred picture(soft, 0);
   picture.seen().forEach([](int x, int y, int, float& value) { value += (x * 7 + y * 5) % 11 - 5; });
   EXPECT_LT(picture.errorOf(picture.undoneLr(30)), 200);
+}
+
+// Each point is seen in other places than its own.
+TEST(DeconvLr, UndoesDoubleImages) {
+  const Blurred picture(normalized([](int x, int y) { return (x == 0 && y == 1) || (x == 5 && y == 3); }), 0);
+  EXPECT_LT(picture.errorOf(picture.undoneLr(30)), 0.1f);
+}
+
+TEST(DeconvLr, FaintPicturesComeOutAsBrightOnesDo) {
+  Blurred picture(soft, 20);
+  auto expected = picture.undoneLr(10, 0);
+  expected.forEach([](int, int, int, float& value) { value *= 0x1p-70f; });
+  picture.seen().forEach([](int, int, int, float& value) { value *= 0x1p-70f; });
+  EXPECT_EQ(picture.undoneLr(10, 0), expected);
+}
+
+TEST(DeconvLr, TheThresholdIsForPixels) {
+  const Blurred picture(soft, 100);
+  const auto whole = picture.undoneLr(10, 0), most = picture.undoneLr(10, 1);
+  for (int y = 0; y < Blurred::height; ++y)
+    for (int x = 0; x < Blurred::width; ++x) ASSERT_NEAR(most(x, y), whole(x, y), 1) << x << ", " << y;
+}
+
+// Here the memory for Fourier transforms is so short that few addresses leave enough.
+TEST(DeconvLr, GivesTheSameBitsWhereverTheSpecLies) {
+  constexpr int size = 21;
+  const kit::Shape shape = {75, 14, 0, atEnd};
+  const VekImageSize room = {shape.width + size - 1, shape.height + size - 1};
+  int32_t specSize = 0;
+  ASSERT_EQ(vekiDeconvLRGetSize_32f(1, size, room, &specSize), vekStatusOk);
+  const kit::CallerMemory block(specSize + 64, 64);
+  auto src = kit::Picture<float>::random(shape, 1, 1);
+  src.forEach([](int, int, int, float& value) { value = std::abs(value) + 1; });
+  const auto undoneAt = [&](int offset) {
+    auto* const spec = reinterpret_cast<VekDeconvLrSpec*>(block.begin() + offset);
+    auto dst = src;
+    EXPECT_EQ(vekiDeconvLRInit_32f_C1R(spec, unevenKernel(size, 0).data(), size, room, 0), vekStatusOk);
+    EXPECT_EQ(vekiDeconvLR_32f_C1R(src.data(), src.stride(), dst.data(), dst.stride(), shape.size(), 1, spec),
+              vekStatusOk);
+    return dst;
+  };
+  const auto expected = undoneAt(0);
+  for (int offset = 1; offset < 64; ++offset) ASSERT_EQ(undoneAt(offset), expected) << offset;
 }
 
 TEST(DeconvLr, PixelsWithoutAValueCountAsBlack) {

@@ -234,18 +234,19 @@ TEST(Wiener, BrightPicturesComeOutAsDarkOnesDo) {
     for (const auto& form : forms32f) expectSame(form, 30000, level, 0.02f);
 }
 
-TEST(Wiener, DimPicturesAreFilteredLikeAnyOther) {
+TEST(Wiener, PicturesInAnyUnitsAreFilteredAlike) {
   const Mask mask = {{3, 3}, {1, 1}};
   const kit::Shape shape = {40, 9, 0, kit::GuardedMemory::endsAtGuard};
-  for (const float level : {0.0f, 0.01f}) {
-    auto dst = kit::Picture<float>(shape, 1), expected = dst;
-    float noise = level, expectedNoise = level;
-    ASSERT_EQ(filter(forms32f[0], grain<float>(shape, 1, mask, 0, 1), expected, mask, &expectedNoise), vekStatusOk);
-    ASSERT_EQ(filter(forms32f[0], grain<float>(shape, 1, mask, 0, 0x1p-30f), dst, mask, &noise), vekStatusOk);
-    expected.forEach([](int, int, int, float& value) { value *= 0x1p-30f; });
-    EXPECT_EQ(dst, expected);
-    EXPECT_EQ(noise, expectedNoise);
-  }
+  for (const float unit : {0x1p-90f, 0x1p-30f, 0x1p56f})
+    for (const float level : {0.0f, 0.01f}) {
+      auto dst = kit::Picture<float>(shape, 1), expected = dst;
+      float noise = level, expectedNoise = level;
+      ASSERT_EQ(filter(forms32f[0], grain<float>(shape, 1, mask, 0, 1), expected, mask, &expectedNoise), vekStatusOk);
+      ASSERT_EQ(filter(forms32f[0], grain<float>(shape, 1, mask, 0, unit), dst, mask, &noise), vekStatusOk);
+      expected.forEach([=](int, int, int, float& value) { value *= unit; });
+      EXPECT_EQ(dst, expected) << unit;
+      EXPECT_EQ(noise, expectedNoise) << unit;
+    }
 }
 
 TEST(Wiener, AFlatAlphaIsCopiedAndTheColoursAreFiltered) {

@@ -65,7 +65,8 @@ TEST(BlockMinMax, FindsTheExtremesOfEachBlockAndOfAll) {
     int i = 0;
     for (const int width : {1, 5, 16, 17, 33, 100})
       for (const int height : {1, 3, 16, 17})
-        for (const VekImageSize block : {VekImageSize{1, 1}, {16, 16}, {16, 8}, {3, 5}, {40, 2}, {1000, 1000}}) {
+        for (const VekImageSize block : {VekImageSize{1, 1}, {2, 2}, {16, 16}, {16, 8}, {3, 5}, {17, 1}, {40, 2},
+                                         {70, 1}, {1000, 1000}}) {
           const auto edge = ++i % 2 ? GuardedMemory::endsAtGuard : GuardedMemory::beginsAtGuard;
           expectExtremes(run, {width, height, i % 3, edge}, block);
         }
@@ -76,7 +77,7 @@ TEST(BlockMinMax, FindsTheExtremesOfEachBlockAndOfAll) {
 
 TEST(BlockMinMax, PassesOverFloatsThatAreNoNumbers) {
   const kit::MaskedExceptions masked;
-  constexpr int width = 40, height = 6;
+  constexpr int width = 70, height = 6;
   for (const VekImageSize block : {VekImageSize{1, 1}, {2, 3}, {16, 1}, {7, 4}, {width, height}})
     for (int bad = 0; bad < width * height; ++bad) {
       float src[width * height], low[width * height], high[width * height], least, most;
@@ -96,6 +97,20 @@ TEST(BlockMinMax, PassesOverFloatsThatAreNoNumbers) {
       const int i = row / block.height * width + column / block.width;
       ASSERT_EQ(low[i], expectedLow) << bad;
       ASSERT_EQ(high[i], expectedHigh) << bad;
+    }
+}
+
+TEST(BlockMinMax, KeepsTheLastOfTwoZerosInARow) {
+  for (const VekImageSize block : {VekImageSize{2, 1}, {3, 1}, {4, 1}, {6, 1}, {40, 1}, {1500, 1}})
+    for (const float zero : {0.0f, -0.0f}) {
+      constexpr int width = 1500;
+      std::vector<float> src(width, 5), low(width);
+      src[0] = -zero, src[block.width / 2] = zero;
+      float least;
+      EXPECT_EQ(vekiBlockMinMax_32f_C1R(src.data(), width * 4, {width, 1}, low.data(), width * 4, nullptr, 0, block,
+                                        &least, nullptr), vekStatusOk);
+      EXPECT_EQ(std::signbit(low[0]), std::signbit(zero)) << block.width;
+      EXPECT_EQ(std::signbit(least), std::signbit(zero)) << block.width;
     }
 }
 

@@ -1,5 +1,6 @@
 #include <cmath>
 
+#include "kit/exceptions.h"
 #include "kit/picture.h"
 #include "vek/statistics.h"
 
@@ -94,6 +95,38 @@ TEST(QualityIndex, DoesNotDependOnTheBrightness) {
     return index;
   };
   for (const float brightness : {0x1p-20f, 0x1p-12f, 0x1p20f}) EXPECT_EQ(indexAt(brightness), indexAt(1));
+}
+
+TEST(QualityIndex, TellsWhereSquaresDoNotFit) {
+  const kit::MaskedExceptions masked;
+  const float image[2] = {1e20f, 3e20f}, other[2] = {1, 2};
+  const kit::CallerMemory buffer(192);
+  float index = 7;
+  EXPECT_EQ(vekiQualityIndex_32f_C1R(image, 8, other, 8, {2, 1}, &index, buffer.begin()), vekStatusQualityUndefined);
+  EXPECT_TRUE(std::isnan(index));
+}
+
+// A few bright pixels, and then so many of little contrast that single precision would pass over some of them.
+TEST(QualityIndex, OfAPictureInOneRow) {
+  constexpr int width = 1 << 22;
+  std::vector<uint8_t> a(width), b(width);
+  double squares = 0, product = 0, mean1 = 0, mean2 = 0;
+  for (int x = 0; x < width; ++x) {
+    a[x] = b[x] = x < 8192 ? 255 : 0;
+    if (x >= 8192) a[x] += x & 1, b[x] += x >> 1 & 1;
+    mean1 += (double)a[x] / width, mean2 += (double)b[x] / width;
+  }
+  for (int x = 0; x < width; ++x) {
+    squares += (a[x] - mean1) * (a[x] - mean1) + (b[x] - mean2) * (b[x] - mean2);
+    product += (a[x] - mean1) * (b[x] - mean2);
+  }
+  int32_t size;
+  ASSERT_EQ(vekiQualityIndexGetBufferSize(vekElement8u, vekChannelsC1, {width, 1}, &size), vekStatusOk);
+  const kit::CallerMemory buffer(size);
+  float index = 7;
+  EXPECT_EQ(vekiQualityIndex_8u32f_C1R(a.data(), width, b.data(), width, {width, 1}, &index, buffer.begin()),
+            vekStatusOk);
+  EXPECT_NEAR(index, 4 * product * mean1 * mean2 / (squares * (mean1 * mean1 + mean2 * mean2)), 1e-5);
 }
 
 TEST(QualityIndex, SeesOneDarkerPixelInAWhitePicture) {

@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "kit/picture.h"
-#include "stats/row_norms.h"
+#include "unexported/row_norms.h"
 
 namespace {
 

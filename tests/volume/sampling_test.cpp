@@ -289,6 +289,24 @@ TEST(VolumeWarp, KeepsTheEdgesOfTurnedVolumes) {
   }
 }
 
+// Between two voxels each, where one side is odd and the other even.
+TEST(VolumeWarp, ShowsEveryVoxelOfWhatItTurns) {
+  const auto src = Volume<uint16_t>::random({20, 31, 3}, 1);
+  const double cosine = std::cos(M_PI / 2), sine = std::sin(M_PI / 2), x = 9.5, y = 15;
+  const double turn[3][4] = {{cosine, -sine, 0, x - x * cosine + y * sine},
+                             {sine, cosine, 0, y - x * sine - y * cosine},
+                             {0, 0, 1, 0}};
+  auto dst = Volume<uint16_t>::random(src.size(), 2), expected = dst;
+  expected.forEach([&](int i, int j, int k, uint16_t& voxel) {
+    const double column = x + (j - y), row = y - (i - x);
+    if (column >= 0 && column <= 19) voxel = src((int)(column + 0.5), (int)(row + 0.5), k);
+  });
+  EXPECT_EQ(vekrWarpAffine_16u_C1V(src.data(), src.size(), src.stride(), src.planeStride(), src.box(), dst.data(),
+                                   dst.stride(), dst.planeStride(), dst.box(), turn, vekInterpNearest, nullptr),
+            vekStatusOk);
+  EXPECT_EQ(dst, expected);
+}
+
 TEST(VolumeRemap, KeepsTheEdgesOfTurnedVolumes) {
   const auto src = Volume<uint8_t>::random({100, 71, 6}, 1);
   const VekVolumeSize size = {71, 100, 6};

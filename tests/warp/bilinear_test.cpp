@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "kit/arithmetic.h"
+#include "kit/exceptions.h"
 #include "kit/picture.h"
 #include "vek/volume.h"
 #include "vek/warpbilinear.h"
@@ -294,6 +295,100 @@ TEST(BilinearWarp, TurnsRectanglesByQuarters) {
     }
 }
 
+// About the centre of a rectangle with an odd and an even side, a quarter turn leads all points between two pixels.
+TEST(BilinearWarp, ShowsEveryPixelOfWhatItTurns) {
+  constexpr int side = 40;
+  const VekImageSize size = {side, side};
+  const VekImageRect whole = {0, 0, side, side};
+  const auto src = Picture<uint16_t>::random({side, side, 0, GuardedMemory::endsAtGuard}, 1, 1);
+  const auto before = Picture<uint16_t>::random({side, side, 0, GuardedMemory::endsAtGuard}, 1, 2);
+  const kit::CallerMemory work(1 << 14);
+  const double angle = std::acos(-1.0) / 2, cos = std::cos(angle), sin = std::sin(angle);
+  for (int width = 2; width < 30; ++width)
+    for (const int height : {width + 1, 31 - width}) {
+      const VekImageRect turned = {20 - width / 2, 20 - height / 2, width, height};
+      const double left = turned.x, top = turned.y, right = left + width - 1, bottom = top + height - 1;
+      const double x = (left + right) / 2, y = (top + bottom) / 2;
+      // The rectangle, and the same turned once and twice.
+      Corners quads[3] = {{{left, top}, {right, top}, {right, bottom}, {left, bottom}}};
+      for (int i = 0; i < 2; ++i)
+        for (int k = 0; k < 4; ++k) {
+          const double dx = quads[i][k][0] - x, dy = quads[i][k][1] - y;
+          quads[i + 1][k][0] = x + (dx * cos - dy * sin);
+          quads[i + 1][k][1] = y + (dx * sin + dy * cos);
+        }
+      Coeffs coeffs;
+      ASSERT_EQ(vekiGetBilinearTransform(turned, quads[1], coeffs), vekStatusOk);
+      coeffs[0][0] += 1e-18;  // as it often is
+      struct Turn { int from, to; bool isByCoeffs; };
+      for (const auto& [from, to, isByCoeffs] : {Turn{0, 1, false}, {1, 2, false}, {1, 0, false}, {0, 1, true}}) {
+        auto dst = before, expected = before;
+        const VekStatus status =
+            isByCoeffs ? vekiWarpBilinear_16u_C1R(src.data(), size, src.stride(), turned, dst.data(), dst.stride(),
+                                                  whole, coeffs, vekInterpNearest, work.begin())
+                       : vekiWarpBilinearQuad_16u_C1R(src.data(), size, src.stride(), whole, quads[from], dst.data(),
+                                                      dst.stride(), whole, quads[to], vekInterpNearest, work.begin());
+        ASSERT_EQ(status, vekStatusOk) << width << " x " << height << ", from " << from << " to " << to;
+        const double across = (to == 1 ? height : width) / 2.0, down = (to == 1 ? width : height) / 2.0;
+        expected.forEach([&](int i, int j, int, uint16_t& value) {
+          const double dx = (i - x) * (to - from), dy = (j - y) * (to - from);
+          if (std::abs(dx) < across && std::abs(dy) < down)
+            value = src((int)std::floor(x + dy + 0.5), (int)std::floor(y - dx + 0.5));
+        });
+        ASSERT_EQ(dst, expected) << width << " x " << height << ", from " << from << " to " << to
+                                 << (isByCoeffs ? ", by coefficients" : "");
+      }
+    }
+}
+
+// Pixels on the upright and the level side show the first column or row, and nothing of what stands beside it.
+TEST(BilinearWarp, KeepsPixelsBesideMarks) {
+  const kit::MaskedExceptions masked;  // marks and their mean may be infinitely far from each other
+  const VekImageRect whole = {0, 0, srcSize.width, srcSize.height};
+  const double right = srcSize.width - 1, bottom = srcSize.height - 1;
+  const Corners from = {{0, 0}, {right, 0}, {right, bottom}, {0, bottom}};
+  const kit::CallerMemory work(4096);
+  for (const int channels : {1, 3, 4}) {
+    auto src = source<float>(channels);
+    src.forEach([](int x, int y, int, float& value) { value = x == 0 || y == 0 ? 1594 : -3.4028235e38f; });
+    for (int lower = 20; lower < 34; ++lower) {
+      const Corners to = {{3, 2}, {38, 2}, {33, 35}, {3, (double)lower}};
+      Coeffs coeffs;
+      ASSERT_EQ(vekiGetBilinearTransform(whole, to, coeffs), vekStatusOk);
+      for (const bool isByCoeffs : {false, true}) {
+        Picture<float> dst({41, 37, 0, GuardedMemory::endsAtGuard}, channels);
+        ASSERT_EQ(isByCoeffs ? forward<float>(channels)(src.data(), srcSize, src.stride(), whole, dst.data(),
+                                                        dst.stride(), {0, 0, 41, 37}, coeffs, vekInterpLinear,
+                                                        work.begin())
+                             : quadToQuad<float>(channels)(src.data(), srcSize, src.stride(), whole, from, dst.data(),
+                                                           dst.stride(), {0, 0, 41, 37}, to, vekInterpLinear,
+                                                           work.begin()), vekStatusOk);
+        const auto expectKept = [&](int x, int y) {
+          for (int c = 0; c < channels; ++c)
+            ASSERT_NEAR(dst(x, y, c), 1594, 0.001) << x << ", " << y << ", " << channels << " channels";
+        };
+        for (int x = 3; x <= 38; ++x) expectKept(x, 2);
+        for (int y = 2; y <= lower; ++y) expectKept(3, y);
+      }
+    }
+  }
+}
+
+// The last corner shows what lies left of the source. With another corner so far away its point is no number.
+TEST(BilinearWarp, LeavesPixelsThatHaveNoPoint) {
+  const VekImageRect whole = {0, 0, srcSize.width, srcSize.height};
+  const Corners from = {{-8, 1}, {18, 1}, {18, 6}, {-8, 6}}, to = {{33, 36}, {-1e300, 36}, {12, 0}, {33, 0}};
+  const auto src = source<uint8_t>(1);
+  const auto before = Picture<uint8_t>::random({41, 37, 0, GuardedMemory::endsAtGuard}, 1, 2);
+  const kit::CallerMemory work(4096);
+  for (const int method : {vekInterpNearest, vekInterpLinear, vekInterpCubicLagrange}) {
+    auto dst = before;
+    ASSERT_EQ(vekiWarpBilinearQuad_8u_C1R(src.data(), srcSize, src.stride(), whole, from, dst.data(), dst.stride(),
+                                          {0, 0, 41, 37}, to, method, work.begin()), vekStatusOk);
+    EXPECT_EQ(dst(33, 0), before(33, 0)) << "method " << method;
+  }
+}
+
 // Opposite sides that are parallel but for the last digits of their corners. The picture shows its pixels' places.
 TEST(BilinearWarp, FindsPointsBetweenNearlyParallelSides) {
   const VekImageSize size = {1000, 1000};
@@ -534,6 +629,36 @@ TEST(BilinearWarp, RoundsAsTheCallerDoes) {
   EXPECT_EQ(made, (std::vector<int>{101, 102, 100, 101, 100, 101, 100, 102}));
 }
 
+TEST(BilinearWarp, ShowsTheNearestPixelsInEveryArithmetic) {
+  const auto src = source<uint8_t>(1);
+  const VekImageRect whole = {0, 0, srcSize.width, srcSize.height}, region = {0, 0, 41, 37};
+  const Corners from = {{0, 0}, {22, 0}, {22, 18}, {0, 18}}, to = {{5, 4}, {38, 1}, {33, 34}, {8, 28}};
+  const Coeffs forth = {{0.01, 1.2, 0.1, 1}, {0.02, 0.1, 1.3, 2}}, back = {{0.004, 0.5, -0.05, 1.1}, {0, 0.08, 0.4, 0}};
+  const Coeffs partly = {{0.01, 0.9, 0.1, -8.3}, {-0.004, -0.1, 0.8, 0.7}}, affine = {{0, 0.7, 0.3, 0}, {0, 0, 0.5, 0}};
+  const kit::CallerMemory work(4096);
+  const auto expectSame = [&](auto warp) {
+    const auto made = [&] {
+      auto dst = Picture<uint8_t>::random({41, 37, 0, GuardedMemory::endsAtGuard}, 1, 2);
+      EXPECT_EQ(warp(dst), vekStatusOk);
+      return dst;
+    };
+    const auto expected = made();
+    kit::inEachArithmetic([&] { EXPECT_EQ(made(), expected); });
+  };
+  const auto expectMap = [&](auto warp, const Coeffs& coeffs) {
+    expectSame([&](const Picture<uint8_t>& dst) {
+      return warp(src.data(), srcSize, src.stride(), whole, dst.data(), dst.stride(), region, coeffs, vekInterpNearest,
+                  work.begin());
+    });
+  };
+  expectMap(vekiWarpBilinear_8u_C1R, forth);
+  for (const Coeffs* const coeffs : {&back, &partly, &affine}) expectMap(vekiWarpBilinearBack_8u_C1R, *coeffs);
+  expectSame([&](const Picture<uint8_t>& dst) {
+    return vekiWarpBilinearQuad_8u_C1R(src.data(), srcSize, src.stride(), whole, from, dst.data(), dst.stride(), region,
+                                       to, vekInterpNearest, work.begin());
+  });
+}
+
 constexpr VekImageRect image = {0, 0, 100, 100};
 
 TEST(BilinearWarp, ReportsTheSizesOfWorkBuffers) {
@@ -564,6 +689,44 @@ TEST(BilinearWarp, ReportsTheSizesOfWorkBuffers) {
   EXPECT_EQ(bytes, 320);
   EXPECT_EQ(vekiWarpBilinearQuadGetBufferSize({100, 100}, image, rectangle, image, flipped, 2, &bytes), vekStatusOk);
   EXPECT_EQ(bytes, 8 * (128 + 25) + 72);
+}
+
+// Callers who don't care where the picture comes to lie pass a region without an end.
+TEST(BilinearWarp, HasRoomInAnyRegion) {
+  const VekImageRect anywhere = {0, 0, INT32_MAX, INT32_MAX}, whole = {0, 0, srcSize.width, srcSize.height};
+  const Corners from = {{0, 0}, {22, 0}, {22, 18}, {0, 18}}, view = {{5, 4}, {38, 1}, {33, 34}, {8, 28}};
+  const Corners rectangle = {{4, 3}, {40, 3}, {40, 30}, {4, 30}};
+  const Coeffs bent = {{0.01, 1.2, 0.1, 1}, {0.02, 0.1, 1.2, 2}}, affine = {{0, 1.5, 0.25, 1}, {0, -0.25, 1.25, 6}};
+  const auto src = source<uint8_t>(1);
+  const auto before = Picture<uint8_t>::random({41, 37, 0, GuardedMemory::endsAtGuard}, 1, 2);
+  const auto expectSame = [&](auto query, auto warp) {
+    Picture<uint8_t> made[] = {before, before};
+    for (const int i : {0, 1}) {
+      const VekImageRect region = i ? anywhere : VekImageRect{0, 0, 41, 37};
+      const Work work([&](int32_t* size) { return query(region, size); });
+      ASSERT_EQ(work.status, vekStatusOk);
+      ASSERT_LE(work.size, 64 << 20);
+      ASSERT_EQ(warp(made[i], region, work.memory.begin()), vekStatusOk);
+    }
+    EXPECT_EQ(made[1], made[0]);
+  };
+  for (const VekInterpolationMethod method : {vekInterpNearest, vekInterpLinear, vekInterpCubicLagrange}) {
+    for (const auto& [coeffs, direction] : {std::pair(&bent, vekMapSrcToDst), {&affine, vekMapSrcToDst},
+                                            {&affine, vekMapDstToSrc}})
+      expectSame([&](VekImageRect region, int32_t* size) {
+        return vekiWarpBilinearGetBufferSize(srcSize, whole, region, direction, *coeffs, method, size);
+      }, [&](const Picture<uint8_t>& dst, VekImageRect region, uint8_t* work) {
+        return (direction == vekMapSrcToDst ? vekiWarpBilinear_8u_C1R : vekiWarpBilinearBack_8u_C1R)(
+            src.data(), srcSize, src.stride(), whole, dst.data(), dst.stride(), region, *coeffs, method, work);
+      });
+    for (const Corners* const to : {&view, &rectangle})
+      expectSame([&](VekImageRect region, int32_t* size) {
+        return vekiWarpBilinearQuadGetBufferSize(srcSize, whole, from, region, *to, method, size);
+      }, [&](const Picture<uint8_t>& dst, VekImageRect region, uint8_t* work) {
+        return vekiWarpBilinearQuad_8u_C1R(src.data(), srcSize, src.stride(), whole, from, dst.data(), dst.stride(),
+                                           region, *to, method, work);
+      });
+  }
 }
 
 enum Form { toQuad, fromMap, betweenQuads };

@@ -2,6 +2,7 @@
 // have few bits, so that a point is the same number however it was summed, and never lies on an edge.
 #include <cmath>
 
+#include "kit/arithmetic.h"
 #include "warp/warper.h"
 
 namespace {
@@ -339,6 +340,34 @@ TEST(CubicWarp, KeepsTheRoundingsOfIntegers) {
   ASSERT_EQ(run(false, cubic, Spec(request, Affine{{1, 0, 0.5}, {0, 1, 0}}), src, dst), vekStatusOk);
   const int expected[][6] = {{100, 102, 102, 104, 105, 105}, {100, 101, 102, 103, 105, 105}};
   dst.forEach([&](int x, int y, int, uint8_t& value) { EXPECT_EQ(value, expected[y >= 4][x]) << x << ", " << y; });
+}
+
+// Another rounding mode may change a level, also beside the source.
+TEST(CubicWarp, FindsItsPixelsInEveryArithmetic) {
+  const double value[] = {100};
+  const auto expectSame = [&]<class T>(T) {
+    Picture<T> src({9, 9, 0, GuardedMemory::endsAtGuard}, 1);
+    src.forEach([](int x, int y, int, T& value) { value = (T)((x + y) % 2 * 200); });
+    for (const VekBorderMode border : {vekBorderReplicate, vekBorderConstant, vekBorderUnchanged}) {
+      const Spec spec({cubic, {9, 9}, {20, 20}, kit::elementType<T>, 1, border, value},
+                      Affine{{0.6, 0.1, -1.3}, {-0.1, 0.6, -0.4}});
+      const auto made = [&] {
+        Picture<T> dst({20, 20, 0, GuardedMemory::endsAtGuard}, 1);
+        dst.forEach([](int, int, int, T& value) { value = 0; });
+        EXPECT_EQ(run(false, cubic, spec, src, dst), vekStatusOk);
+        return dst;
+      };
+      auto expected = made();
+      kit::inEachArithmetic([&] {
+        const auto dst = made();
+        expected.forEach([&](int x, int y, int, T& value) {
+          ASSERT_NEAR(dst(x, y), value, 1) << x << ", " << y << ", border " << border << ", " << sizeof(T) << " bytes";
+        });
+      });
+    }
+  };
+  expectSame(uint8_t());
+  expectSame(double());
 }
 
 // Pixels that tell their row show the last bits of points. Beside the picture each comes from the one before, within it

@@ -1,4 +1,4 @@
-#include "stats/row_norms.h"
+#include "unexported/row_norms.h"
 
 #include <functional>
 
