@@ -25,24 +25,18 @@ Axis::Axis(AxisKind kind, int32_t length, const float* tables)
   };
   const bool isSplit = kind != AxisKind::complex && length % 2 == 0;
   const bool isLong = isSplit && length >= longAxis && std::has_single_bit((uint32_t)length);
-  splitRoots_ = take(!isSplit ? 0 : isLong ? 1024 : length / 4 + 1);
-  coarseRoots_ = take(isLong ? length / 4096 + 1 : 0);
+  splitRoots_ = take(!isSplit ? 0 : isLong ? 1024 : length / 4);
+  coarseRoots_ = take(isLong ? length / 4096 : 0);
   cosineRoots_ = take(kind == AxisKind::cosine ? length / 2 + 1 : 0);
 }
 
 void Axis::fill(float* tables) const {
   plan_.fill(tables);
   const Axis axis(kind_, length_, tables);
-  // Roots from `from` up to the table that follows.
-  const auto write = [&](const float* from, size_t count, int64_t distance, int64_t n) {
-    float* to = tables + (from - tables);
-    for (size_t k = 0; k < count; ++k, to += 2) writeRoot(distance * (int64_t)k, n, to);
-  };
-  if (axis.coarseRoots_) {
-    write(axis.splitRoots_, 1024, 1, length_);
-    write(axis.coarseRoots_, length_ / 4096 + 1, 1024, length_);
-  } else if (axis.splitRoots_) {
-    write(axis.splitRoots_, length_ / 4 + 1, 1, length_);
+  if (axis.splitRoots_) {
+    float* to = tables + (axis.splitRoots_ - tables);
+    for (int32_t k = 1; k <= (axis.coarseRoots_ ? 1024 : length_ / 4); ++k, to += 2) writeRoot(k, length_, to);
+    if (axis.coarseRoots_) for (int32_t k = 0; k < length_ / 4; k += 1024, to += 2) writeRoot(k, length_, to);
   }
   if (axis.cosineRoots_) {
     const double scale = 1 / std::sqrt(2.0 * length_), angle = 1.57079632679489661923 / length_;
@@ -121,7 +115,7 @@ void Axis::forwardRealRows(Image<const float> in, Image<float> out, int count, f
     forFours(1, pairsOf(half) + 1, [&](int32_t k) {
       const auto a = loadFour(from + 2 * k), b = loadReversed(from + 2 * (half - k - 3));
       const auto re = a.re + b.re, im = a.im - b.im;
-      const auto turned = multiply(Complex<4>{a.re - b.re, a.im + b.im}, loadFour(splitRoots_ + 2 * k));
+      const auto turned = multiply(Complex<4>{a.re - b.re, a.im + b.im}, splitRoot<4, true>(k));
       storeFour(to + 2 * k, Complex<4>{re + turned.im, im - turned.re} * factor);
       storeReversed(to + 2 * (half - k - 3), {(re - turned.im) * factor, (im + turned.re) * -factor});
     });
@@ -148,7 +142,7 @@ void Axis::inverseRealRows(Image<const float> in, Image<float> out, int count, f
     forFours(1, pairsOf(half) + 1, [&](int32_t k) {
       const auto a = loadFour(from + 2 * k), b = loadReversed(from + 2 * (half - k - 3));
       const auto re = a.re + b.re, im = a.im - b.im;
-      const auto turned = multiplyConjugate(Complex<4>{a.re - b.re, a.im + b.im}, loadFour(splitRoots_ + 2 * k));
+      const auto turned = multiplyConjugate(Complex<4>{a.re - b.re, a.im + b.im}, splitRoot<4, true>(k));
       storeFour(to + 2 * k, {re - turned.im, im + turned.re});
       storeReversed(to + 2 * (half - k - 3), {re + turned.im, turned.re - im});
     });
@@ -157,6 +151,57 @@ void Axis::inverseRealRows(Image<const float> in, Image<float> out, int count, f
     if (half % 2 == 0) (conjugate(Complex<1>::load(from + half)) * 2).store(to + half);
   }
   plan_.transformRows<true>(pairs, out, count, factor, memory);
+}
+
+// --- Rows of cosine transforms ------------------------------------------------------------------------------------
+
+void Axis::forwardCosineRows(Image<const float> in, Image<float> out, int count, float* memory) const {
+  const int32_t half = length_ / 2;
+  const Image<float> values = {memory, (ptrdiff_t)sizeof(float) * length_};
+  for (int y = 0; y < count; ++y) {
+    const float* const from = in.row(y);
+    float* const to = values.row(y);
+    forFours(0, half, [&](int32_t i) {
+      const auto pairs = loadFour(from + 2 * i);
+      store(to + i, pairs.re);
+      store(to + length_ - i - 4, reversed(pairs.im));
+    });
+  }
+  forwardRealRows(values, values, count, 2, memory + (size_t)length_ * count);
+  for (int y = 0; y < count; ++y) {
+    const float* const from = values.row(y) - 1;  // value k comes from 2 * k
+    float* const to = out.row(y);
+    forFours(1, half, [&](int32_t k) {
+      const auto value = conjugate(multiply(loadFour(from + 2 * k), loadFour(cosineRoots_ + 2 * k)));
+      store(to + k, value.re);
+      store(to + length_ - k - 3, reversed(value.im));
+    });
+    storeOne(to, from[1] * (scaleOfMean_ * 0.5f));
+    storeOne(to + half, from[length_] * (scaleOfMean_ * 0.5f));
+  }
+}
+
+void Axis::inverseCosineRows(Image<const float> in, Image<float> out, int count, float* memory) const {
+  const int32_t half = length_ / 2;
+  const Image<float> values = {memory, (ptrdiff_t)sizeof(float) * length_};
+  for (int y = 0; y < count; ++y) {
+    const float* const from = in.row(y);
+    float* const to = values.row(y) - 1;  // value k goes to 2 * k
+    forFours(1, half, [&](int32_t k) {
+      const Complex<4> value = {load<4>(from + k), reversed(load<4>(from + length_ - k - 3))};
+      storeFour(to + 2 * k, conjugate(multiply(value, loadFour(cosineRoots_ + 2 * k))));
+    });
+    to[1] = loadOne(from) * scaleOfMean_;
+    to[length_] = loadOne(from + half) * scaleOfMean_;
+  }
+  inverseRealRows(values, values, count, 1, memory + (size_t)length_ * count);
+  for (int y = 0; y < count; ++y) {
+    const float* const from = values.row(y);
+    float* const to = out.row(y);
+    forFours(0, half, [&](int32_t i) {
+      storeFour(to + 2 * i, {load<4>(from + i), reversed(load<4>(from + length_ - i - 4))});
+    });
+  }
 }
 
 }  // namespace vek

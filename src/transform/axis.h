@@ -29,7 +29,7 @@ class Axis {
   // And for so many rows that are transformed by themselves; real values become complex ones there, too.
   int64_t rowMemorySize(int count) const {
     const size_t spectra = kind_ == AxisKind::complex ? 0 : (size_t)length_ * (takesTwo() ? 2 : count);
-    return (int64_t)sizeof(float) * (plan_.rowMemorySize(count) + spectra);
+    return (int64_t)sizeof(float) * (plan_.rowMemorySize(count) + (kind_ == AxisKind::cosine ? 2 : 1) * spectra);
   }
 
   // As many sequences as there are lanes. Results are multiplied by `factor`.
@@ -54,6 +54,9 @@ class Axis {
   void forwardCosine(const In& in, const Out& out, float* memory) const;
   template <class In, class Out>
   void inverseCosine(const In& in, const Out& out, float* memory) const;
+  // Rows that are transformed by themselves, where the axis does not take two.
+  void forwardCosineRows(Image<const float> in, Image<float> out, int count, float* memory) const;
+  void inverseCosineRows(Image<const float> in, Image<float> out, int count, float* memory) const;
   // The same for two sequences at a time.
   template <PairsAlone In, class Out>
   void forwardReal(const In& in, const Out& out, float factor, float* memory) const;
@@ -88,11 +91,16 @@ class Axis {
   void storeTwo(const Two<N>& spectra, float* memory, int32_t k) const;
 
   bool isEven() const { return length_ % 2 == 0; }
-  // exp(-2 pi i k / length), for k up to a quarter of the length.
-  template <int N>
+  // exp(-2 pi i k / length), for k from 1 up to a quarter of the length; or four of them, where forFours() begins at 1.
+  template <int N, bool areFour = false>
   VEK_INLINE Complex<N> splitRoot(int32_t k) const {
-    if (!coarseRoots_) return inAllLanes<N>(splitRoots_ + 2 * (size_t)k);
-    return multiply(inAllLanes<N>(splitRoots_ + 2 * (k % 1024)), inAllLanes<N>(coarseRoots_ + 2 * (size_t)(k / 1024)));
+    const auto get = [](const float* from) {
+      if constexpr (areFour) return loadFour(from);
+      else return inAllLanes<N>(from);
+    };
+    if (!coarseRoots_) return get(splitRoots_ + 2 * (size_t)(k - 1));
+    const float* const coarse = coarseRoots_ + 2 * (size_t)((k - 1) / 1024);
+    return multiply(get(splitRoots_ + 2 * ((k - 1) % 1024)), inAllLanes<N>(coarse));
   }
   template <int N>
   VEK_INLINE Complex<N> cosineRoot(int32_t k) const { return inAllLanes<N>(cosineRoots_ + 2 * (size_t)k); }
@@ -197,11 +205,12 @@ void Axis::inverseReal(const In& in, const Out& out, float factor, float* memory
   else mirror<N>(memory);
   plan_.transform<N>(memory);
   Places place = plan_.places();
-  for (int32_t i = 0; i < plan_.length(); ++i, ++place) {
-    const auto value = Complex<N>::template load<true>(memory + 2 * N * *place) * factor;
-    if (isEven()) out.setPair(i, value);
-    else out.setOne(i, value.re);
-  }
+  const auto forAll = [&](const auto& set) {
+    for (int32_t i = 0, count = plan_.length(); i < count; ++i, ++place)
+      set(i, Complex<N>::template load<true>(memory + 2 * N * *place) * factor);
+  };
+  if (isEven()) forAll([&](int32_t i, const Complex<N>& value) { out.setPair(i, value); });
+  else forAll([&](int32_t i, const Complex<N>& value) { out.setOne(i, value.re); });
 }
 
 // --- Cosine transforms --------------------------------------------------------------------------------------------

@@ -19,8 +19,8 @@ struct CosineSpec {
 const CosineSpec& cosineSpec(const VekDct2DSpec* caller) { return *alignUp<const CosineSpec>(caller, 64); }
 
 // A spec for 8 x 8 pixels has no room for the tables of its axes: what Axis::fill writes for a length of 8.
-constexpr float tablesOf8[] = {1,           -0.0f,         0.707106769f, -0.707106769f, 0,           -1,
-                               0.25f,       -0.0f,         0.245196313f, -0.0487725809f, 0.230969876f, -0.0956708565f,
+constexpr float tablesOf8[] = {0.707106769f, -0.707106769f, 0,            -1,
+                               0.25f,        -0.0f,         0.245196313f, -0.0487725809f, 0.230969876f, -0.0956708565f,
                                0.207867399f, -0.138892561f, 0.176776692f, -0.176776692f};
 
 constexpr bool is8x8(int32_t width, int32_t height) { return width == 8 && height == 8; }
@@ -97,10 +97,26 @@ VekStatus transform(Image<const float> src, Image<float> dst, const VekDct2DSpec
       else axis.forwardCosine(in, out, memory);
     };
   };
+  const auto transformRows = [](const Axis& axis, auto in, auto out, int count, float* memory) {
+    if (inverse) axis.inverseCosineRows(in, out, count, memory);
+    else axis.forwardCosineRows(in, out, count, memory);
+  };
   const Axis rows = axisOf(spec.width, spec.rows), columns = axisOf(spec.height, spec.columns);
   SequenceMemory rowMemory(rows, work, spec.workSize), columnMemory(columns, work, spec.workSize);
-  forRealRows<Layout>(src, dst, {0, spec.height}, rowMemory, transformAlong(rows, rowMemory));
-  forAllRealColumns<Layout>(dst, dst, spec.width, columnMemory, transformAlong(columns, columnMemory));
+  if (hasRows(spec.width, spec.height)) {
+    // Rows go by themselves where they can. The way back and convolutions are a little quicker with four in lanes.
+    int32_t together = spec.height;
+    if (Layout::channels == 1 && rows.takesRows() && !rows.takesTwo())
+      together = (inverse || rowMemory.isQuickAlone) && rowMemory.lanes >= 4 ? spec.height / 4 * 4 : 0;
+    forRealRows<Layout>(src, dst, {0, together}, rowMemory, transformAlong(rows, rowMemory));
+    forRows(src, dst, {together, spec.height}, rowMemory.rows, [&](auto in, auto out, int count) {
+      transformRows(rows, in, out, count, rowMemory);
+    });
+    src = dst;
+  }
+  if (spec.height == 1) return vekStatusOk;
+  forAllRealColumns<Layout>(columns, src, dst, spec.width, columnMemory, transformAlong(columns, columnMemory),
+                            [&](auto in, auto out, float* memory) { transformRows(columns, in, out, 1, memory); });
   return vekStatusOk;
 }
 

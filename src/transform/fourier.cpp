@@ -12,17 +12,10 @@ namespace vek {
 
 namespace {
 
-struct Scales {
-  float rows, columns;
-};
-
 // 1 over the length where this direction divides by it.
-Scales scalesOf(const FourierSpec& spec, bool inverse) {
-  const auto scale = [&](int32_t length) {
-    if (spec.scaling == vekScaleBothBySqrtN) return (float)(1 / std::sqrt((double)length));
-    return spec.scaling == (inverse ? vekScaleInverseByN : vekScaleForwardByN) ? 1.0f / (float)length : 1.0f;
-  };
-  return {scale(spec.width), scale(spec.height)};
+float scaleOf(const FourierSpec& spec, bool inverse, const Axis& axis) {
+  if (spec.scaling == vekScaleBothBySqrtN) return (float)(1 / std::sqrt((double)axis.length()));
+  return spec.scaling == (inverse ? vekScaleInverseByN : vekScaleForwardByN) ? 1.0f / (float)axis.length() : 1.0f;
 }
 
 struct RealAxes {
@@ -40,28 +33,16 @@ void transformColumns(const RealAxes& axes, Image<const float> src, Image<float>
                       uint32_t workSize) {
   const int32_t width = axes.rows.length();
   SequenceMemory realMemory(axes.realColumns, work, workSize), memory(axes.columns, work, workSize);
-  forRealColumns<Layout>(src, dst, endsInReal(width) ? 2 : 1, width - 1, realMemory,
+  forRealColumns<Layout>(axes.realColumns, src, dst, endsInReal(width) ? 2 : 1, width - 1, realMemory,
                          [&](const auto& in, const auto& out) {
                            if constexpr (inverse) axes.realColumns.inverseReal(in, out, factor, realMemory);
                            else axes.realColumns.forwardReal(in, out, factor, realMemory);
+                         },
+                         [&](Image<const float> in, Image<float> out, float* memory) {
+                           if (inverse) axes.realColumns.inverseRealRows(in, out, 1, factor, memory);
+                           else axes.realColumns.forwardRealRows(in, out, 1, factor, memory);
                          });
   transformComplexColumns<Layout, inverse>(axes.columns, src, dst, 1, pairsOf(width), factor, memory);
-}
-
-// A row of complex values for which there is no work buffer: powers of two, which can be put in order in place.
-template <bool inverse>
-void transformInPlace(const Axis& axis, const float* src, float* dst, float factor) {
-  const int32_t n = axis.length();
-  for (int32_t i = 0; i < n; ++i) Complex<1>::load(src + 2 * (size_t)i).template store<inverse>(dst + 2 * (size_t)i);
-  axis.plan().transform<1>(dst);
-  Places place = axis.plan().places();
-  for (int32_t i = 0; i < n; ++i, ++place) {
-    if ((size_t)i > *place) continue;
-    float *const a = dst + 2 * (size_t)i, *const b = dst + 2 * *place;
-    const auto first = Complex<1>::load<inverse>(a) * factor, second = Complex<1>::load<inverse>(b) * factor;
-    first.store(b);
-    second.store(a);
-  }
 }
 
 }  // namespace
@@ -71,25 +52,25 @@ void transformComplex(const FourierSpec& spec, Image<const Vek32fc> from, Image<
   const auto src = asImageOf<float>(from);
   const auto dst = asImageOf<float>(to);
   float* const work = alignUp<float>(workBuffer, 64);
-  const Scales scales = scalesOf(spec, inverse);
   const Axis rows(AxisKind::complex, spec.width, spec.rows.in(spec));
   const Axis columns(AxisKind::complex, spec.height, spec.columns.in(spec));
-  withRowMemory(rows, work, spec.workSize, [&](const SequenceMemory& memory) __attribute__((noinline)) {
+  const float factor = scaleOf(spec, inverse, rows);
+  const bool hasRows = vek::hasRows(spec.width, spec.height);
+  if (hasRows) withRowMemory(rows, work, spec.workSize, [&](const SequenceMemory& memory) __attribute__((noinline)) {
     if (rows.takesRows()) {
       forRows(src, dst, {0, spec.height}, memory.rows, [&](auto in, auto out, int count) {
-        rows.plan().transformRows<inverse>(in, out, count, scales.rows, memory);
+        rows.plan().transformRows<inverse>(in, out, count, factor, memory);
       });
-    } else if (memory.lanes == 0) {
-      for (int32_t y = 0; y < spec.height; ++y) transformInPlace<inverse>(rows, src.row(y), dst.row(y), scales.rows);
     } else {
       forRealRows<C1>(src, dst, {0, spec.height}, memory, [&](const auto& in, const auto& out) {
-        rows.transformComplex<inverse>(in, out, scales.rows, memory);
+        rows.transformComplex<inverse>(in, out, factor, memory);
       });
     }
   });
   if (spec.height == 1) return;
   const SequenceMemory memory(columns, work, spec.workSize);
-  transformComplexColumns<C1, inverse>(columns, dst, dst, 0, spec.width, scales.columns, memory);
+  transformComplexColumns<C1, inverse>(columns, hasRows ? dst : src, dst, 0, spec.width,
+                                       scaleOf(spec, inverse, columns), memory);
 }
 template void transformComplex<false>(const FourierSpec&, Image<const Vek32fc>, Image<Vek32fc>, void*);
 template void transformComplex<true>(const FourierSpec&, Image<const Vek32fc>, Image<Vek32fc>, void*);
@@ -100,7 +81,7 @@ namespace {
 template <class Layout, bool inverse>
 void transformRealRows(const FourierSpec& spec, const Axis& axis, Image<const float> src, Image<float> dst, Span rows,
                        float* work) {
-  const float factor = scalesOf(spec, inverse).rows;
+  const float factor = scaleOf(spec, inverse, axis);
   withRowMemory(axis, work, spec.workSize, [&](const SequenceMemory& memory) __attribute__((noinline)) {
     if (Layout::channels == 1 && axis.takesRows()) {
       forRows(src, dst, rows, memory.rows, [&](auto in, auto out, int count) {
@@ -122,16 +103,19 @@ template <class Layout>
 void forwardReal(const FourierSpec& spec, Image<const float> src, Image<float> dst, Span dataRows, void* workBuffer) {
   float* const work = alignUp<float>(workBuffer, 64);
   const RealAxes axes(spec);
-  transformRealRows<Layout, false>(spec, axes.rows, src, dst, dataRows, work);
-  for (int32_t y = 0; y < spec.height; ++y) {
-    if (dataRows.has(y)) continue;
-    float* const row = dst.row(y);
-    for (int32_t x = 0; x < spec.width; ++x)
-      for (int c = 0; c < Layout::colours; ++c) storeOne(row + (size_t)x * Layout::channels + c, 0);
+  if (hasRows(spec.width, spec.height) || dataRows.size() < spec.height) {
+    transformRealRows<Layout, false>(spec, axes.rows, src, dst, dataRows, work);
+    for (int32_t y = 0; y < spec.height; ++y) {
+      if (dataRows.has(y)) continue;
+      float* const row = dst.row(y);
+      for (int32_t x = 0; x < spec.width; ++x)
+        for (int c = 0; c < Layout::colours; ++c) storeOne(row + (size_t)x * Layout::channels + c, 0);
+    }
+    src = dst;
   }
   if (spec.height == 1) return;
 
-  transformColumns<Layout, false>(axes, dst, dst, scalesOf(spec, false).columns, work, spec.workSize);
+  transformColumns<Layout, false>(axes, src, dst, scaleOf(spec, false, axes.columns), work, spec.workSize);
 }
 
 template <class Layout>
@@ -139,10 +123,10 @@ void inverseReal(const FourierSpec& spec, Image<const float> src, Image<float> d
   float* const work = alignUp<float>(workBuffer, 64);
   const RealAxes axes(spec);
   if (spec.height > 1) {
-    transformColumns<Layout, true>(axes, src, dst, scalesOf(spec, true).columns, work, spec.workSize);
+    transformColumns<Layout, true>(axes, src, dst, scaleOf(spec, true, axes.columns), work, spec.workSize);
     src = dst;
   }
-  transformRealRows<Layout, true>(spec, axes.rows, src, dst, wantedRows, work);
+  if (hasRows(spec.width, spec.height)) transformRealRows<Layout, true>(spec, axes.rows, src, dst, wantedRows, work);
 }
 
 #define INSTANCES(layout)                                                                                             \

@@ -58,11 +58,32 @@ void withRowMemory(const Axis& axis, float* workBuffer, int64_t size, const F& f
   else f(SequenceMemory(axis, workBuffer, size));
 }
 
+// A transform of one value is that value: images of one column need none along their rows, unless there is but one.
+constexpr bool hasRows(int32_t width, int32_t height) { return width > 1 || height == 1; }
+
 // f(src, dst, count) for a few rows at a time, which the images begin with.
 template <class F>
 void forRows(Image<const float> src, Image<float> dst, Span rows, int most, F f) {
   for (int32_t y = rows.first; y < rows.end; y += most)
     f(src.from(0, y), dst.from(0, y), std::min<int32_t>(most, rows.end - y));
+}
+
+// f(src, dst, memory) for rows that are a few columns `apart` floats from each other, one by one: themselves where they
+// have no gaps, or else copies. Values are one float, or two.
+template <int floats, class F>
+void forColumnsAsRows(Image<const float> src, Image<float> dst, int32_t count, int32_t apart, int32_t length,
+                      float* memory, F f) {
+  const auto isRow = [](ptrdiff_t stride) { return stride == (ptrdiff_t)sizeof(float) * floats; };
+  for (int32_t i = 0; i < count; ++i, src.data += apart, dst.data += apart) {
+    if (isRow(src.stride) && isRow(dst.stride)) {
+      f(src, dst, memory);
+      continue;
+    }
+    const Image<float> row = {memory, 0};
+    for (int32_t y = 0; y < length; ++y) store(memory + (size_t)floats * y, load<floats>(src.row(y)));
+    f(row, row, memory + (size_t)floats * length);
+    for (int32_t y = 0; y < length; ++y) store(dst.row(y), load<floats>(memory + (size_t)floats * y));
+  }
 }
 
 // Lines of an image: rows, or columns. Pixels of a line lie `next` bytes apart, and the lines `apart`. Four of one
@@ -118,9 +139,12 @@ void forRealRows(Image<const float> src, Image<float> dst, Span rows, const Sequ
   forLines(lines(src), lines(dst), memory, f);
 }
 
-template <class Layout, class F>
-void forRealColumns(Image<const float> src, Image<float> dst, int32_t count, int32_t distance,
-                    const SequenceMemory& memory, F f) {
+// Columns of one channel that can be rows go to row(src, dst, memory) instead.
+template <class Layout, class F, class Row>
+void forRealColumns(const Axis& axis, Image<const float> src, Image<float> dst, int32_t count, int32_t distance,
+                    const SequenceMemory& memory, F f, Row row) {
+  if (Layout::channels == 1 && axis.takesRows() && !axis.takesTwo())
+    return forColumnsAsRows<1>(src, dst, count, distance, axis.length(), memory, row);
   const auto lines = [&]<class T>(Image<T> image) {
     return Lines<Layout, FourSequences, T>{image.data, (ptrdiff_t)4 * distance * Layout::channels, image.stride, count};
   };
@@ -129,8 +153,9 @@ void forRealColumns(Image<const float> src, Image<float> dst, int32_t count, int
 
 // For all columns of an image. Four of one channel lie side by side as the channels of a pixel do, and eight as four of
 // complex values.
-template <class Layout, class F>
-void forAllRealColumns(Image<const float> src, Image<float> dst, int32_t width, const SequenceMemory& memory, F f) {
+template <class Layout, class F, class Row>
+void forAllRealColumns(const Axis& axis, Image<const float> src, Image<float> dst, int32_t width,
+                       const SequenceMemory& memory, F f, Row row) {
   int32_t x = 0;
   if constexpr (Layout::channels == 1) {
     const int count = memory.takesTwo ? 8 : 4;
@@ -142,7 +167,7 @@ void forAllRealColumns(Image<const float> src, Image<float> dst, int32_t width, 
              PixelFloats<float, 4>{to, dst.stride, 2 * dst.stride});
     }
   }
-  forRealColumns<Layout>(src.from(x, 0), dst.from(x, 0), width - x, 1, memory, f);
+  forRealColumns<Layout>(axis, src.from(x, 0), dst.from(x, 0), width - x, 1, memory, f, row);
 }
 
 // Transforms columns of complex values, whose parts are in neighbouring columns of the image, from column `first` on.
@@ -161,7 +186,13 @@ void transformComplexColumns(const Axis& axis, Image<const float> src, Image<flo
       axis.transformColumns<inverse>(in, out, groups, factor, memory);
     }
   }
-  if (memory.lanes == 1 || (Layout::channels == 1 && memory.isQuickAlone)) {
+  const bool areQuickAsRows = count < 3 || memory.lanes == 1 || memory.isQuickAlone;
+  if (Layout::channels == 1 && axis.takesRows() && areQuickAsRows) {
+    forColumnsAsRows<2>({src.data + first, src.stride}, {dst.data + first, dst.stride}, count, 2, axis.length(), memory,
+                        [&](Image<const float> in, Image<float> out, float* memory) {
+                          axis.plan().transformRows<inverse>(in, out, 1, factor, memory);
+                        });
+  } else if (memory.lanes == 1) {
     for (int32_t i = 0; i < count; ++i)
       for (int c = 0; c < Layout::colours; ++c) {
         const ptrdiff_t at = (first + (ptrdiff_t)2 * i) * Layout::channels + c;

@@ -13,8 +13,7 @@ namespace {
 // factors.
 struct Pass {
   int32_t span, blocks, together;
-  const float* twiddles;   // R - 1 for each column
-  ptrdiff_t twiddleStep;   // floats from one column to the next
+  const float* twiddles;  // R - 1 for each column
 };
 
 // Values in a transform's memory.
@@ -42,7 +41,7 @@ void runPass(const Pass& pass, float* data) {
   runColumn<R, N, rootsFirst, false>(p, nullptr, data);
   const float* twiddles = p.twiddles;
   for (int32_t column = 1; column < p.span; ++column) {
-    twiddles += p.twiddleStep;
+    twiddles += 2 * (R - 1);
     Complex<N> roots[R - 1];
     VEK_UNROLL
     for (int i = 0; i < R - 1; ++i) roots[i] = inAllLanes<N>(twiddles + 2 * i);
@@ -93,7 +92,7 @@ void runOddPass(const Pass& p, int32_t radix, const float* rootsOfRadix, float* 
   for (int32_t block = 0; block < p.blocks; ++block) {
     for (int32_t i = 0; i < p.span * p.together; ++i) {
       const int32_t column = i / p.together;
-      const float* const twiddles = p.twiddles + column * p.twiddleStep;
+      const float* const twiddles = p.twiddles + 2 * column * (radix - 1);
       float* const at = data + block * radix * distance + (size_t)2 * N * i;
       Complex<N> x[longestRadix];
       x[0] = Complex<N>::load(at);
@@ -133,10 +132,6 @@ void Passes::appendFactors(int32_t n) {
   int twos = std::countr_zero((uint32_t)n);
   n >>= twos;
   const auto append = [&](int32_t radix) { radix_[passCount_++] = radix; };
-  if (isLarge_) {
-    for (; twos > 0; --twos) append(2);
-    return;
-  }
   if (twos == 1) append(2);
   else if (twos % 2 == 1) append(8), twos -= 3;
   for (; twos >= 2; twos -= 2) append(4);
@@ -146,9 +141,8 @@ void Passes::appendFactors(int32_t n) {
   }
 }
 
-Passes::Passes(int32_t length, const float* tables, bool goesBack)
-    : length_(length), isLarge_(!goesBack && length >= largeLength && std::has_single_bit((uint32_t)length)) {
-  if (!goesBack && length % 4 == 0 && length >= 16 && !isLarge_) parts_ = 4;
+Passes::Passes(int32_t length, const float* tables, bool goesBack) : length_(length) {
+  if (!goesBack && length % 4 == 0 && length >= 16) parts_ = 4;
   appendFactors(partLength());
   const auto take = [&](size_t count) {
     const size_t start = tableSize_;
@@ -157,7 +151,7 @@ Passes::Passes(int32_t length, const float* tables, bool goesBack)
   };
   const int32_t part = partLength();
   joiningRoots_ = take(parts_ > 1 ? 24 * ((size_t)(part + 3) / 4) : 0);
-  twiddles_ = take(isLarge_ ? part : passCount_ > 0 ? 2 * (size_t)(part - radix_[passCount_ - 1]) : 0);
+  twiddles_ = take(passCount_ > 0 ? 2 * (size_t)(part - radix_[passCount_ - 1]) : 0);
   size_t rootCount = 0;
   for (int i = 0; i < passCount_; ++i)
     if (hasRoots(radix_[i]) && (i == 0 || radix_[i] != radix_[i - 1])) rootCount += radix_[i];
@@ -179,15 +173,11 @@ void Passes::fill(float* tables) const {
         }
     }
   }
-  if (isLarge_) {
-    for (int32_t i = 0; i < n / 2; ++i, to += 2) writeRoot(i, n, to);
-  } else {
-    for (int i = 0; i < passCount_ - 1; ++i) {
-      const int32_t span = n / radix_[i];
-      for (int32_t column = 0; column < span; ++column)
-        for (int32_t value = 1; value < radix_[i]; ++value, to += 2) writeRoot((int64_t)column * value, n, to);
-      n = span;
-    }
+  for (int i = 0; i < passCount_ - 1; ++i) {
+    const int32_t span = n / radix_[i];
+    for (int32_t column = 0; column < span; ++column)
+      for (int32_t value = 1; value < radix_[i]; ++value, to += 2) writeRoot((int64_t)column * value, n, to);
+    n = span;
   }
   for (int i = 0; i < passCount_; ++i)
     if (hasRoots(radix_[i]) && (i == 0 || radix_[i] != radix_[i - 1]))
@@ -199,8 +189,7 @@ void Passes::fill(float* tables) const {
 template <int N, bool back>
 void Passes::pass(int i, const Block& block, float* data) const {
   const int32_t radix = radix_[i];
-  const Pass pass = {block.length / radix, block.count, block.together, block.twiddles,
-                     isLarge_ ? 2 * (ptrdiff_t)(length_ / block.length) : 2 * (radix - 1)};
+  const Pass pass = {block.length / radix, block.count, block.together, block.twiddles};
   switch (radix) {
     case 2: return runPass<2, N, back>(pass, data);
     case 3: return runPass<3, N, back>(pass, data);

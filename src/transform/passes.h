@@ -74,8 +74,7 @@ class Passes {
   template <int N, class F>
   void forBlocksBehind(int i, const Block& block, float* data, const F& f) const {
     const int32_t radix = radix_[i], span = block.length / radix;
-    Block next = {span, block.count * radix, block.together,
-                  isLarge_ ? block.twiddles : block.twiddles + 2 * (size_t)span * (radix - 1)};
+    Block next = {span, block.count * radix, block.together, block.twiddles + 2 * (size_t)span * (radix - 1)};
     const int32_t nearCache = 16384 / (8 * N * block.together);
     if (block.length * (int64_t)block.count <= nearCache) return f(next, data);
     next.count = 1;
@@ -106,11 +105,7 @@ class Passes {
   // Rows are joined at four values of their parts at a time. The last four may begin before a multiple of four.
   int32_t firstOfFour(int32_t k) const { return std::min(k / 4 * 4, partLength() - 4); }
 
-  // Powers of two from here on take passes of radix 2 that share one table of roots, half as large as theirs would be.
-  static constexpr int32_t largeLength = 1 << 18;
-
   int32_t length_;
-  bool isLarge_;
   int32_t parts_ = 1;          // or 4
   int32_t radix_[32];          // of the parts' passes
   int passCount_ = 0;

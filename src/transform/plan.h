@@ -1,12 +1,12 @@
-// One-dimensional transforms of complex values of any length: by passes or, where it has a large prime factor, as a
-// convolution with a chirp.
+// One-dimensional transforms of complex values of any length: by passes, for long powers of two as squares or, where it
+// has a large prime factor, as a convolution with a chirp.
 #pragma once
 
 #include <variant>
 
 #include "transform/block_sizes.h"
 #include "transform/chirp.h"
-#include "transform/passes.h"
+#include "transform/squares.h"
 
 namespace vek {
 
@@ -44,8 +44,9 @@ class Plan {
   }
 
  private:
-  using Way = std::variant<Passes, Chirp>;
+  using Way = std::variant<Passes, Chirp, Squares>;
   static Way wayFor(int32_t length, const float* tables) {
+    if (Squares::take(length)) return Squares(length, tables);
     if (isSmooth(length)) return Passes(length, tables);
     return Chirp(length, tables);
   }

@@ -55,22 +55,26 @@ VEK_INLINE auto sineNearZero(const Lanes<float, N>& x) {
 // An angle by its half turns: how many to the nearest one, and how many whole ones lie between it and zero.
 template <int N>
 struct HalfTurns {
-  Lanes<int32_t, N> nearest, whole;
+  Lanes<float, N> nearest;
+  Lanes<int32_t, N> whole;
 
   VEK_INLINE explicit HalfTurns(const Lanes<float, N>& angle) {
     const auto turns = angle * 0.318309873f;
-    nearest = roundToInt(turns);
+    nearest = toWhole<_MM_FROUND_TO_NEAREST_INT>(turns);
     whole = truncateToInt(turns);
   }
   // The sign of the angle's cosine, and of its sine beside that of the rest.
-  VEK_INLINE auto flip() const { return bitsAs<float>(nearest << 31); }
+  VEK_INLINE auto flip() const { return bitsAs<float>(truncateToInt(nearest) << 31); }
 };
 
 struct FromPolar {
   template <int N>
-  VEK_INLINE Complex<N> operator()(const Lanes<float, N>& length, const Lanes<float, N>& angle) const {
+  VEK_INLINE Complex<N> operator()(const Lanes<float, N>& length, Lanes<float, N> angle) const {
+    // From here on, neighbouring floats are a good part of a turn apart. Such angles count as 0.
+    if (const auto tooLarge = magnitude(angle) >= 0x1p23f; anySet(tooLarge)) [[unlikely]]
+      angle = angle & ~bitsAs<float>(tooLarge);
     const HalfTurns<N> turns(angle);
-    const auto sine = sineNearZero(lessHalfTurns(angle, toFloat(turns.nearest))) ^ turns.flip();
+    const auto sine = sineNearZero(lessHalfTurns(angle, turns.nearest)) ^ turns.flip();
     // The sine from a quarter turn on, where the cosine is zero. Its sign must come from there, too.
     const auto whole = magnitude(toFloat(turns.whole));
     const auto cosine = sineNearZero(lessHalfTurns(magnitude(angle), whole + 0.5f));

@@ -31,22 +31,20 @@ struct FastRemainder {
   }
 };
 
-// Of sums whose last bit is that of n.
-VEK_INLINE Floats flipOf(const Floats& sum) { return bitsAs<float>(bitsAs<int32_t>(sum) << 31); }
-
 template <class Remainder>
 struct SineBy : Sine {
   VEK_INLINE static Floats value(const Floats& x) {
-    const auto argument = magnitude(x), sum = argument * perPi + shifter;
-    return Remainder::ofRemainder(argument, sum - shifter, flipOf(sum)) ^ signOf(x);
+    const auto argument = magnitude(x);
+    const auto [n, flip] = nearestHalfTurns(argument);
+    return Remainder::ofRemainder(argument, n, flip) ^ signOf(x);
   }
 };
 
 template <class Remainder>
 struct CosineBy : Sine {
   VEK_INLINE static Floats value(const Floats& x) {
-    const auto sum = (x + 1.57079637f) * perPi + shifter;
-    return Remainder::ofRemainder(x, (sum - shifter) - 0.5f, flipOf(sum));
+    const auto [n, flip] = nearestHalfTurns(x + 1.57079637f);
+    return Remainder::ofRemainder(x, n - 0.5f, flip);
   }
   VEK_INLINE static Group<int32_t> mend(const Floats& x, const Mask<float, 4>& mask, Floats& y) {
     return mendWith(x, mask, y, [](const Floats& x) {

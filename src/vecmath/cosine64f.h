@@ -67,9 +67,9 @@ struct Cosine64f {
     Doubles rest, n, flip;
   };
   VEK_INLINE static Remainder lessHalfTurns(const Doubles& x) {
-    const auto sum = (x + halfPi) * 0.3183098861837907 + shifter;  // its last bit is that of n
-    const auto n = (sum - shifter) - 0.5;
-    return {(x - n * 3.141592502593994) - n * 1.5099578831723193e-07, n, bitsAs<double>(bitsAs<int64_t>(sum) << 63)};
+    const auto whole = toWhole<_MM_FROUND_TO_NEAREST_INT>((x + halfPi) * 0.3183098861837907), n = whole - 0.5;
+    const auto flip = bitsAs<double>(bitsAs<int64_t>(whole + shifter) << 63);  // by the last bit of `whole`
+    return {(x - n * 3.141592502593994) - n * 1.5099578831723193e-07, n, flip};
   }
 
   VEK_INLINE static Mask<double, 4> isSpecial(const Doubles& x) { return ~(magnitude(x + halfPi) <= 8388608.0); }

@@ -67,11 +67,19 @@ VEK_INLINE Floats sinOnGrid(const OnGrid<float, 4>& angle) {
 }
 
 struct Sine {
-  static constexpr float perPi = 0.318309873f, shifter = 12582912.0f;  // the sum's last bit is that of n
-
   VEK_INLINE static Floats value(const Floats& x) {
-    const auto argument = magnitude(x), sum = argument * perPi + shifter;
-    return ofRemainder(argument, sum - shifter, bitsAs<float>(bitsAs<int32_t>(sum) << 31)) ^ signOf(x);
+    const auto argument = magnitude(x);
+    const auto [n, flip] = nearestHalfTurns(argument);
+    return ofRemainder(argument, n, flip) ^ signOf(x);
+  }
+
+  // The multiple of pi nearest to x, and the sign of its cosine.
+  struct HalfTurns {
+    Floats n, flip;
+  };
+  VEK_INLINE static HalfTurns nearestHalfTurns(const Floats& x) {
+    const auto n = toWhole<_MM_FROUND_TO_NEAREST_INT>(x * 0.318309873f);
+    return {n, bitsAs<float>(truncateToInt(n) << 31)};
   }
 
   // sin(x - n * pi), with the sign of `flip` on top.

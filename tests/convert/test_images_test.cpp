@@ -1,3 +1,4 @@
+#include "kit/arithmetic.h"
 #include "kit/mapped.h"
 #include "vek/testimage.h"
 
@@ -60,6 +61,19 @@ TEST(TestImages, JaehneRings) {
   int16_t image[9];
   EXPECT_EQ(vekiImageJaehne_16s_C1R(image, 6, {3, 3}), vekStatusOk);
   EXPECT_EQ(std::vector(image, image + 5), (std::vector<int16_t>{28378, 16384, 28378, 16384, 0}));
+}
+
+TEST(TestImages, JaehneRingsInEachRoundingMode) {
+  const auto draw = [] {
+    std::vector<uint16_t> image(100 * 100);
+    vekiImageJaehne_16u_C1R(image.data(), 200, {100, 100});
+    return image;
+  };
+  const auto nearest = draw();
+  kit::inEachArithmetic([&] {
+    const auto image = draw();
+    for (size_t i = 0; i < image.size(); ++i) ASSERT_NEAR(image[i], nearest[i], 1) << i;
+  });
 }
 
 template <class T>

@@ -1,6 +1,4 @@
 // What the transforms keep in specs and work buffers, against the sizes that callers are told.
-#include <bit>
-
 #include "frame/spec.h"
 #include "kit/picture.h"
 #include "transform/axis.h"
@@ -17,13 +15,16 @@ void checkRoom(AxisKind kind, int32_t n, const BlockSizes& sizes) {
   const int64_t rows = sizes.work + (kind == AxisKind::complex ? 0 : 16ll * n);
   if (axis.takesRows() && n > 50) {
     EXPECT_LE(axis.rowMemorySize(1), rows);
+    // Behind the copy of a column that is transformed as a row.
+    const int64_t column = (kind == AxisKind::complex ? 8ll : 4ll) * n;
+    const int64_t columns = sizes.work + (kind == AxisKind::complex ? 64ll : kind == AxisKind::real ? 16ll : 32ll) * n;
+    if (!axis.takesTwo()) EXPECT_LE(column + axis.rowMemorySize(1), columns);
   }
   float* const work = nullptr;
   if (kind == AxisKind::complex) {
     const SequenceMemory columns(axis, work, sizes.work + 64ll * n);
     EXPECT_GE(std::max(columns.lanes, 4 * columns.groups), isSmooth(n) && n > 50000 ? 1 : 4) << "columns";
-    const bool canDoWithout = axis.takesRows() || (n >= 1 << 18 && std::has_single_bit((uint32_t)n));
-    EXPECT_GE(SequenceMemory(axis, work, sizes.work).lanes, canDoWithout ? 0 : 1) << "rows";
+    EXPECT_GE(SequenceMemory(axis, work, sizes.work).lanes, axis.takesRows() ? 0 : 1) << "rows";
   } else {
     EXPECT_GE(SequenceMemory(axis, work, sizes.work + 16ll * n).lanes, 1);
   }

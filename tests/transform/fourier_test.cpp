@@ -130,7 +130,7 @@ std::vector<kit::Shape> sizes() {
   };
   for (int n = 1; n <= 40; ++n) add(n, n % 7 + 1), add(41 - n, n);
   for (const int n : {47, 51, 53, 64, 67, 94, 96, 106, 121, 128, 169, 298, 512, 596}) add(n, 3), add(n % 7 + 2, n);
-  add(64, 64), add(67, 53), add(1, 2048), add(1009, 1), add(2048, 1);
+  add(64, 64), add(67, 53), add(1009, 1), add(1, 2048), add(2048, 1);
   return sizes;
 }
 
@@ -186,7 +186,8 @@ Value spectrumAt(const std::vector<Value>& row, int64_t k) {
   return sum;
 }
 
-// From 2^18 values on there is no memory for a row, and from 2^20 real ones on none for all roots.
+// From 2^18 values on there is no memory for a row, and from 2^20 real ones on none for all roots. Powers of two and of
+// four differ.
 TEST(Fourier, TransformsLongRowsAndColumns) {
   const auto check = [](const std::vector<Value>& before, double allowed, auto at) {
     Error error;
@@ -203,9 +204,11 @@ TEST(Fourier, TransformsLongRowsAndColumns) {
       return size.height == 1 ? complexAt(image, at, 0) : complexAt(image, 0, at);
     });
   };
-  const auto fft18 = makeFft(false, 18, 0, vekScaleNone);
-  checkComplex({1 << 18, 1}, vekiFFTFwd_CToC_32fc_C1IR, fft18);
-  checkComplex({1 << 18, 1}, vekiFFTInv_CToC_32fc_C1IR, fft18, true);
+  for (const int order : {18, 19}) {
+    const auto fft = makeFft(false, order, 0, vekScaleNone);
+    checkComplex({1 << order, 1}, vekiFFTFwd_CToC_32fc_C1IR, fft);
+    checkComplex({1 << order, 1}, vekiFFTInv_CToC_32fc_C1IR, fft, true);
+  }
   // The last ones become convolutions.
   for (const VekImageSize size : {VekImageSize{2 * 27 * 5 * 7 * 11 * 13, 1}, {65537, 1}, {1, 131071}})
     checkComplex(size, vekiDFTFwd_CToC_32fc_C1IR, makeDft(false, size, vekScaleNone));

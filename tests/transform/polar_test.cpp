@@ -5,6 +5,7 @@
 #include <cmath>
 #include <limits>
 
+#include "kit/arithmetic.h"
 #include "kit/checksum.h"
 #include "kit/picture.h"
 
@@ -119,6 +120,29 @@ TEST(Polar, SinesAndCosinesAreTrueForManyTurns) {
       ASSERT_NEAR(z.re, std::cos((double)angle), 1e-6) << angle;
       ASSERT_NEAR(z.im, std::sin((double)angle), 1e-6) << angle;
     }
+}
+
+TEST(Polar, SinesAndCosinesAreTrueInEachRoundingMode) {
+  kit::inEachArithmetic([] {
+    for (float angle = -20; angle < 20; angle += 0.37f) {
+      const float length = 1;
+      Vek32fc z;
+      vekiPolarToCart_32fc_C1R(&length, &angle, 4, {1, 1}, &z, 8);
+      EXPECT_NEAR(z.re, std::cos((double)angle), 2e-6) << angle;
+      EXPECT_NEAR(z.im, std::sin((double)angle), 2e-6) << angle;
+    }
+  });
+}
+
+// Neighbouring floats are a whole radian apart there.
+TEST(Polar, TakesAnglesFrom2To23OnAsZero) {
+  for (const float angle : {0x1p23f, -0x1p23f, 1e8f, -1e9f, 1e10f, 3e38f}) {
+    const float lengths[] = {3, -0.5f}, angles[] = {angle, angle}, zeros[] = {0, 0};
+    Vek32fc z[2], expected[2];
+    vekiPolarToCart_32fc_C1R(lengths, angles, 8, {2, 1}, z, 16);
+    vekiPolarToCart_32fc_C1R(lengths, zeros, 8, {2, 1}, expected, 16);
+    for (int i = 0; i < 2; ++i) EXPECT_TRUE(z[i].re == expected[i].re && z[i].im == expected[i].im) << angle;
+  }
 }
 
 // Of angles of many more turns the last digits are lost, but always the same ones.

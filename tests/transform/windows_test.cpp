@@ -4,6 +4,7 @@
 #include <cmath>
 #include <vector>
 
+#include "kit/arithmetic.h"
 #include "kit/checksum.h"
 #include "kit/picture.h"
 
@@ -78,6 +79,20 @@ TEST(Window, FallsFromTheMiddleToTheEdges) {
           expected = 2 * y + 1 == height ? across : 2 * x + 1 == width ? down : window.weight(std::hypot(dx, dy));
         }
         ASSERT_NEAR(weight, expected, 4e-7) << shape << ", at " << x << " " << y;
+      });
+    }
+  }
+}
+
+TEST(Window, KeepsItsWeightsInEachRoundingMode) {
+  for (const Window& window : windows) {
+    for (const VekImageSize size : {VekImageSize{6, 6}, {33, 20}}) {
+      const kit::Shape shape = {size.width, size.height, 0, GuardedMemory::endsAtGuard};
+      const auto nearest = weightsOf(window, shape);
+      kit::inEachArithmetic([&] {
+        weightsOf(window, shape).forEach([&](int x, int y, int, float& weight) {
+          EXPECT_NEAR(weight, nearest(x, y), 1e-6) << shape << ", at " << x << " " << y;
+        });
       });
     }
   }
