@@ -18,7 +18,9 @@ void checkRoom(AxisKind kind, int32_t n, const BlockSizes& sizes) {
     // Behind the copy of a column that is transformed as a row.
     const int64_t column = (kind == AxisKind::complex ? 8ll : 4ll) * n;
     const int64_t columns = sizes.work + (kind == AxisKind::complex ? 64ll : kind == AxisKind::real ? 16ll : 32ll) * n;
-    if (!axis.takesTwo()) EXPECT_LE(column + axis.rowMemorySize(1), columns);
+    if (!axis.takesTwo()) {
+      EXPECT_LE(column + axis.rowMemorySize(1), columns);
+    }
   }
   float* const work = nullptr;
   if (kind == AxisKind::complex) {
