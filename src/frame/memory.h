@@ -27,8 +27,8 @@ void streamBytes(const void* src, void* dst, size_t length);
 void zeroBytes(void* dst, size_t length);
 void fillBytes(uint8_t value, void* dst, size_t length);
 
-// Copies rows of `rowBytes` bytes, top row first. Source and destination may be the same image, or the destination begin
-// in a later row of the source.
+// Copies rows of `rowBytes` bytes, top row first. Source and destination may be the same image, or the destination may
+// begin in a later row of the source.
 void copyRows(Image<const void> src, Image<void> dst, size_t rowBytes, int32_t rows);
 
 // `count` elements at any address.

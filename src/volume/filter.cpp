@@ -263,8 +263,8 @@ void divideStrip(const float* sums, int n, Division, const Divisor& by, int16_t*
 
 // --- The whole ------------------------------------------------------------------------------------------------
 
-// The work buffer, as callers are told. It has 32 bytes for each pair of the kernel: SmallKernel takes 16, LargeKernel 4;
-// the rows' addresses and copies of narrow rows take less than the rest.
+// The work buffer, as callers are told. It has 32 bytes for each pair of the kernel: SmallKernel takes 16 and
+// LargeKernel 4; the rows' addresses and copies of narrow rows take less than the rest.
 int64_t workSize(VekVolumeSize dst, VekVolumeSize kernel) {
   // In doubles first: the product of three sizes may leave 64 bits.
   const double rows = (double)kernel.height * kernel.depth;
