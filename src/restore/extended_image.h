@@ -16,7 +16,6 @@ class ExtendedImage {
       : roi_(roi), kernel_(kernel), size_(size), threshold_(threshold) {}
 
   int32_t before() const { return size_ / 2; }
-  int32_t behind() const { return size_ - 1 - before(); }
   int32_t width() const { return roi_.width + size_ - 1; }
   int32_t height() const { return roi_.height + size_ - 1; }
 
