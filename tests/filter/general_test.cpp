@@ -251,7 +251,7 @@ T floatPixel(const Kernel<float>& kernel, const kit::BorderedPicture<T>& src, Ve
     const char* expression = "0+1+2+a+3+4";
     sum = evaluate(expression, sum, p);
   }
-  if (kernel.rounding == vekRoundToZero) {
+  if (kernel.rounding == vekRoundToZero) {  // these kernels are too small to come near half a level
     sum = sum * (1 + width * height * 0x1p-25f);
     sum = sum + std::copysign(0x1p-10f, sum);
   }
@@ -458,6 +458,19 @@ TEST(FilterBorder, MeansOfFlatPicturesAreTheirLevelRoundedToZero) {
       for (const auto& filter : filters16u) expectFlat(sum, filter, (uint16_t)(level * 256));
     }
   }
+}
+
+// What makes up for roundings is less than a level, however many there are.
+TEST(FilterBorder, LargeKernelsDontBrightenFlatPictures) {
+  const VekImageSize size = {63, 63}, roi = {20, 3};
+  const Kernel<float> mean{size, std::vector<float>(63 * 63, 1.0f / (63 * 63)), 1, vekRoundToZero};
+  const Spec spec(mean, vekElement16u, 1);
+  const kit::CallerMemory work(Sizes(mean, roi, vekElement16u, 1).work);
+  const std::vector<uint16_t> src(roi.width * roi.height, 60000);
+  std::vector<uint16_t> dst(src.size());
+  EXPECT_EQ(vekiFilterBorder_16u_C1R(src.data(), 40, dst.data(), 40, roi, vekBorderReplicate, src.data(), spec,
+                                     work.begin()), vekStatusOk);
+  for (const uint16_t pixel : dst) ASSERT_NEAR(pixel, 60000, 1);
 }
 
 // Sums and pairs of products as large as 16 bits hold, or just larger.
