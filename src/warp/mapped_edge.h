@@ -147,8 +147,9 @@ void sampleLanczosLine(const SampledImage& src, int32_t column, int32_t row, con
   const LanczosWeights weights(behind);
   decltype(loadWide<T, channels>(to)) p[6];
   for (int k = 0; k < 6; ++k) {
-    const int32_t x = isColumn ? column : std::clamp(column + k - 2, 0, src.bounds.x1);
-    const int32_t y = isColumn ? std::clamp(row + k - 2, 0, src.bounds.y1) : row;
+    // Floats don't hold every index from 2^24 on: the line itself may come to lie behind the last one, too.
+    const int32_t x = std::clamp(isColumn ? column : column + k - 2, 0, src.bounds.x1);
+    const int32_t y = std::clamp(isColumn ? row + k - 2 : row, 0, src.bounds.y1);
     const T* const pixel = reinterpret_cast<const T*>(src.pixels.row(y)) + (ptrdiff_t)x * channels;
     p[k] = loadWide<T, channels>(pixel) * weights.of[k].v[isColumn];
   }

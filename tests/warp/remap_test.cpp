@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <cstring>
 #include <limits>
 #include <vector>
 
@@ -366,6 +367,22 @@ TEST(Remap, KeepsTheLastColumnOfPlacesThatWereSummedUp) {
   while (places.size() < 301) places.push_back(places.back() + 0.1);
   ASSERT_GT(places.back(), 30);
   expectFilled<double>({31, 9}, {301, 9}, [&](double x, double y) { return std::array{places[(size_t)x], y}; });
+}
+
+// The last column has no float of its own, and the next one is behind it.
+TEST(Remap, ReadsNothingBehindVeryLongRows) {
+  const VekImageSize size = {(1 << 24) + 4, 6};
+  const GuardedMemory rows(size.width + 5, GuardedMemory::endsAtGuard);  // each begins a byte behind the last one
+  std::memset(rows.begin(), 7, rows.size());
+  const float x = (float)(size.width - 1), y = 5;
+  ASSERT_EQ(x, size.width);
+  for (const VekInterpolationMethod method :
+       {vekInterpNearest, vekInterpLinear, vekInterpCubicLagrange, vekInterpCubic, vekInterpLanczos}) {
+    uint8_t dst = 0;
+    ASSERT_EQ(vekiRemap_8u_C1R(rows.begin(), size, 1, {0, 0, size.width, 6}, &x, 4, &y, 4, &dst, 1, {1, 1}, method),
+              vekStatusOk);
+    EXPECT_NEAR(dst, 7, 1) << "method " << method;
+  }
 }
 
 TEST(Remap, ChecksInItsOrder) {
