@@ -20,21 +20,23 @@
    one exception: sums, differences, products, bitwise logic and vekiCopy_* of the same layout go row after
    row from the first. Where the destination begins a row below a source, each row builds on the result above it:
    vekiXor_8u_C1IR(p, s, p + s, s, {w, h - 1}) undoes a vertical predictor, vekiAdd_* makes running sums, and vekiCopy_*
-   repeats the first row.
+   repeats the first row. Where the destination begins above the source, each row is taken as it was: a picture scrolls
+   up by vekiCopy_8u_C1R(p + s, s, p, s, {w, h - 1}).
 
    Bottom-up bitmaps: a pointer to the row that is shown first, and a negative stride. Copies, fills, mirrors,
    transposes, sums and differences, products, alpha, most statistics, resizes, affine and perspective warps, volumes
    and most filters with borders take them. Nearly all else refuses them: copies with a border, diagonal vekiMirror_*,
    vekiMulScale_*, vekiMulCScale_*, vekiResizeFilter_*, vekiCompColorKey_*, unary maths, quotients, comparisons, fixed
-   thresholds, logic, norms, tables, remaps, box and general filters, transforms, most conversions. vekiCopy_* turns
-   them over.
+   thresholds, logic, norms, tables, remaps, box and general filters, gradients, transforms, most conversions.
+   vekiCopy_* turns them over.
 
    Filters in tiles: `src` is the tile's first pixel, and the border mode has a flag (vekBorderLeftFromMemory, ...)
    added for each side where the image goes on. There it must go on by as many pixels as the mask reaches, so no tile
-   may be smaller than that. Tiles equal the whole, but for the general and the bilateral filter on integers: there
-   levels may differ. They can't be filtered in place, where each would read what the one before it wrote. Resizes and
-   warps know their whole source, and take the plain border for every tile; there only super-sampling may differ in
-   single levels, and warps at a few pixels: in single levels, or by the nearest pixel where two are equally near.
+   may be smaller than that. Tiles equal the whole, but for the general and the bilateral filter on integers, where
+   levels may differ, and the Wiener filter, which looks for the noise, and for the range of floats, in each tile. They
+   can't be filtered in place, where each would read what the one before it wrote. Resizes and warps know their whole
+   source, and take the plain border for every tile; there only super-sampling may differ in single levels, and warps at
+   a few pixels: in single levels, or by the nearest pixel where two are equally near.
 
    No data: a NaN spreads to all that is made from it, often even where its weight is 0, unless a header says otherwise.
    Marks such as -9999 count as numbers. vekiThreshold_LTVal_32f puts a value in the place of both.

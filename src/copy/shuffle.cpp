@@ -108,8 +108,9 @@ void PixelShuffle<registers>::row(const uint8_t* src, uint8_t* dst, size_t n) co
 
 template <int registers>
 void PixelShuffle<registers>::apply(Image<const void> src, Image<void> dst, VekImageSize roi) const {
-  const bool gapless = src.stride == (ptrdiff_t)(roi.width * srcPixel_) &&
-                       dst.stride == (ptrdiff_t)(roi.width * dstPixel_) && !buildsOnResults(src, dst, roi.height);
+  const size_t srcBytes = roi.width * srcPixel_, dstBytes = roi.width * dstPixel_;
+  const bool gapless = src.stride == (ptrdiff_t)srcBytes && dst.stride == (ptrdiff_t)dstBytes &&
+                       !buildsOnResults(src, dst, dstBytes, roi.height);
   const auto [width, height] = JoinedRows(roi.width, roi.height, gapless);
   auto move = &PixelShuffle::row<false>;
   if constexpr (registers == 1)

@@ -33,12 +33,15 @@ struct Image {
   operator Image<To>() const { return {data, stride}; }
 };
 
-// Whether `dst` begins in a row of `src` but the first. Then each row is made of results above it, one after the other:
-// running sums, and predictors undone.
-inline bool buildsOnResults(Image<const void> src, Image<const void> dst, int32_t rowCount) {
+// Whether `dst` begins behind the first pixel of `src`, but in one of its rows, and these share columns. Then each row
+// is made of results above it, one after the other: running sums, and predictors undone. Rows have so many bytes.
+inline bool buildsOnResults(Image<const void> src, Image<const void> dst, size_t rowBytes, int32_t rowCount) {
   const auto distance = (ptrdiff_t)((uintptr_t)dst.data - (uintptr_t)src.data);
-  return distance != 0 && (distance < 0) == (src.stride < 0) &&
-         (uint64_t)std::abs((int64_t)distance) < (uint64_t)std::abs((int64_t)src.stride) * rowCount;
+  if (distance == 0 || (distance < 0) != (src.stride < 0)) return false;
+  const auto bytes = (size_t)std::abs((int64_t)distance), stride = (size_t)std::abs((int64_t)src.stride);
+  if (bytes >= (uint64_t)stride * rowCount) return false;
+  const size_t columns = bytes % stride;
+  return src.stride != dst.stride || columns < rowBytes || columns + rowBytes > stride;
 }
 
 // The same memory as elements of another type.

@@ -32,7 +32,7 @@ namespace vek {
 // and an image, or what stands for one,
 //   row(y)          row y
 //   startsAt(p)     whether p is its first pixel
-//   leadsInto(d, n) whether d begins in one of its n rows but the first
+//   leadsInto(d, ...) whether d builds on results above it: buildsOnResults()
 //   gapless(n)      whether row y + 1 starts where the n elements of row y end
 //   rows()          its rows for SideBySide
 //   copied(rows)    a row that begins with their copies
@@ -108,7 +108,7 @@ struct Constants {
 
   ConstantsRow<T, Period> row(ptrdiff_t) const { return {values}; }
   bool startsAt(const void*) const { return false; }
-  bool leadsInto(Image<const void>, int32_t) const { return false; }
+  bool leadsInto(Image<const void>, size_t, int32_t) const { return false; }
   bool gapless(size_t) const { return true; }
   SideBySide::Source rows() const { return {}; }
   ConstantsRow<T, Period> copied(const SideBySide::Source&) const { return row(0); }
@@ -131,7 +131,9 @@ struct ImageSource {
   Image<const T> image;
   RowSource<T> row(ptrdiff_t y) const { return {image.row(y)}; }
   bool startsAt(const void* p) const { return image.data == p; }
-  bool leadsInto(Image<const void> dst, int32_t rowCount) const { return buildsOnResults(image, dst, rowCount); }
+  bool leadsInto(Image<const void> dst, size_t rowBytes, int32_t rowCount) const {
+    return buildsOnResults(image, dst, rowBytes, rowCount);
+  }
   bool gapless(size_t length) const { return image.stride == (ptrdiff_t)(length * sizeof(T)); }
   SideBySide::Source rows() const { return {image.data, image.stride, sizeof(T)}; }
   RowSource<T> copied(const SideBySide::Source& rows) const { return {static_cast<const T*>(rows.copies)}; }
@@ -275,7 +277,9 @@ struct RowWork {
   template <class... Sources>
   [[gnu::noinline]] void onImage(size_t rowLength, int32_t rowCount, Image<D> dst, const Sources&... source) const {
     const bool gapless = asSource(dst).gapless(rowLength) && (... && source.gapless(rowLength));
-    const bool mayJoin = rowCount > 1 && (gapless || rowLength < N) && !(... || source.leadsInto(dst, rowCount));
+    const size_t rowBytes = rowLength * std::max({sizeof(D), sizeof(typename Sources::Element)...});
+    const bool mayJoin =
+        rowCount > 1 && (gapless || rowLength < N) && !(... || source.leadsInto(dst, rowBytes, rowCount));
     const auto [length, rows] = JoinedRows(rowLength, rowCount, gapless && mayJoin);
     static_assert(N <= 16 && SideBySide::hasRoomFor<D, typename Sources::Element...>);
     if (length < N && rows > 1 && mayJoin) {

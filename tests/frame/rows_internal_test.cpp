@@ -23,6 +23,21 @@ const std::vector<kit::Shape>& shapes() {
   return all;
 }
 
+// Ten rows in a picture 100 bytes wide. Those side by side need not wait for each other.
+TEST(Rows, BuildOnResultsInTheirOwnColumns) {
+  const struct { ptrdiff_t distance; size_t rowBytes; bool expected; } cases[] = {
+      {0, 5, false},   {100, 5, true},  {900, 5, true},   {1000, 5, false}, {-100, 5, false}, {5, 5, false},
+      {4, 5, true},    {95, 5, false},  {96, 5, true},    {250, 5, false},  {250, 60, true},  {203, 5, true},
+  };
+  static uint8_t picture[3000];
+  for (const auto& [distance, rowBytes, expected] : cases)
+    for (const int direction : {1, -1}) {  // top-down, and bottom-up
+      const Image<const void> src = {picture + 1500, 100 * direction};
+      const Image<const void> dst = {picture + 1500 + distance * direction, src.stride};
+      EXPECT_EQ(buildsOnResults(src, dst, rowBytes, 10), expected) << distance << ", " << rowBytes << " bytes";
+    }
+}
+
 // dst = (src1 - src2) * constant, in lanes of the destination's type.
 struct Formula {
   VEK_INLINE auto operator()(auto a, auto b, auto constant) const { return (a - b) * constant; }

@@ -1,4 +1,5 @@
-// Destinations that begin in the second row of a source: each row is made of the result above it.
+// Destinations that begin in the second row of a source, where each row is made of the result above it; and the other
+// way round, where each is made of what was below it.
 #include <gtest/gtest.h>
 
 #include <vector>
@@ -9,28 +10,31 @@
 
 namespace {
 
-// call(above, stride, below, size) must do as model(above, below) does to each element, from the first row to the last.
-// Rows follow each other downwards and, where functions take such images, upwards, with gaps and without.
+// call(src, stride, dst, size) must do as model(src, dst) does to each element, from the first row to the last. Rows
+// follow each other downwards and, where functions take such images, upwards, with gaps and without.
 template <class T>
 void expectRunning(int channels, auto call, auto model, bool alsoUpwards = true) {
   constexpr int height = 40;
   for (const int width : {1, 2, 5, 11, 16, 21, 100})
     for (const int gap : {0, 3})
-      for (const bool upwards : {false, alsoUpwards}) {
-        const int length = width * channels, rowLength = length + gap;
-        std::vector<T> image(rowLength * height);
-        for (size_t i = 0; i < image.size(); ++i) image[i] = (T)((uint32_t)i * 2654435761u >> 27);
-        auto expected = image;
-        const int step = upwards ? -rowLength : rowLength, first = upwards ? rowLength * (height - 1) : 0;
-        for (int y = 1; y < height; ++y)
-          for (int i = 0; i < length; ++i) {
-            T& below = expected[first + y * step + i];
-            below = model((&below)[-step], below);
-          }
-        T* const above = &image[first];
-        EXPECT_EQ(call(above, step * (int)sizeof(T), above + step, VekImageSize{width, height - 1}), vekStatusOk);
-        ASSERT_EQ(image, expected) << width << " columns, gaps of " << gap << (upwards ? ", upwards" : "");
-      }
+      for (const bool upwards : {false, alsoUpwards})
+        for (const int srcRow : {0, 1}) {
+          const int length = width * channels, rowLength = length + gap;
+          std::vector<T> image(rowLength * height);
+          for (size_t i = 0; i < image.size(); ++i) image[i] = (T)((uint32_t)i * 2654435761u >> 27);
+          auto expected = image;
+          const int step = upwards ? -rowLength : rowLength, first = upwards ? rowLength * (height - 1) : 0;
+          const int src = first + srcRow * step, dst = first + (1 - srcRow) * step;
+          for (int y = 0; y + 1 < height; ++y)
+            for (int i = 0; i < length; ++i) {
+              T& result = expected[dst + y * step + i];
+              result = model(expected[src + y * step + i], result);
+            }
+          EXPECT_EQ(call(&image[src], step * (int)sizeof(T), &image[dst], VekImageSize{width, height - 1}),
+                    vekStatusOk);
+          ASSERT_EQ(image, expected) << width << " columns, gaps of " << gap << (upwards ? ", upwards" : "")
+                                     << (srcRow ? ", scrolled up" : "");
+        }
 }
 
 TEST(RunningRows, BuildOnTheRowAbove) {
