@@ -393,7 +393,8 @@ void makeRectangle(const Warp& warp, VekImageRect area, const BilinearMap& toSrc
   };
   const SampledImage src = {warp.src, warp.image(), nullptr, nullptr};
   switch (warp.method()) {
-    case vekInterpNearest: return make(warp, cover, points(Steps::ones, 0.5), BlockSampler(s.affineNearest, src));
+    case vekInterpNearest:
+      return make(warp, cover, points(Steps::ones, 0.5 + hair), BlockSampler(s.affineNearest, src));
     case vekInterpLinear: return make(warp, cover, points(s.affineLinearSteps), BlockSampler(s.affineLinear, src));
     case vekInterpCubic: {
       // Points that are moved behind the pixel just before them are not moved once more.

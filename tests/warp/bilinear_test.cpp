@@ -1,6 +1,7 @@
 // The bilinear warps against a model in double precision that finds each pixel's point by iteration.
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <functional>
 #include <limits>
 #include <optional>
@@ -317,17 +318,20 @@ TEST(BilinearWarp, ShowsEveryPixelOfWhatItTurns) {
           quads[i + 1][k][0] = x + (dx * cos - dy * sin);
           quads[i + 1][k][1] = y + (dx * sin + dy * cos);
         }
-      Coeffs coeffs;
-      ASSERT_EQ(vekiGetBilinearTransform(turned, quads[1], coeffs), vekStatusOk);
-      coeffs[0][0] += 1e-18;  // as it often is
-      struct Turn { int from, to; bool isByCoeffs; };
-      for (const auto& [from, to, isByCoeffs] : {Turn{0, 1, false}, {1, 2, false}, {1, 0, false}, {0, 1, true}}) {
+      Coeffs straight, bent;
+      ASSERT_EQ(vekiGetBilinearTransform(turned, quads[1], straight), vekStatusOk);
+      straight[0][0] = straight[1][0] = 0;
+      std::memcpy(bent, straight, sizeof(bent));
+      bent[0][0] = 1e-18;  // as it often is
+      struct Turn { int from, to; const Coeffs* coeffs; };
+      for (const auto& [from, to, coeffs] :
+           {Turn{0, 1, nullptr}, {1, 2, nullptr}, {1, 0, nullptr}, {0, 1, &straight}, {0, 1, &bent}}) {
         auto dst = before, expected = before;
         const VekStatus status =
-            isByCoeffs ? vekiWarpBilinear_16u_C1R(src.data(), size, src.stride(), turned, dst.data(), dst.stride(),
-                                                  whole, coeffs, vekInterpNearest, work.begin())
-                       : vekiWarpBilinearQuad_16u_C1R(src.data(), size, src.stride(), whole, quads[from], dst.data(),
-                                                      dst.stride(), whole, quads[to], vekInterpNearest, work.begin());
+            coeffs ? vekiWarpBilinear_16u_C1R(src.data(), size, src.stride(), turned, dst.data(), dst.stride(), whole,
+                                              *coeffs, vekInterpNearest, work.begin())
+                   : vekiWarpBilinearQuad_16u_C1R(src.data(), size, src.stride(), whole, quads[from], dst.data(),
+                                                  dst.stride(), whole, quads[to], vekInterpNearest, work.begin());
         ASSERT_EQ(status, vekStatusOk) << width << " x " << height << ", from " << from << " to " << to;
         const double across = (to == 1 ? height : width) / 2.0, down = (to == 1 ? width : height) / 2.0;
         expected.forEach([&](int i, int j, int, uint16_t& value) {
@@ -336,7 +340,7 @@ TEST(BilinearWarp, ShowsEveryPixelOfWhatItTurns) {
             value = src((int)std::floor(x + dy + 0.5), (int)std::floor(y - dx + 0.5));
         });
         ASSERT_EQ(dst, expected) << width << " x " << height << ", from " << from << " to " << to
-                                 << (isByCoeffs ? ", by coefficients" : "");
+                                 << (coeffs == &bent ? ", bent" : coeffs ? ", straight" : "");
       }
     }
 }
