@@ -47,18 +47,10 @@ struct PlaneTransform {
       : c{{0, m[0][0], m[0][1], m[0][3]}, {0, m[1][0], m[1][1], m[1][3]}} {}
 };
 
-// What is added to points that show the nearest voxel: of two that are equally near, it is the second. A quarter turn
-// about the centre may lead all points between two voxels, so where steps are whole, roundings must not decide.
-std::array<double, 3> offsetOfNearest(const VolumeTransform& inverse) {
-  std::array<double, 3> offset;
-  for (int i = 0; i < 3; ++i) {
-    const double* const steps = inverse.c[i];
-    // A power of 2, so that sums with whole steps are exact: points on the last voxel stay inside.
-    const bool areWhole = std::all_of(steps, steps + 3, [](double s) { return std::abs(s - std::rint(s)) < hair; });
-    offset[i] = areWhole ? 0.5 + 0x1p-30 : 0.5;
-  }
-  return offset;
-}
+// What is added to points that show the nearest voxel: of two that are equally near, it is the second. Transforms lead
+// many points there, up to all in a quarter turn about the centre, and roundings must not decide. The little that is
+// added for them is a power of 2, so that sums with whole steps are exact: points on the last voxel stay inside.
+constexpr double toNearest = 0.5 + 0x1p-30;
 
 template <class T>
 VekStatus warp(Volume<const T> src, VekVolumeSize srcSize, VekVolumeBox srcVoi, Volume<T> dst, VekVolumeBox dstVoi,
@@ -83,7 +75,8 @@ VekStatus warp(Volume<const T> src, VekVolumeSize srcSize, VekVolumeBox srcVoi, 
   // Places grow by addition from voxel to voxel, row to row and plane to plane; the first sum has one of two orders.
   const bool isPlaneFirst = src.isBlock() && source.method != vekInterpCubicB50C30;
   const auto& m = inverse.c;
-  const auto offset = source.method == vekInterpNearest ? offsetOfNearest(inverse) : std::array<double, 3>{};
+  std::array<double, 3> offset = {};
+  if (source.method == vekInterpNearest) offset.fill(toNearest);
   double plane[3];
   for (int i = 0; i < 3; ++i) {
     const double byRow = m[i][1] * dstVoi.y, byPlane = m[i][2] * dstVoi.z;

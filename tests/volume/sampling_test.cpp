@@ -246,18 +246,27 @@ TYPED_TEST(VolumeSampling, GivesTheSameInBoxes) {
   }
 }
 
-TEST(VolumeWarp, PlacesGrowByAddition) {
-  Volume<uint8_t> src({20, 4, 4}), dst({150, 4, 4});
+// Of two voxels that are equally near, the second is shown, whatever rounding makes of the places. So all are shown as
+// often, and parts are those of the whole.
+TEST(VolumeWarp, EnlargesByEvenSteps) {
+  Volume<uint8_t> src({20, 4, 4});
   src.forEach([](int x, int, int, uint8_t& voxel) { voxel = (uint8_t)(100 + x); });
-  dst.forEach([](int, int, int, uint8_t& voxel) { voxel = 1; });
-  const double tenfold[3][4] = {{10, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}};
-  EXPECT_EQ(vekrWarpAffine_8u_C1V(src.data(), src.size(), src.stride(), src.planeStride(), {1, 0, 0, 19, 4, 4},
-                                  dst.data(), dst.stride(), dst.planeStride(), dst.box(), tenfold, vekInterpNearest,
-                                  nullptr),
-            vekStatusOk);
-  double place = 0;
-  for (int x = 0; x < 150; ++x, place += 0.1)
-    EXPECT_EQ(dst(x, 3, 3), x < 10 ? 1 : 100 + std::nearbyint(place)) << x;
+  const struct { double factor, shift; } cases[] = {{10, 0}, {1.5, 0.25}, {2.5, 0.75}};
+  for (const auto& [factor, shift] : cases) {
+    const int width = (int)(19 * factor), part = width / 3;
+    const double enlarge[3][4] = {{factor, 0, 0, shift}, {0, 1, 0, 0}, {0, 0, 1, 0}};
+    Volume<uint8_t> dst({width, 4, 4});
+    dst.forEach([](int, int, int, uint8_t& voxel) { voxel = 1; });
+    for (const VekVolumeBox& box : {VekVolumeBox{0, 0, 0, part, 4, 4}, {part, 0, 0, width - part, 4, 4}})
+      EXPECT_EQ(vekrWarpAffine_8u_C1V(src.data(), src.size(), src.stride(), src.planeStride(), {1, 0, 0, 19, 4, 4},
+                                      dst.data(), dst.stride(), dst.planeStride(), box, enlarge, vekInterpNearest,
+                                      nullptr),
+                vekStatusOk);
+    for (int x = 0; x < width; ++x) {
+      const double place = (x - shift) / factor;
+      EXPECT_EQ(dst(x, 3, 3), place < 1 ? 1 : 100 + std::floor(place + 0.5 + 1e-6)) << x << ", by " << factor;
+    }
+  }
 }
 
 // Ten steps of -0.1 from 1 end a little above 0.
