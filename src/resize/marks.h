@@ -1,6 +1,7 @@
 // Marks for no data, such as -3.4028235e38 in elevation models. Sums of several overflow before they are scaled or meet
 // their negative weights. The processor flags that, and only then pixels that aren't finite are made again, from
-// smaller ones, and those a last bit beside a mark become it.
+// smaller ones. What lies beside a mark by no more than roundings leave becomes it, also in tiles that only begin with
+// one.
 #pragma once
 
 #include <cfloat>

@@ -86,7 +86,7 @@ void takeSmallerFloats(StripMethod& method) {
   method.stage = stageSmaller;
   method.convert = convertSmaller;
   method.inner.filterOne = nullptr;
-  if (method.inner.sum) method.inner.combine = method.inner.sum;  // takes less stack
+  if (method.inner.combine == combineFloats) method.inner.combine = method.inner.sum;  // takes less stack
   method.bands = method.inner;
   method.isFloat = method.columnsFirst = false;
 }

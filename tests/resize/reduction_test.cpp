@@ -3,6 +3,7 @@
 #include <cfloat>
 #include <cmath>
 #include <type_traits>
+#include <vector>
 
 #include "kit/arithmetic.h"
 #include "kit/checksum.h"
@@ -405,13 +406,31 @@ void expectAreasOfMarks(Method method, bool antialiasing, VekImageSize from, Vek
 
 TEST(Resize, KeepsAreasOfMarks) {
   constexpr VekImageSize sizes[][2] = {{{60, 50}, {30, 25}}, {{60, 63}, {40, 63}}, {{60, 63}, {60, 41}},
-                                       {{130, 90}, {47, 80}}, {{900, 40}, {3, 7}}};
+                                       {{130, 90}, {47, 80}}, {{900, 40}, {3, 7}}, {{200, 50}, {150, 25}}};
   for (const auto& [from, to] : sizes)
     for (const int channels : {1, 3, 4}) {
       expectAreasOfMarks(area, false, from, to, channels);
       for (const Method method : {linear, cubic, lanczos2, lanczos3})
         for (const bool antialiasing : {false, true}) expectAreasOfMarks(method, antialiasing, from, to, channels);
     }
+}
+
+// Beside marks, whose sums overflow, a NaN spreads as it does alone: also by taps without weight, as a third has them.
+TEST(Antialiasing, KeepsNansInTheirPlaceBesideMarks) {
+  const kit::MaskedExceptions masked;
+  const VekImageSize from = {60, 60}, to = {20, 20};
+  Picture<float> src({60, 60, 0, GuardedMemory::endsAtGuard}, 1), dst({20, 20, 0, GuardedMemory::endsAtGuard}, 1);
+  for (const Method method : {linear, cubic, lanczos2, lanczos3}) {
+    const Resizer<float> resize(method, from, to, 1, true);
+    const auto nansBeside = [&](float level) {
+      src.forEach([=](int x, int y, int, float& pixel) { pixel = x == 30 && y == 31 ? NAN : x < 20 ? level : 1; });
+      EXPECT_EQ(resize(src, dst), vekStatusOk);
+      std::vector<bool> nans;
+      dst.forEach([&](int, int, int, float& pixel) { nans.push_back(std::isnan(pixel)); });
+      return nans;
+    };
+    EXPECT_EQ(nansBeside(-FLT_MAX), nansBeside(1)) << "method " << method;
+  }
 }
 
 TEST(Resize, KeepsTheFlagsOfItsCaller) {
