@@ -1,5 +1,6 @@
 // Convolution of two images. A plan is made from their sizes: which one is the image and which the kernel, how they are
-// convolved, and what the work buffer holds. The size query and the operation make the same one.
+// convolved, and what the work buffer holds. The size query tells this plan's buffer; the operation may find a better
+// plan for the same buffer (improvePlan).
 //
 // Fixed for callers: the sizes they are told, the thresholds between the methods but for long, narrow kernels, the
 // order in which floats are added (float_sums.h), and halves that go up in full convolutions of images less than 4
@@ -133,10 +134,12 @@ void improvePlan(ConvolutionPlan& plan, VekElementType type, int32_t channels, V
   if (methodOf(mode) != vekMethodAuto || type == vekElement32f || isForFilter || hasHalvesUp) return;
   const auto count = [](int32_t length, int32_t tile) { return (double)((length - 1) / tile + 1); };
   const double values = count(result.width, blocks.tile.width) * count(result.height, blocks.tile.height) *
-                        (double)blocks.area();
+                        (double)blocks.area() * channels;
   // Rows of the kernel that lie beyond the image take no time.
   const double rows = kernel.height * (double)std::min(plan.image.height, result.height);
-  const double pairs = (kernel.width + 1) / 2 * (double)result.width * rows;
+  // Sums go twelve elements at a time, and a row's beginning takes as long as twelve more.
+  const auto elements = (double)(((int64_t)result.width * channels + 23) / 12 * 12);
+  const double pairs = (kernel.width + 1) / 2 * elements * rows;
   if (pairs * elementSize(type) < 40 * values)
     plan.method = isFull ? Method::full : Method::smallKernel;
 }
