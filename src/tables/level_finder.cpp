@@ -47,10 +47,13 @@ LevelFinder::Kind LevelFinder::make(const float* levels, int32_t count, int64_t 
   return kind;
 }
 
-// The lowest and the highest finite level of these, or 0.
+// The lowest and the highest finite level of these, or 0. The largest floats count as infinite: they stand for that.
 VEK_INLINE LevelFinder::Range LevelFinder::finiteRange(int32_t first, int32_t end) const {
-  while (first < end && !std::isfinite(loadOne(levels_ + first))) ++first;
-  while (first < end && !std::isfinite(loadOne(levels_ + end - 1))) --end;
+  const auto isFinite = [=, this](int32_t k) {
+    return std::isless(std::abs(loadOne(levels_ + k)), std::numeric_limits<float>::max());
+  };
+  while (first < end && !isFinite(first)) ++first;
+  while (first < end && !isFinite(end - 1)) --end;
   if (first == end) return {0, 0, 0};
   return {loadOne(levels_ + first), loadOne(levels_ + end - 1), 0};
 }

@@ -69,7 +69,8 @@ void applyCurves(Image<const float> src, Image<float> dst, VekImageSize roi, con
 
   const size_t length = (size_t)roi.width * Layout::channels;
   const auto put = [&](float* to, int c, float x, int32_t k) __attribute__((always_inline)) {
-    storeOne(to, 0 <= k && k < curves[c].count - 1 ? curves[c](x, k) : x);
+    // One branch: which way it goes may be anyone's guess.
+    storeOne(to, (uint32_t)k < (uint32_t)(curves[c].count - 1) ? curves[c](x, k) : x);
   };
   if (std::all_of(curves.begin(), curves.end(), [](const auto& curve) { return curve.increases(); })) {
     const float* levels[Layout::colours];
