@@ -4,11 +4,10 @@
 // does, a result does not.
 #include "vek/deconvolution.h"
 
-#include <array>
-
 #include "filter/general_kernel.h"
 #include "frame/complex.h"
 #include "frame/exports.h"
+#include "frame/fp_control.h"
 #include "frame/memory.h"
 #include "frame/rows.h"
 #include "frame/spec.h"
@@ -301,36 +300,9 @@ class FilterPair {
   GeneralKernel *blur_, *blurBack_;
 };
 
-// Whether ratios to a picture that was blurred by way of Fourier transforms are sound: its errors are as large in the
-// dark as where it is brightest.
-struct Soundness {
-  static constexpr int N = 8;
-  static constexpr bool mayRepeat = true;
-  static constexpr size_t room = SIZE_MAX;
-
-  Lanes<float, N> darkest = broadcast<N>(INFINITY), brightest = {}, missing = {};
-
-  VEK_INLINE void operator()(auto, int, const Lanes<float, N>& observed, const Lanes<float, N>& blurred) {
-    darkest = min(darkest, select(observed > 0.0f, blurred, darkest));
-    brightest = max(brightest, blurred);
-    missing = max(missing, observed * 0x1p-10f - blurred);
-  }
-  void empty() {}
-
-  bool ofShadows() const { return std::ranges::min(valuesOf(darkest)) > 0x1p-14f * highest(brightest); }
-  // Kernels whose weight lies far from their middle move light to where hardly any is expected.
-  bool ofLights() const { return highest(missing) <= 0x1p-22f * highest(brightest); }
-
- private:
-  static std::array<float, N> valuesOf(const Lanes<float, N>& lanes) {
-    std::array<float, N> values;
-    store(values.data(), lanes);
-    return values;
-  }
-  static float highest(const Lanes<float, N>& lanes) { return std::ranges::max(valuesOf(lanes)); }
-};
-
+// Called where what is tiny is 0.
 template <int channels>
+[[gnu::noinline]]
 VekStatus deconvolveLr(const float* src, int32_t srcStride, float* dst, int32_t dstStride, VekImageSize roi,
                        int32_t iterations, VekDeconvLrSpec* caller) {
   if (Check check = Check().pointers(src, dst, caller)) return check;
@@ -427,6 +399,7 @@ VEK_EXPORT vekiDeconvLRGetSize_32f(int32_t channelCount, int32_t kernelSize, Vek
   }                                                                                                                   \
   VEK_EXPORT vekiDeconvLR_32f_##layout(const float* src, int32_t srcStride, float* dst, int32_t dstStride,            \
                                        VekImageSize roi, int32_t iterations, VekDeconvLrSpec* spec) {                 \
+    const TinyIsZero scope; /* the kernel's tails, times estimates */                                                 \
     return deconvolveLr<channels>(src, srcStride, dst, dstStride, roi, iterations, spec);                             \
   }
 DECONVOLUTION(C1R, 1)

@@ -2,7 +2,12 @@
 // transforms. The image is cut into tiles, each of which comes from a block that the kernel does not reach beyond.
 #pragma once
 
+#include <algorithm>
+#include <array>
+#include <cmath>
+
 #include "correlation/blocks.h"
+#include "frame/rows.h"
 
 namespace vek {
 
@@ -17,6 +22,8 @@ class FourierBlur {
     Plan(VekImageSize image, const float* kernel, int32_t kernelSize, int64_t room) {
       const int32_t reach = kernelSize / 2;
       const ptrdiff_t count = (ptrdiff_t)kernelSize * kernelSize;
+      // In values of blocks, each of which takes as long as 64 products. Kernels with negative values have sums below
+      // 0, which run() takes for errors.
       double cost = (double)areaOf(image) * count / 64;
       if (cost < 1 << 2 * smallestOrder || std::any_of(kernel, kernel + count, [](float k) { return k < 0; })) return;
       for (int32_t y = smallestOrder; y <= largestOrder; ++y)
@@ -90,6 +97,37 @@ class FourierBlur {
   const Plan& plan_;
   Blocks<C1> blocks_;
   VekImageSize size_;
+};
+
+// Whether ratios to a picture that was blurred so are sound. Its errors are as large in the dark as where it is
+// brightest: up to 2^-21 of that.
+struct Soundness {
+  static constexpr int N = 8;
+  static constexpr bool mayRepeat = true;
+  static constexpr size_t room = SIZE_MAX;
+
+  Lanes<float, N> darkest = broadcast<N>(INFINITY), brightest = {}, missing = {};
+
+  VEK_INLINE void operator()(auto, int, const Lanes<float, N>& observed, const Lanes<float, N>& blurred) {
+    darkest = min(darkest, select(observed > 0.0f, blurred, darkest));
+    brightest = max(brightest, blurred);
+    missing = max(missing, observed * 0x1p-10f - blurred);
+  }
+  void empty() {}
+
+  // The darkest pixel is 2^7 times the error: ratios are off by less than a hundredth.
+  bool ofShadows() const { return std::ranges::min(valuesOf(darkest)) > 0x1p-14f * highest(brightest); }
+  // Kernels whose weight lies far from their middle move light to where hardly any is expected. A thousandth of what is
+  // seen must be, but for half an error.
+  bool ofLights() const { return highest(missing) <= 0x1p-22f * highest(brightest); }
+
+ private:
+  static std::array<float, N> valuesOf(const Lanes<float, N>& lanes) {
+    std::array<float, N> values;
+    store(values.data(), lanes);
+    return values;
+  }
+  static float highest(const Lanes<float, N>& lanes) { return std::ranges::max(valuesOf(lanes)); }
 };
 
 }  // namespace vek

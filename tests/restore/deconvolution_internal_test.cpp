@@ -355,6 +355,16 @@ TEST(DeconvLr, GivesTheSameBitsWhereverTheSpecLies) {
   for (int offset = 1; offset < 64; ++offset) ASSERT_EQ(undoneAt(offset), expected) << offset;
 }
 
+// A star's light, times the kernel's tails. Denormal numbers would take long.
+TEST(DeconvLr, TakesWhatIsTinyForNothing) {
+  const auto narrow = [](int x, int y) { return std::exp(-4.0f * ((x - 3) * (x - 3) + (y - 3) * (y - 3))); };
+  Blurred picture(normalized(narrow), 0);
+  picture.seen().forEach([](int x, int y, int, float& value) { value = x == 20 && y == 20 ? 0x1p-80f : 0; });
+  _mm_setcsr(_mm_getcsr() & ~_MM_EXCEPT_MASK);
+  picture.undoneLr(5, 0);
+  EXPECT_EQ(_mm_getcsr() & _MM_EXCEPT_UNDERFLOW, 0u);
+}
+
 TEST(DeconvLr, PixelsWithoutAValueCountAsBlack) {
   const kit::MaskedExceptions masked;
   Blurred picture(soft, 20);
