@@ -28,7 +28,6 @@ constexpr int32_t maxBins = 16;  // as many as four bits tell apart
 struct HogHeader {
   uint32_t tag;
   VekHogConfig config;
-  int32_t cellsAcross, cellsDown;
   int32_t blockLength, descriptorLength;  // in floats
 };
 
@@ -335,7 +334,7 @@ VEK_EXPORT vekiHOGInit(const VekHogConfig* config, VekHogSpec* spec) {
   if (blocks > INT32_MAX / (int)sizeof(float) / blockLength) return vekStatusBufferSizeTooLarge;
   WorkBuffer parts(spec, sizeOfSpec(*config));
   writeSpec(parts.take<HogHeader>(1, 1),
-            HogHeader{hogTag, *config, cells, cells, blockLength, (int32_t)blocks * blockLength});
+            HogHeader{hogTag, *config, blockLength, (int32_t)blocks * blockLength});
   findCellWeights(*config, parts.take<float>(4 * areaOf({config->blockSide, config->blockSide}), 1));
   return vekStatusOk;
 }

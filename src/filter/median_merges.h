@@ -25,9 +25,10 @@ template <class T>
 constexpr bool hasMerges(VekImageSize mask) {
   const int longest = std::max(mask.width, mask.height);
   const int64_t pixels = areaOf(mask);
-  if (longest <= 9) return pixels <= (sizeof(T) == 8 ? 35 : 81);
   // Of doubles, two at a time, more are hardly faster than by a sorted tile.
-  return sizeof(T) < 8 && (isLine(mask) ? longest <= mostMergedLength : longest <= mostMergedSide && pixels <= 33);
+  if (sizeof(T) == 8) return longest <= 9 && pixels <= 35;
+  // Of masks with a side of 11, those of three rows or columns: the others would take nearly as much code as all these.
+  return longest <= 9 || (isLine(mask) ? longest <= mostMergedLength : longest <= mostMergedSide && pixels <= 33);
 }
 
 // Windows above each other that are found at once.
@@ -51,7 +52,8 @@ class MedianStrip {
   static constexpr int N = 16 / sizeof(T), mostHeld = mostMergedLength + windowsTogether(mostMergedLength) - 1;
   // Bytes of a list. Lines need few lists, and long ones.
   static constexpr size_t ofLine = 1024, ofOthers = 256;
-  static constexpr size_t room = std::max(ofLine * mostHeld, ofOthers * 12 * 9);
+  static constexpr size_t mostLists = 12 * 9;  // of 9 x 9 pixels: a list for each column, in the rows of four windows
+  static constexpr size_t room = std::max(ofLine * mostHeld, ofOthers * mostLists);
 
  public:
   MedianStrip(VekImageSize mask, int channels)
