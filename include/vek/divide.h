@@ -4,7 +4,8 @@
    unsigned images are divided without a rounding of the caller's choice. A destination may be one of the sources.
 
    Where a divisor is zero, the result is the limit of the type that has the dividend's sign, or 0 for 0 / 0; for floats
-   it is an infinity or a NaN. The whole image is written, and vekStatusZeroDenominatorWarning returned. */
+   it is an infinity or a NaN. That NaN has a sign, which minima and maxima of windows tell apart (morphology.h). The
+   whole image is written, and vekStatusZeroDenominatorWarning returned. */
 #ifndef VEK_DIVIDE_H
 #define VEK_DIVIDE_H
 

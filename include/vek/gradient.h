@@ -16,7 +16,7 @@
 
    The work buffer's size comes from the query. Masks are vekMask3x3 and, for Sobel, vekMask5x5. Border modes are
    vekBorderConstant, vekBorderReplicate and vekBorderFromMemory, and flags. borderValue is for the first alone; C3C1
-   forms take a pointer to three values, which they refuse to miss in any mode. */
+   forms take a pointer to three values, which they refuse to miss in any mode. Strides below 1 are refused. */
 VEKAPI(VekStatus) vekiGradientVectorPrewitt_16s32f_C1R(const int16_t* src, int32_t srcStride,
     float* gx, int32_t gxStride, float* gy, int32_t gyStride, float* mag, int32_t magStride,
     float* angle, int32_t angleStride, VekImageSize roi, VekFixedMask mask, VekNormKind norm,

@@ -361,6 +361,8 @@ VEKAPI(VekStatus) vekiResizeAntialiasing_32f_C4R(const float* src, int32_t srcSt
    two lobes, and 12 x 12 with three. Widths, heights and offsets are even; of an odd size the last column or row takes
    no part, and the functions return vekStatusRegionClippedWarning. The source planes begin at the pixel that
    vekiResizeYUV420GetSrcOffset names, for chroma at half of it. Border sizes count each plane's own pixels.
+   Who has only a band of the source in memory needs, of each plane, the rows up to the next band's source offset, the
+   border's and two more.
    `borderMode` is vekBorderReplicate or vekBorderFromMemory; `borderValue` is not read. */
 typedef struct VekResizeYuv420Spec VekResizeYuv420Spec;
 

@@ -15,8 +15,9 @@ enum {
 };
 
 /* Makes rows or columns shorter, by filters of 7 to 10 taps that leave little fine detail to alias; but
-   vekKeepThreeQuarters leaves 16 % of stripes of single columns, which come back as waves. Only whole groups of pixels
-   count: 2, 5, 3, 10 or 4 of them become 1, 3, 2, 7 or 3. Up to 4 pixels before and behind each row or column are read
+   vekKeepThreeQuarters leaves 16 % of stripes of single columns, which come back as waves, and the taps of
+   vekKeepThreeFifths lie a sixth of a source pixel too far to the left, or too high. Only whole groups of pixels count:
+   2, 5, 3, 10 or 4 of them become 1, 3, 2, 7 or 3. Up to 4 pixels before and behind each row or column are read
    as well. dst must not overlap src.
    Refuses null pointers, strides and sizes below 1, in this order, and ratios other than these. */
 VEKAPI(VekStatus) vekiDecimateFilterColumn_8u_C1R(const uint8_t* src, int32_t srcStride,

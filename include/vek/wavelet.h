@@ -10,8 +10,12 @@
       its own. It may be moved by multiples of 16 bytes.
 
    The bands are named by their filters: approx is low-pass both ways, vertDetail high-pass down the columns, horzDetail
-   high-pass along the rows, diagDetail both. Pixels beyond the edges are read as far as the filters reach: they must be
-   in memory, those of the image for the forward transform and those of every band for the inverse. */
+   high-pass along the rows, diagDetail both.
+
+   Pixels beyond the edges are read as far as the filters reach, and must be in memory. The forward transform reads, in
+   both directions, the larger length - 1 - anchor of both filters before the image and the larger anchor - 1 behind it.
+   The inverse reads (length - 1 - anchor) / 2 before each band and (anchor + 1) / 2 behind it, in each direction by the
+   filter that the band has there. */
 #ifndef VEK_WAVELET_H
 #define VEK_WAVELET_H
 

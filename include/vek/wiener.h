@@ -15,9 +15,10 @@ VEKAPI(VekStatus) vekiFilterWienerGetBufferSize(VekImageSize roi, VekImageSize m
    left and above. All pixels that windows reach are read, also beyond the region; this does not work in place.
    `noise` is the variance of the noise in each colour, over the square of the range of values: 255 for 8u, 65535 for
    16s, for 32f that of the pixels read. If any level is below 2^-23, such as 0, all are estimated from the image, and
-   the estimates written there; so 16s can't be told of noise below 22.6 levels. Colours without noise are copied.
-   Floats from 2^64 on mark pixels without a value: these and their neighbours stay as they are. Marks such as -9999
-   widen the range instead.
+   the estimates written there; so 16s can't be told of noise below 22.6 levels, nor 32f below a 2,900th of the range:
+   limit bright pixels first. Colours without noise are copied. Floats from 2^64 on mark pixels without a value: these
+   and their neighbours stay as they are. Marks such as -9999 widen the range instead. The range of 32f is that of all
+   colours; a picture that is filtered in bands or tiles has another one in each.
    Refuses null pointers, empty images, masks below 2 x 2 pixels (vekStatusInvalidMask), anchors outside the mask,
    strides below 1, and levels below 0, from 1 up or not a number (vekStatusBadNoiseLevel). */
 VEKAPI(VekStatus) vekiFilterWiener_16s_AC4R(const int16_t* src, int32_t srcStride, int16_t* dst,
