@@ -35,6 +35,9 @@ constexpr VekImageSize column = {1, size.height};
 const bool narrow = bench::add("add 8u C1, one column", 1, [](const Images<uint8_t>& i) {
   vekiAdd_8u_C1RSfs(i.src1, i.stride, i.src2, i.stride, i.dst, i.stride, column, 0);
 }, column.height);
+const bool besideEachOther = bench::add("add 8u C1, columns of one image", 1, [](const Images<uint8_t>& i) {
+  vekiAdd_8u_C1RSfs(i.dst, i.stride, i.dst + 10, i.stride, i.dst + 20, i.stride, column, 0);
+}, column.height);
 
 #define FRACTIONS(type, T)                                                                                    \
   const bool fractions##type = bench::add<T>("multiply fractions " #type " C1", 1, [](const Images<T>& i) {   \

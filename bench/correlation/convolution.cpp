@@ -74,6 +74,13 @@ const bool registered = [] {
   CONVOLUTION(16s, int16_t, vekElement16s, 3, 30000, )
   CONVOLUTION(32f, float, vekElement32f, 1)
   CONVOLUTION(32f, float, vekElement32f, 3)
+  bench::add("convolution 8u C1, a strip with 3x127", 1, [](const bench::Images<uint8_t>& i) {
+    const VekImageSize strip = {3, bench::size.height}, kernel = {3, 127};
+    int32_t workSize = 0;
+    vekiConvGetBufferSize(strip, kernel, vekElement8u, 1, plain, &workSize);
+    vekiConv_8u_C1R(i.src1, i.stride, strip, i.src2, i.stride, kernel, i.dst, i.stride, 30000, plain,
+                    static_cast<uint8_t*>(memory(1, workSize)));
+  }, bench::size.height - 126);
   DIFFERENCES(8u32s_C1RSfs, uint8_t, int32_t, , 0)
   DIFFERENCES(16u32s_C1RSfs, uint16_t, int32_t, , 0)
   DIFFERENCES(32f_C1R, float, float)

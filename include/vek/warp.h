@@ -2,7 +2,7 @@
 
    1. A size query tells how large the spec and the buffer for its initialisation are.
    2. An initialisation fills the spec for one transform, one method and one element type and layout. Where it is
-      refused, it may leave the spec unusable, whatever that held.
+      refused, what the spec held before may be lost.
    3. vekiWarpGetBufferSize tells how large the work buffer of a tile is.
    4. The method's operation makes one tile of the destination: `dst` is the tile's first pixel, `dstOffset` its place
       in the destination. Tiles may come in any order and from several threads, each with a work buffer of its own; the
