@@ -66,10 +66,10 @@ void copySelected(Image<const uint8_t> src, size_t srcStep, Image<uint8_t> dst, 
   const ptrdiff_t width = roi.width;
   const size_t rowBytes = width * pixelSize;
   // What is scrolled up by less than a block would be read after it is written.
-  const bool scrollsShortRows = width < (ptrdiff_t)block && buildsOnResults(dst, src, rowBytes, roi.height);
+  const bool scrollsShortRows = width < (ptrdiff_t)block && buildsOnResults(dst, rowBytes, src, rowBytes, roi.height);
   const bool gapless = mask.stride == width && dst.stride == (ptrdiff_t)rowBytes &&
                        src.stride == width * (ptrdiff_t)srcStep && !scrollsShortRows &&
-                       !buildsOnResults(src, dst, rowBytes, roi.height);
+                       !buildsOnResults(src, rowBytes, dst, rowBytes, roi.height);
   const JoinedRows rows(width, roi.height, gapless);
   for (int32_t y = 0; y < rows.count; ++y)
     copySelected<pixelSize, written>(src.row(y), srcStep, dst.row(y), mask.row(y), rows.length);

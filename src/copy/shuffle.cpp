@@ -110,7 +110,7 @@ template <int registers>
 void PixelShuffle<registers>::apply(Image<const void> src, Image<void> dst, VekImageSize roi) const {
   const size_t srcBytes = roi.width * srcPixel_, dstBytes = roi.width * dstPixel_;
   const bool gapless = src.stride == (ptrdiff_t)srcBytes && dst.stride == (ptrdiff_t)dstBytes &&
-                       !buildsOnResults(src, dst, dstBytes, roi.height);
+                       !buildsOnResults(src, srcBytes, dst, dstBytes, roi.height);
   const auto [width, height] = JoinedRows(roi.width, roi.height, gapless);
   auto move = &PixelShuffle::row<false>;
   if constexpr (registers == 1)

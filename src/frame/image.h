@@ -34,14 +34,15 @@ struct Image {
 };
 
 // Whether `dst` begins behind the first pixel of `src`, but in one of its rows, and these share columns. Then each row
-// is made of results above it, one after the other: running sums, and predictors undone. Rows have so many bytes.
-inline bool buildsOnResults(Image<const void> src, Image<const void> dst, size_t rowBytes, int32_t rowCount) {
+// is made of results above it, one after the other: running sums, and predictors undone. Rows have so many bytes each.
+inline bool buildsOnResults(Image<const void> src, size_t srcBytes, Image<const void> dst, size_t dstBytes,
+                            int32_t rowCount) {
   const auto distance = (ptrdiff_t)((uintptr_t)dst.data - (uintptr_t)src.data);
   if (distance == 0 || (distance < 0) != (src.stride < 0)) return false;
   const auto bytes = (size_t)std::abs((int64_t)distance), stride = (size_t)std::abs((int64_t)src.stride);
   if (bytes >= (uint64_t)stride * rowCount) return false;
-  const size_t columns = bytes % stride;
-  return src.stride != dst.stride || columns < rowBytes || columns + rowBytes > stride;
+  const size_t beyond = bytes % stride, column = distance < 0 && beyond > 0 ? stride - beyond : beyond;
+  return src.stride != dst.stride || column < srcBytes || column + dstBytes > stride;
 }
 
 // The same memory as elements of another type.

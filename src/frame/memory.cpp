@@ -99,8 +99,8 @@ void copyRows(Image<const void> src, Image<void> dst, size_t rowBytes, int32_t r
   if (src.data == dst.data && src.stride == dst.stride) return;
   const bool gapless = src.stride == (ptrdiff_t)rowBytes && dst.stride == (ptrdiff_t)rowBytes;
   // What is scrolled up by less than a register would be read after it is written.
-  const bool scrollsShortRows = rowBytes < 16 && buildsOnResults(dst, src, rowBytes, rows);
-  if (rows == 1 || (gapless && !scrollsShortRows && !buildsOnResults(src, dst, rowBytes, rows)))
+  const bool scrollsShortRows = rowBytes < 16 && buildsOnResults(dst, rowBytes, src, rowBytes, rows);
+  if (rows == 1 || (gapless && !scrollsShortRows && !buildsOnResults(src, rowBytes, dst, rowBytes, rows)))
     return copyBytes(src.data, dst.data, rowBytes * rows);
   if (rowBytes <= 64) {
     const auto copy = rowBytes >= 32   ? copyShortRows<32>

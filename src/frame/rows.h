@@ -32,7 +32,7 @@ namespace vek {
 // and an image, or what stands for one,
 //   row(y)          row y
 //   startsAt(p)     whether p is its first pixel
-//   leadsInto(d, ...) whether d builds on results above it: buildsOnResults()
+//   leadsInto(d, length, n)  whether n rows of d build on results above them: buildsOnResults()
 //   gapless(n)      whether row y + 1 starts where the n elements of row y end
 //   rows()          its rows for SideBySide
 //   copied(rows)    a row that begins with their copies
@@ -108,7 +108,8 @@ struct Constants {
 
   ConstantsRow<T, Period> row(ptrdiff_t) const { return {values}; }
   bool startsAt(const void*) const { return false; }
-  bool leadsInto(Image<const void>, size_t, int32_t) const { return false; }
+  template <class D>
+  bool leadsInto(Image<D>, size_t, int32_t) const { return false; }
   bool gapless(size_t) const { return true; }
   SideBySide::Source rows() const { return {}; }
   ConstantsRow<T, Period> copied(const SideBySide::Source&) const { return row(0); }
@@ -131,8 +132,9 @@ struct ImageSource {
   Image<const T> image;
   RowSource<T> row(ptrdiff_t y) const { return {image.row(y)}; }
   bool startsAt(const void* p) const { return image.data == p; }
-  bool leadsInto(Image<const void> dst, size_t rowBytes, int32_t rowCount) const {
-    return buildsOnResults(image, dst, rowBytes, rowCount);
+  template <class D>
+  bool leadsInto(Image<D> dst, size_t length, int32_t rowCount) const {
+    return buildsOnResults(image, length * sizeof(T), dst, length * sizeof(D), rowCount);
   }
   bool gapless(size_t length) const { return image.stride == (ptrdiff_t)(length * sizeof(T)); }
   SideBySide::Source rows() const { return {image.data, image.stride, sizeof(T)}; }
@@ -277,9 +279,8 @@ struct RowWork {
   template <class... Sources>
   [[gnu::noinline]] void onImage(size_t rowLength, int32_t rowCount, Image<D> dst, const Sources&... source) const {
     const bool gapless = asSource(dst).gapless(rowLength) && (... && source.gapless(rowLength));
-    const size_t rowBytes = rowLength * std::max({sizeof(D), sizeof(typename Sources::Element)...});
     const bool mayJoin =
-        rowCount > 1 && (gapless || rowLength < N) && !(... || source.leadsInto(dst, rowBytes, rowCount));
+        rowCount > 1 && (gapless || rowLength < N) && !(... || source.leadsInto(dst, rowLength, rowCount));
     const auto [length, rows] = JoinedRows(rowLength, rowCount, gapless && mayJoin);
     static_assert(N <= 16 && SideBySide::hasRoomFor<D, typename Sources::Element...>);
     if (length < N && rows > 1 && mayJoin) {

@@ -25,16 +25,20 @@ const std::vector<kit::Shape>& shapes() {
 
 // Ten rows in a picture 100 bytes wide. Those side by side need not wait for each other.
 TEST(Rows, BuildOnResultsInTheirOwnColumns) {
-  const struct { ptrdiff_t distance; size_t rowBytes; bool expected; } cases[] = {
-      {0, 5, false},   {100, 5, true},  {900, 5, true},   {1000, 5, false}, {-100, 5, false}, {5, 5, false},
-      {4, 5, true},    {95, 5, false},  {96, 5, true},    {250, 5, false},  {250, 60, true},  {203, 5, true},
+  // The column where the destination begins, how many rows below, and how many bytes its rows have; those of the
+  // source have 5, from column 20 on.
+  const struct { int column, rows; size_t bytes; bool expected; } cases[] = {
+      {20, 0, 5, false}, {20, 1, 5, true},  {20, 9, 5, true},  {20, 10, 5, false}, {20, -1, 5, false},
+      {25, 0, 5, false}, {24, 1, 5, true},  {25, 1, 20, false}, {15, 1, 5, false}, {15, 1, 6, true},
+      {70, 2, 50, false}, {70, 2, 51, true},
   };
   static uint8_t picture[3000];
-  for (const auto& [distance, rowBytes, expected] : cases)
+  for (const auto& [column, rows, bytes, expected] : cases)
     for (const int direction : {1, -1}) {  // top-down, and bottom-up
-      const Image<const void> src = {picture + 1500, 100 * direction};
-      const Image<const void> dst = {picture + 1500 + distance * direction, src.stride};
-      EXPECT_EQ(buildsOnResults(src, dst, rowBytes, 10), expected) << distance << ", " << rowBytes << " bytes";
+      const Image<const void> src = {picture + 1520, 100 * direction};
+      const Image<const void> dst = {picture + 1500 + column + rows * src.stride, src.stride};
+      EXPECT_EQ(buildsOnResults(src, 5, dst, bytes, 10), expected)
+          << column << ", " << rows << ", " << bytes << " bytes, " << direction;
     }
 }
 
