@@ -1,8 +1,8 @@
 /* General filter: each pixel becomes the sum of the pixels around it, each times a coefficient of the caller's own
    kernel. The kernel is not flipped; a side of even length reaches one pixel further to the right or down.
 
-   Where the kernel is a column times a row, as a Gaussian is, filter with the one and then with the other: that takes a
-   small part of the time, a twentieth for 61 x 61 coefficients. */
+   Where a large kernel is a column times a row, as a Gaussian is, filter with the one and then with the other: that
+   takes a small part of the time, a twentieth for 61 x 61 coefficients. Integers are rounded twice then. */
 #ifndef VEK_GENERALFILTER_H
 #define VEK_GENERALFILTER_H
 
