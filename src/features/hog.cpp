@@ -333,8 +333,7 @@ VEK_EXPORT vekiHOGInit(const VekHogConfig* config, VekHogSpec* spec) {
       (int64_t)blocksAlong(config->windowWidth, *config) * blocksAlong(config->windowHeight, *config);
   if (blocks > INT32_MAX / (int)sizeof(float) / blockLength) return vekStatusBufferSizeTooLarge;
   WorkBuffer parts(spec, sizeOfSpec(*config));
-  writeSpec(parts.take<HogHeader>(1, 1),
-            HogHeader{hogTag, *config, blockLength, (int32_t)blocks * blockLength});
+  writeSpec(parts.take<HogHeader>(1, 1), HogHeader{hogTag, *config, blockLength, (int32_t)blocks * blockLength});
   findCellWeights(*config, parts.take<float>(4 * areaOf({config->blockSide, config->blockSide}), 1));
   return vekStatusOk;
 }
