@@ -69,13 +69,13 @@ struct PointLimits {
   PointBounds<P> bounds, wide;
 
   // `offset` is what the points have been given.
-  explicit PointLimits(const VoxelBounds& b, const std::array<P, 3>& offset = {}) : bounds(b), wide(bounds) {
+  explicit PointLimits(const VoxelBounds& b, P offset = 0) : bounds(b), wide(bounds) {
     const P rounding = roundingOfPoints(std::max({bounds.last[0], bounds.last[1], bounds.last[2]}));
     for (int i = 0; i < 3; ++i) {
-      wide.first[i] += offset[i] - rounding;
-      wide.last[i] += offset[i] + rounding;
-      bounds.first[i] += offset[i];
-      bounds.last[i] += offset[i];
+      wide.first[i] += offset - rounding;
+      wide.last[i] += offset + rounding;
+      bounds.first[i] += offset;
+      bounds.last[i] += offset;
     }
   }
 };

@@ -75,12 +75,11 @@ VekStatus warp(Volume<const T> src, VekVolumeSize srcSize, VekVolumeBox srcVoi, 
   // Places grow by addition from voxel to voxel, row to row and plane to plane; the first sum has one of two orders.
   const bool isPlaneFirst = src.isBlock() && source.method != vekInterpCubicB50C30;
   const auto& m = inverse.c;
-  std::array<double, 3> offset = {};
-  if (source.method == vekInterpNearest) offset.fill(toNearest);
+  const double offset = source.method == vekInterpNearest ? toNearest : 0;
   double plane[3];
   for (int i = 0; i < 3; ++i) {
     const double byRow = m[i][1] * dstVoi.y, byPlane = m[i][2] * dstVoi.z;
-    plane[i] = (isPlaneFirst ? (byPlane + m[i][3]) + byRow : (byRow + m[i][3]) + byPlane) + offset[i];
+    plane[i] = (isPlaneFirst ? (byPlane + m[i][3]) + byRow : (byRow + m[i][3]) + byPlane) + offset;
   }
   // Four rows at a time.
   const PointLimits<double> limits(source.bounds, offset);
