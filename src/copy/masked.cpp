@@ -64,13 +64,9 @@ template <size_t pixelSize, size_t written>
 void copySelected(Image<const uint8_t> src, size_t srcStep, Image<uint8_t> dst, Image<const uint8_t> mask,
                   VekImageSize roi) {
   const ptrdiff_t width = roi.width;
-  const size_t rowBytes = width * pixelSize;
-  // What is scrolled up by less than a block would be read after it is written.
-  const bool scrollsShortRows = width < (ptrdiff_t)block && buildsOnResults(dst, rowBytes, src, rowBytes, roi.height);
-  const bool gapless = mask.stride == width && dst.stride == (ptrdiff_t)rowBytes &&
-                       src.stride == width * (ptrdiff_t)srcStep && !scrollsShortRows &&
-                       !buildsOnResults(src, rowBytes, dst, rowBytes, roi.height);
-  const JoinedRows rows(width, roi.height, gapless);
+  const bool joins = mask.stride == width &&
+                     joinInCopy(src, width * srcStep, dst, width * pixelSize, roi.height, block * pixelSize);
+  const JoinedRows rows(width, roi.height, joins);
   for (int32_t y = 0; y < rows.count; ++y)
     copySelected<pixelSize, written>(src.row(y), srcStep, dst.row(y), mask.row(y), rows.length);
 }

@@ -108,10 +108,8 @@ void PixelShuffle<registers>::row(const uint8_t* src, uint8_t* dst, size_t n) co
 
 template <int registers>
 void PixelShuffle<registers>::apply(Image<const void> src, Image<void> dst, VekImageSize roi) const {
-  const size_t srcBytes = roi.width * srcPixel_, dstBytes = roi.width * dstPixel_;
-  const bool gapless = src.stride == (ptrdiff_t)srcBytes && dst.stride == (ptrdiff_t)dstBytes &&
-                       !buildsOnResults(src, srcBytes, dst, dstBytes, roi.height);
-  const auto [width, height] = JoinedRows(roi.width, roi.height, gapless);
+  const bool joins = joinInCopy(src, roi.width * srcPixel_, dst, roi.width * dstPixel_, roi.height);
+  const auto [width, height] = JoinedRows(roi.width, roi.height, joins);
   auto move = &PixelShuffle::row<false>;
   if constexpr (registers == 1)
     if (keepsOld_) move = &PixelShuffle::row<true>;

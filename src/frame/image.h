@@ -45,6 +45,15 @@ inline bool buildsOnResults(Image<const void> src, size_t srcBytes, Image<const 
   return src.stride != dst.stride || column < srcBytes || column + dstBytes > stride;
 }
 
+// Whether a copy may take all rows, which have so many bytes each, as one long row: there are no gaps between them, and
+// where both images share rows, nothing is read after it was written. A copy may read up to `again` bytes twice.
+inline bool joinInCopy(Image<const void> src, size_t srcBytes, Image<const void> dst, size_t dstBytes, int32_t rowCount,
+                       size_t again = 0) {
+  if (src.stride != (ptrdiff_t)srcBytes || dst.stride != (ptrdiff_t)dstBytes) return false;
+  const size_t ahead = (uintptr_t)dst.data - (uintptr_t)src.data, behind = -ahead;
+  return ahead == 0 || (ahead >= srcBytes * rowCount && behind >= again);
+}
+
 // The same memory as elements of another type.
 template <class To, class From>
 auto asImageOf(Image<From> image) {

@@ -97,10 +97,7 @@ void copyBytes(const void* src, void* dst, size_t length) {
 
 void copyRows(Image<const void> src, Image<void> dst, size_t rowBytes, int32_t rows) {
   if (src.data == dst.data && src.stride == dst.stride) return;
-  const bool gapless = src.stride == (ptrdiff_t)rowBytes && dst.stride == (ptrdiff_t)rowBytes;
-  // What is scrolled up by less than a register would be read after it is written.
-  const bool scrollsShortRows = rowBytes < 16 && buildsOnResults(dst, rowBytes, src, rowBytes, rows);
-  if (rows == 1 || (gapless && !scrollsShortRows && !buildsOnResults(src, rowBytes, dst, rowBytes, rows)))
+  if (rows == 1 || joinInCopy(src, rowBytes, dst, rowBytes, rows, 16))
     return copyBytes(src.data, dst.data, rowBytes * rows);
   if (rowBytes <= 64) {
     const auto copy = rowBytes >= 32   ? copyShortRows<32>

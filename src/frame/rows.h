@@ -108,8 +108,7 @@ struct Constants {
 
   ConstantsRow<T, Period> row(ptrdiff_t) const { return {values}; }
   bool startsAt(const void*) const { return false; }
-  template <class D>
-  bool leadsInto(Image<D>, size_t, int32_t) const { return false; }
+  bool leadsInto(Image<const void>, size_t, int32_t) const { return false; }
   bool gapless(size_t) const { return true; }
   SideBySide::Source rows() const { return {}; }
   ConstantsRow<T, Period> copied(const SideBySide::Source&) const { return row(0); }
