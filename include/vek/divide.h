@@ -11,8 +11,8 @@
 
 #include "types.h"
 
-/* dst = src2 / src1, halves rounded to the even integer. A 16-bit unsigned quotient with alpha that is within 1/65536
-   of a half may go either way. */
+/* dst = src2 / src1, halves rounded to the even integer. 16-bit unsigned quotients with alpha: one that is within
+   1/65536 of a half may go either way; where scaleShift is above 16 all are 0, without a warning of zero divisors. */
 VEKAPI(VekStatus) vekiDiv_8u_C1RSfs(const uint8_t* src1, int32_t src1Stride, const uint8_t* src2,
     int32_t src2Stride, uint8_t* dst, int32_t dstStride, VekImageSize roi, int32_t scaleShift);
 VEKAPI(VekStatus) vekiDiv_8u_C3RSfs(const uint8_t* src1, int32_t src1Stride, const uint8_t* src2,

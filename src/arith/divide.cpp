@@ -50,6 +50,10 @@ VekStatus divideImages(Layout, Image<const uint16_t> src1, Image<const uint16_t>
                        VekImageSize roi, int32_t scaleShift) {
   if (Check check = checkTwoImages<Layout>(src1, src2, dst, roi)) return check;
   if constexpr (!writesAll<Layout>) {
+    if (scaleShift > 16) {  // the one case in which zero divisors aren't looked for
+      clearImage<Layout>(dst, roi);
+      return vekStatusOk;
+    }
     const HiddenExceptions scope(roundToNearest);
     const float factor = quotientFactor<uint16_t>(scaleShift);
     return factor > 1 ? mapQuotients<AC4>(FixedPointQuotient<true>(factor), src1, src2, dst, roi)

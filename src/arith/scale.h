@@ -71,6 +71,12 @@ struct Halved {
 template <class Op, class T>
 concept Halves = requires(Lanes<T, 8> x) { Op::halved(x, x); };
 
+template <class Layout, class T>
+void clearImage(Image<T> dst, VekImageSize roi) {
+  const T zeros[4] = {};
+  mapImage<Layout>(Unchanged(), roi, dst, perChannel<Layout>(zeros));
+}
+
 // dst = op(sources...) * 2^-scaleShift.
 template <class Op, class Layout, class T, class... S>
 void mapScaled(int32_t scaleShift, VekImageSize roi, Image<T> dst, const S&... source) {
@@ -84,8 +90,7 @@ void mapScaled(int32_t scaleShift, VekImageSize roi, Image<T> dst, const S&... s
   } else if (scaleShift < Op::template zeroFrom<T>) {
     mapImage<Layout>(ScaledDown<Op, T>{typename Op::template Shift<T>(scaleShift)}, roi, dst, source...);
   } else {
-    const T zeros[4] = {};
-    mapImage<Layout>(Unchanged(), roi, dst, perChannel<Layout>(zeros));
+    clearImage<Layout>(dst, roi);
   }
 }
 

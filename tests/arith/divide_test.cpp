@@ -34,8 +34,8 @@ auto exact(int32_t scaleShift, VekRounding rounding = vekRoundNearestEven) {
 
 // 16.16 fixed point, where an odd quotient is rounded up from a little below the half.
 uint16_t fixedPoint(uint16_t n, uint16_t d, VekStatus& status, int32_t scaleShift) {
+  if (scaleShift > 16) return 0;  // without a warning
   if (d == 0 || n == 0) return quotient(n, d, status, 0);
-  if (scaleShift > 16) return 0;
   if (scaleShift < -31) return 65535;
   const uint64_t dividend = (uint64_t)n << (16 + std::max(-scaleShift, 0));
   const uint64_t q = dividend / ((uint64_t)d << std::max(scaleShift, 0));
@@ -118,8 +118,8 @@ TEST(Div, WarnsOfZeroDivisorsInColours) {
   uint16_t divisors[] = {1, 2, 3, 0}, image[] = {65535, 7, 8, 9};
   EXPECT_EQ(vekiDiv_16u_AC4IRSfs(divisors, 8, image, 8, {1, 1}, 0), vekStatusOk);
   divisors[1] = 0;
-  EXPECT_EQ(vekiDiv_16u_AC4IRSfs(divisors, 8, image, 8, {1, 1}, 17), vekStatusZeroDenominatorWarning);
-  EXPECT_EQ(image[0], 0);
+  EXPECT_EQ(vekiDiv_16u_AC4IRSfs(divisors, 8, image, 8, {1, 1}, 16), vekStatusZeroDenominatorWarning);
+  EXPECT_EQ(image[0], 1);
   EXPECT_EQ(image[1], 65535);
   EXPECT_EQ(image[3], 9);
 }
