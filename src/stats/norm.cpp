@@ -187,21 +187,6 @@ template <Norm norm, class Layout, class... Images>
   else std::copy_n(sums, channels, value);
 }
 
-// Squares that single precision does not hold make a total infinite, or so small that hardly a bit of them is left: it
-// is summed again. A total of 0 stays, since that of a black picture is right.
-template <Norm norm, class Layout, class... Images>
-void mend(double* total, VekImageSize roi, Images... src) {
-  if constexpr (norm == L2) {
-    const double least = 0x1p-138 * roi.width * roi.height;
-    const auto isRight = [=](double total) { return total == 0 || !(total < least || total == HUGE_VAL); };
-    if (std::all_of(total, total + Layout::channels, isRight)) return;
-    double exact[Layout::channels];
-    gatherAccurately<norm, Layout>(exact, roi, src...);
-    for (int c = 0; c < Layout::channels; ++c)
-      if (!isRight(total[c])) total[c] = exact[c];
-  }
-}
-
 // --- The norms ------------------------------------------------------------------------------------------------------
 
 // The last bits of these depend on the order.
@@ -237,7 +222,6 @@ void measure(double* result, VekImageSize roi, VekAccuracyHint hint, Image<const
       scanImage<Layout, gathered.N, isSumOfFloats<norm, T>>(gathered, size, src.from(0, y), second.from(0, y)...);
       for (int c = 0; c < channels; ++c) result[c] += gathered.value(c);
     }
-    if constexpr (isFloat<T>) mend<norm, Layout>(result, roi, src, second...);
   }
   if (norm == L2)
     for (int c = 0; c < channels; ++c) result[c] = std::sqrt(result[c]);
@@ -293,10 +277,6 @@ VekStatus inRelation(Layout, Image<const T> src, Image<const T> reference, VekIm
     scanImage<Layout, gathered.N, isSumOfFloats<norm, T>>(gathered, roi, src, reference);
     for (int c = 0; c < channels; ++c)
       distances[c] = gathered.distance.value(c), references[c] = gathered.reference.value(c);
-    if constexpr (isFloat<T>) {
-      mend<norm, Layout>(distances, roi, src, reference);
-      mend<norm, Layout>(references, roi, reference);
-    }
   }
 
   VekStatus status = vekStatusOk;
