@@ -36,7 +36,7 @@ VEK_INLINE auto distances(const Lanes<T, N>& a, const Lanes<T, N>& b) {
 
 // --- What is gathered of magnitudes ----------------------------------------------------------------------------------
 // add() takes a register of them, 0 from lane `valid` on; value(channel) gives the norm or, for L2, its square. The
-// largest one is that of the numbers.
+// largest one is that of the numbers, if there are any.
 
 template <class M, int Channels>
 class Largest {
@@ -45,16 +45,20 @@ class Largest {
   static constexpr size_t room = INT32_MAX;
   static constexpr bool mayRepeat = true;
 
+  Largest() { for (auto& lanes : largest_) lanes = broadcast<N>(none); }
+
   VEK_INLINE void add(auto phase, int, const Lanes<M, N>& x) { largest_[phase()] = max(x, largest_[phase()]); }
   void empty() {}
   double value(int channel) const {
-    M largest = 0;
+    M largest = none;
     forEachLane<Channels>(largest_, [&](int c, M x) { if (c == channel) largest = std::max(largest, x); });
-    return largest;
+    return largest < 0 ? std::numeric_limits<double>::quiet_NaN() : largest;
   }
 
  private:
-  Lanes<M, N> largest_[phasesOf<Channels>] = {};
+  static constexpr M none = isFloat<M> ? -1 : 0;  // gives way to every magnitude that is a number
+
+  Lanes<M, N> largest_[phasesOf<Channels>];
 };
 
 template <class M, int Channels>
@@ -283,7 +287,9 @@ VekStatus inRelation(Layout, Image<const T> src, Image<const T> reference, VekIm
   constexpr double least = std::numeric_limits<double>::min();
   for (int c = 0; c < channels; ++c) {
     const double distance = distances[c], reference = references[c];
-    if (!(reference >= least)) {  // also one that is no number
+    // What is no number counts as 0, too, but for the largest magnitude of one channel.
+    const bool isZero = norm == Inf && channels == 1 ? reference < least : !(reference >= least);
+    if (isZero) {
       result[c] = distance < least ? -std::numeric_limits<double>::quiet_NaN() : HUGE_VAL;
       status = vekStatusZeroDenominatorWarning;
     } else {

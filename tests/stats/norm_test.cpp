@@ -292,6 +292,26 @@ TEST(Norm, PassesOverFloatsThatAreNoNumbersForTheLargest) {
   expectLargest<4>(vekiNorm_Inf_32f_C4R, vekiNormDiff_Inf_32f_C4R, vekiNormRel_Inf_32f_C4R);
 }
 
+TEST(Norm, OfNothingButNansIsOne) {
+  const kit::MaskedExceptions masked;
+  const std::vector<float> none(4 * 21, NAN), ones(4 * 21, 1);
+  const auto expect = [&](int channels, auto of, auto difference, auto relative) {
+    for (const VekImageSize size : {VekImageSize{1, 1}, {7, 1}, {8, 2}, {21, 1}}) {
+      const auto expectNans = [&](auto norm, const auto&... image) {
+        Norms norms = {};
+        EXPECT_EQ(norm(image..., size, norms.data()), vekStatusOk);
+        for (int c = 0; c < channels; ++c) EXPECT_TRUE(std::isnan(norms[c])) << size.width << ", " << channels;
+      };
+      expectNans(of, none.data(), 4);
+      expectNans(difference, ones.data(), 4, none.data(), 4);
+      expectNans(relative, none.data(), 4, ones.data(), 4);
+    }
+  };
+  expect(1, vekiNorm_Inf_32f_C1R, vekiNormDiff_Inf_32f_C1R, vekiNormRel_Inf_32f_C1R);
+  expect(3, vekiNorm_Inf_32f_C3R, vekiNormDiff_Inf_32f_C3R, vekiNormRel_Inf_32f_C3R);
+  expect(4, vekiNorm_Inf_32f_C4R, vekiNormDiff_Inf_32f_C4R, vekiNormRel_Inf_32f_C4R);
+}
+
 // A large image is as bright as a small one, also when it is one row.
 TEST(Norm, OfLargeImagesOfFloatsIsThatOfSmallOnes) {
   const std::vector<float> row(3 * 2000000, 0.1f);
@@ -344,11 +364,14 @@ TEST(NormRel, AReferenceOfZeroGivesAWarning) {
     EXPECT_EQ(norms[1], INFINITY);
     EXPECT_EQ(norms[2], 0.25);
   }
-  const float one = 1, none = NAN;
+  const float ones[] = {1, 1, 1}, none[] = {NAN, NAN, NAN};
   const kit::MaskedExceptions masked;
-  EXPECT_EQ(vekiNormRel_Inf_32f_C1R(&one, 4, &none, 4, {1, 1}, norms), vekStatusZeroDenominatorWarning);
-  EXPECT_EQ(vekiNormRel_L1_32f_C1R(&one, 4, &none, 4, {1, 1}, norms, 0), vekStatusZeroDenominatorWarning);
+  EXPECT_EQ(vekiNormRel_Inf_32f_C1R(ones, 4, none, 4, {1, 1}, norms), vekStatusOk);
+  EXPECT_TRUE(std::isnan(norms[0]));
+  EXPECT_EQ(vekiNormRel_L1_32f_C1R(ones, 4, none, 4, {1, 1}, norms, 0), vekStatusZeroDenominatorWarning);
   EXPECT_EQ(norms[0], INFINITY);
+  EXPECT_EQ(vekiNormRel_Inf_32f_C3R(ones, 12, none, 12, {1, 1}, norms), vekStatusZeroDenominatorWarning);
+  EXPECT_EQ(norms[2], INFINITY);
 }
 
 TEST(Norm, ChecksStridesBeforeSizesFor16uOnly) {
