@@ -433,8 +433,9 @@ VEKAPI(VekStatus) vekiThresholdAdaptiveBox_8u_C1IR(uint8_t* srcDst, int32_t srcD
     VekBorderMode borderMode, uint8_t borderValue, uint8_t* workBuffer);
 
 /* The same with the mean weighted by a Gaussian of standard deviation `sigma`; of 0 and below, by one that suits the
-   mask. Only a pixel that is more than 1/512 above counts as above, so that flat ground never does. The spec holds the
-   weights. It is only read once initialised, and may be copied and moved. */
+   mask. This mean is rounded: where delta is 0, its last bit decides whether flat ground is above it, for each grey
+   anew. A delta of 0.1 or -0.1 decides for all of them. The spec holds the weights. It is only read once initialised,
+   and may be copied and moved. */
 typedef struct VekAdaptiveGaussSpec VekAdaptiveGaussSpec;
 VEKAPI(VekStatus) vekiThresholdAdaptiveGaussGetBufferSize(VekImageSize roi, VekImageSize maskSize,
     VekElementType elementType, int32_t channelCount, int32_t* specSize, int32_t* bufferSize);

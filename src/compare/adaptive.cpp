@@ -1,7 +1,7 @@
 // Adaptive thresholds: each pixel against the mean of the pixels around it, plain or weighted by a Gaussian.
 //
-// Callers rely on the sizes that they were told, and on the order in which weighted pixels are added: where a pixel is
-// barely above the mean, it decides.
+// Callers rely on the sizes that they were told, and on the order in which weighted pixels are added: on flat ground it
+// decides what is above the mean.
 #include <algorithm>
 #include <cmath>
 
@@ -113,9 +113,6 @@ void thresholdBox(const Work& work) {
 
 // --- The mean with Gaussian weights -----------------------------------------------------------------------------
 
-// Under masks of up to 255, rounding leaves flat images up to 2^-11 above their mean, by their grey.
-constexpr float leastAbove = 0x1p-9f;
-
 struct AboveWeightedMean {
   float delta;
   Values values;
@@ -168,7 +165,7 @@ void thresholdGauss(const Work& work, const float* callersWeights) {
       const int32_t place = oldest + k;
       return places + (place > 2 * radius ? place - 2 * radius - 1 : place) * n;
     }, 0, row);
-    work.decide(y - radius, AboveWeightedMean{work.delta - leastAbove, work.values}, row);
+    work.decide(y - radius, AboveWeightedMean{work.delta, work.values}, row);
   }
 }
 

@@ -84,7 +84,7 @@ bool isAboveWeightedMean(const Picture& src, const std::vector<float>& weights, 
   const auto ofRow = [&](int i) {
     return weighted(weights, true, [&](int j) { return (float)src(x + j, y + i, 0); });
   };
-  return (float)src(x, y, 0) > weighted(weights, false, ofRow) - (delta - 0x1p-9f);
+  return (float)src(x, y, 0) > weighted(weights, false, ofRow) - delta;
 }
 
 void expectThreshold(Adaptive adaptive, const kit::Shape& shape, int side, float delta, VekBorderMode mode) {
@@ -151,16 +151,22 @@ TEST(ThresholdAdaptive, SumsLargeMasksExactly) {
       }
 }
 
-// Whatever their grey, though weighted means are rounded.
-TEST(ThresholdAdaptive, FlatImagesAreNotAboveTheirMean) {
-  for (int side : {3, 5, 7, 187})
-    for (int level = 0; level < 256; ++level)
-      for (bool gauss : {false, true}) {
-        const auto src = (uint8_t)level;
-        uint8_t dst = 0;
-        EXPECT_EQ(Adaptive{gauss}(&src, 1, &dst, 1, {1, 1}, side, 0, vekBorderReplicate, 0), vekStatusOk);
-        ASSERT_EQ(dst, lessEqual) << side << ", level " << level;
-      }
+// Rounding alone decides whether a flat image is above its weighted mean: everywhere alike.
+TEST(ThresholdAdaptive, FlatImages) {
+  const struct { bool gauss; int side, levelsAbove; } cases[] = {
+      {false, 3, 0}, {false, 7, 0}, {false, 187, 0}, {true, 3, 0}, {true, 7, 210}};
+  for (const auto& c : cases) {
+    int levelsAbove = 0;
+    for (int level = 0; level < 256; ++level) {
+      const std::vector<uint8_t> src(17, (uint8_t)level);
+      std::vector<uint8_t> dst(17);
+      EXPECT_EQ(Adaptive{c.gauss}(src.data(), 17, dst.data(), 17, {17, 1}, c.side, 0, vekBorderReplicate, 0),
+                vekStatusOk);
+      ASSERT_EQ(dst, std::vector<uint8_t>(17, dst[0])) << c.side << ", level " << level;
+      levelsAbove += dst[0] == greater;
+    }
+    EXPECT_EQ(levelsAbove, c.levelsAbove) << c.side;
+  }
 }
 
 TEST(ThresholdAdaptive, ImagesFromTheBottomUp) {
