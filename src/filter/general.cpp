@@ -60,15 +60,7 @@ void toPixels(const GeneralKernel& kernel, bool fast, const Sum* sums, T* dst, s
   else run(ExactQuotient<T, false>{(double)kernel.divisor});
 }
 template <class T>
-void toPixels(const GeneralKernel& kernel, bool, float* sums, T* dst, size_t n) {
-  // What misses a whole number by a little must not lose a level. The more products a sum has, the more it misses; but
-  // from half a level on, others would gain one.
-  const float factor = 1 + areaOf(kernel.size) * 0x1p-25f;
-  const auto further = [=](auto x) {
-    const auto sign = signOf(x);
-    return sign | min(magnitude(x * factor + (sign | 0x1p-10f)), magnitude(x + (sign | 0.5f)));
-  };
-  if (kernel.rounding == vekRoundToZero) mapRow<C1, 4>(further, sums, n, RowSource<float>{sums});
+void toPixels(const GeneralKernel& kernel, bool, const float* sums, T* dst, size_t n) {
   convertVec(sums, dst, (int32_t)n, kernel.rounding, 0);
 }
 

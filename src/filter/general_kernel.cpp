@@ -62,13 +62,10 @@ double usedSize(VekImageSize kernel, VekImageSize roi, VekElementType type, int3
 
 // --- Sums of integers -------------------------------------------------------------------------------------------
 
-// Quotients that are rounded to zero would lose a level where they are whole and the reciprocal is too small.
 void setDivisor(GeneralKernel& kernel, int32_t divisor) {
   kernel.divisor = divisor;
   kernel.shift = shiftOf(divisor);
   kernel.reciprocal = 1.0f / divisor;
-  if (kernel.rounding == vekRoundToZero && (double)kernel.reciprocal * divisor < 1)
-    kernel.reciprocal = std::nextafter(kernel.reciprocal, std::copysign(1.0f, kernel.reciprocal));
 }
 
 template <class Coefficient>
@@ -193,8 +190,7 @@ void prepareKernel(GeneralKernel& kernel, const int16_t* coefficients, VekImageS
     inRange &= coefficients[i] != INT16_MIN && coefficients[i] != INT16_MAX;
   }
   const bool isColumn = size.width == 1 && size.height >= 3;
-  const bool isHeld = rounding == vekRoundToZero && sumOfMagnitudes * largestSample(type) <= 1 << 24;  // by floats
-  kernel.hasFastQuotient = kernel.shift < 0 && (isHeld || rounding == vekRoundNearestEven) &&
+  kernel.hasFastQuotient = kernel.shift < 0 && (rounding == vekRoundToZero || rounding == vekRoundNearestEven) &&
                            (type == vekElement8u ? isColumn || (size.width >= 3 && inRange)
                                                  : size.width >= 3 && inRange && sumOfMagnitudes <= 65534);
 }

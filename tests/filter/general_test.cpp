@@ -251,10 +251,6 @@ T floatPixel(const Kernel<float>& kernel, const kit::BorderedPicture<T>& src, Ve
     const char* expression = "0+1+2+a+3+4";
     sum = evaluate(expression, sum, p);
   }
-  if (kernel.rounding == vekRoundToZero) {  // these kernels are too small to come near half a level
-    sum = sum * (1 + width * height * 0x1p-25f);
-    sum = sum + std::copysign(0x1p-10f, sum);
-  }
   return toPixel<T>(sum, kernel.rounding);
 }
 
@@ -382,7 +378,6 @@ bool hasFastQuotient(const Kernel<int16_t>& kernel, int channels, VekImageSize r
   bool inRange = true;
   int magnitude = 0;
   for (int k : kernel.coefficients) inRange &= std::abs(k + 0.5) < 32767, magnitude += std::abs(k);
-  if (kernel.rounding == vekRoundToZero && (int64_t)magnitude * (sizeof(T) == 1 ? 255 : 32768) > 1 << 24) return false;
   if (sizeof(T) == 2) return channels == 1 && size.width >= 3 && width >= 16 && inRange && magnitude <= 65534;
   if (size.width == 1) return size.height >= 3 && width * channels >= 16;
   return size.width >= 3 && inRange && width >= (channels == 1 ? 16 : 5);
@@ -398,9 +393,7 @@ T integerPixel(const Kernel<int16_t>& kernel, const kit::BorderedPicture<T>& src
   const int32_t d = kernel.divisor;
   if ((d > 0 && (d & (d - 1)) == 0) || !hasFastQuotient<T>(kernel, src.memory.channels(), src.size(), mode, x, y))
     return toPixel<T>((double)sum / d, kernel.rounding & 15);
-  const float nearest = 1.0f / (float)d;
-  const bool isSmall = kernel.rounding == vekRoundToZero && (double)nearest * d < 1;
-  const float reciprocal = isSmall ? std::nextafter(nearest, std::copysign(1.0f, nearest)) : nearest;
+  const volatile float reciprocal = 1.0f / (float)d;
   const kit::Arithmetic set(kernel.rounding == vekRoundToZero ? _MM_ROUND_TOWARD_ZERO : _MM_ROUND_NEAREST);
   const volatile float whole = (float)sum, quotient = whole * reciprocal;
   return toPixel<T>(quotient, kernel.rounding);
@@ -431,46 +424,24 @@ TEST(FilterBorder, DividesExactSumsOfIntegers) {
   for (const auto& filter : filters16s) expect(filter);
 }
 
-// In the middle as in the frame, where quotients are made in another way.
-TEST(FilterBorder, MeansOfFlatPicturesAreTheirLevelRoundedToZero) {
-  const auto expectFlat = [](const auto& kernel, const auto& filter, auto level) {
-    const VekImageSize roi = {40, 30};
-    const Spec spec(kernel, filter.type, filter.channels);
-    const kit::CallerMemory work(Sizes(kernel, roi, filter.type, filter.channels).work);
-    const std::vector<decltype(level)> src(roi.width * roi.height * filter.channels, level);
-    std::vector<decltype(level)> dst(src.size());
-    const int32_t stride = roi.width * filter.channels * (int32_t)sizeof(level);
-    EXPECT_EQ(filter.run(src.data(), stride, dst.data(), stride, roi, vekBorderReplicate, src.data(), spec,
-                         work.begin()), vekStatusOk);
-    EXPECT_EQ(dst, src) << kernel.size.width << " x " << kernel.size.height << ", " << filter.channels << " channels";
-  };
-  for (const VekImageSize size : {VekImageSize{3, 3}, {5, 5}, {1, 7}, {11, 9}, {27, 23}, {45, 45}}) {
-    const int area = size.width * size.height;
-    const Kernel<int16_t> sum{size, std::vector<int16_t>(area, 1), area, vekRoundToZero};
-    const Kernel<float> mean{size, std::vector<float>(area, 1.0f / area), 1, vekRoundToZero};
-    for (const int level : {1, 2, 77, 163, 254, 255}) {
-      for (const auto& filter : filters8u) {
-        expectFlat(sum, filter, (uint8_t)level);
-        expectFlat(mean, filter, (uint8_t)level);
-      }
-      if (area > 99) continue;  // floats don't hold more sums of 16 bits so well
-      for (const auto& filter : filters16s) expectFlat(sum, filter, (int16_t)(level * -128));
-      for (const auto& filter : filters16u) expectFlat(sum, filter, (uint16_t)(level * 256));
+// The reciprocal of 25 lies below it, and is what the middle is multiplied by.
+TEST(FilterBorder, MeansRoundedToZeroMayLoseALevel) {
+  const uint8_t levels[] = {1, 2, 255}, expected[] = {0, 1, 254};
+  Kernel<int16_t> mean{{5, 5}, std::vector<int16_t>(25, 1), 25};
+  const VekImageSize roi = {40, 9};
+  const kit::CallerMemory work(Sizes(mean, roi, vekElement8u, 1).work);
+  for (const int32_t flag : {0, (int32_t)vekRoundAccurateFlag}) {
+    mean.rounding = vekRoundToZero + flag;
+    const Spec spec(mean, vekElement8u, 1);
+    for (int i = 0; i < 3; ++i) {
+      const std::vector<uint8_t> src(40 * 9, levels[i]);
+      std::vector<uint8_t> dst(src.size());
+      EXPECT_EQ(vekiFilterBorder_8u_C1R(src.data(), 40, dst.data(), 40, roi, vekBorderReplicate, src.data(), spec,
+                                        work.begin()), vekStatusOk);
+      EXPECT_EQ(dst[4 * 40 + 20], flag ? levels[i] : expected[i]);
+      EXPECT_EQ(dst[4 * 40], levels[i]);
     }
   }
-}
-
-// What makes up for roundings is less than a level, however many there are.
-TEST(FilterBorder, LargeKernelsDontBrightenFlatPictures) {
-  const VekImageSize size = {63, 63}, roi = {20, 3};
-  const Kernel<float> mean{size, std::vector<float>(63 * 63, 1.0f / (63 * 63)), 1, vekRoundToZero};
-  const Spec spec(mean, vekElement16u, 1);
-  const kit::CallerMemory work(Sizes(mean, roi, vekElement16u, 1).work);
-  const std::vector<uint16_t> src(roi.width * roi.height, 60000);
-  std::vector<uint16_t> dst(src.size());
-  EXPECT_EQ(vekiFilterBorder_16u_C1R(src.data(), 40, dst.data(), 40, roi, vekBorderReplicate, src.data(), spec,
-                                     work.begin()), vekStatusOk);
-  for (const uint16_t pixel : dst) ASSERT_NEAR(pixel, 60000, 1);
 }
 
 // Sums and pairs of products as large as 16 bits hold, or just larger.
