@@ -1,7 +1,8 @@
 /* Norms: how large an image is, how far two images lie apart, and that in relation to the second one.
 
    Each channel is measured alone, the fourth of C4 too: Inf gives the largest magnitude, L1 the sum of magnitudes, L2
-   the root of the sum of squares. Inf passes over floats that are not numbers, and is a NaN where there is nothing else.
+   the root of the sum of squares. Inf passes over NaNs, and is one where there is nothing else.
+
    Floats are summed in single precision, which is fast and may be off by 3e-4 of the sum, or, where the hint is
    vekAccuracyHigh, in doubles. Without this hint squares must fit single precision, too: an L2 norm is infinite from
    about 1.8e19 on, loses its digits where no value reaches 1e-20, and is 0 where none reaches 2.6e-23.
