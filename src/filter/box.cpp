@@ -259,6 +259,18 @@ int32_t sidesWithoutBorder(VekImageSize mask) {
          (reach.left ? 0 : vekBorderLeftFromMemory) | (reach.right ? 0 : vekBorderRightFromMemory);
 }
 
+// What is filtered where some sides have no pixels: the middle, and the sides before the first of these. They come in
+// the order of their flags, which is top, bottom, left, right.
+VekImageRect partBefore(int32_t missing, VekImageSize roi, VekImageSize mask) {
+  const Reach reach = reachOf(mask);
+  missing |= -missing;  // also all behind the first
+  const int32_t left = missing & vekBorderLeftFromMemory ? reach.left : 0;
+  const int32_t top = missing & vekBorderTopFromMemory ? reach.top : 0;
+  const int32_t right = missing & vekBorderRightFromMemory ? reach.right : 0;
+  const int32_t bottom = missing & vekBorderBottomFromMemory ? reach.bottom : 0;
+  return {left, top, roi.width - left - right, roi.height - top - bottom};
+}
+
 template <class Layout, class T>
 VekStatus filterBoxBorder(Image<const T> src, Image<T> dst, VekImageSize roi, VekImageSize mask, VekBorderMode mode,
                           const T* value, void* workBuffer) {
@@ -273,18 +285,22 @@ VekStatus filterBoxBorder(Image<const T> src, Image<T> dst, VekImageSize roi, Ve
 
   const bool inPlace = src.data == dst.data;
   const bool small = roi.width <= mask.width || roi.height <= mask.height;
-  int32_t inMemory = mode & Border::allSides;
+  int32_t inMemory = mode & Border::allSides, missing = 0;
   if (kind != vekBorderConstant && kind != vekBorderReplicate) {
     // A mode that makes no pixels will do where all are in memory. What passes for that differs by size and type.
     const bool isEnough = !small || inMemory == 0 || std::is_same_v<T, float>;
     if (kind == vekBorderFromMemory && isEnough) inMemory = Border::allSides;
     if (Layout::channels == 1 && sizeof(T) > 1 && !small && !inPlace) inMemory |= sidesWithoutBorder(mask);
-    if (inMemory != Border::allSides) return vekStatusBadBorderType;
+    missing = Border::allSides & ~inMemory;
+    if (missing != 0 && (small || inPlace)) return vekStatusBadBorderType;
+    inMemory = Border::allSides;
   }
   if (inPlace) src.stride = dst.stride;  // callers know that it holds for both
-  filterBox<Layout>(src, dst, roi, mask, borderOf<Layout>(kind | inMemory, value),
+  const VekImageRect part = partBefore(missing, roi, mask);
+  filterBox<Layout>(src.from(part.x, part.y, Layout::channels), dst.from(part.x, part.y, Layout::channels),
+                    {part.width, part.height}, mask, borderOf<Layout>(kind | inMemory, value),
                     WorkBuffer(workBuffer, workBufferSize(roi, mask, elementType<T>, Layout::channels).taken()));
-  return vekStatusOk;
+  return missing != 0 ? vekStatusBadBorderType : vekStatusOk;
 }
 
 }  // namespace

@@ -241,18 +241,31 @@ TEST(FilterBoxBorder, ChecksPointersStridesSizesMaskAndBorderInThisOrder) {
   });
 }
 
-TEST(FilterBoxBorder, WritesNothingInAModeThatMakesNoPixels) {
-  for (const VekBorderMode mode : {0x03, 0x13, 0x74, 0xE7})
+// Out of place, what needs no border is filtered up to the first side that does.
+TEST(FilterBoxBorder, RefusesAModeThatMakesNoPixelsAfterTheMiddle) {
+  const struct { VekBorderMode mode; VekImageSize mask; int left, top, right, bottom; } cases[] = {
+      {0x03, {4, 4}, 1, 1, 2, 2}, {0x13, {4, 4}, 1, 0, 2, 2}, {0x23, {4, 4}, 1, 1, 2, 2},
+      {0x33, {4, 4}, 1, 0, 2, 0}, {0x74, {4, 4}, 0, 0, 2, 0}, {0xC7, {3, 5}, 1, 2, 1, 2}};
+  for (const auto& c : cases)
     forEachFilter([&]<class T>(const BoxFilter<T>& filter) {
       const kit::Shape shape = {9, 8, 0, GuardedMemory::endsAtGuard};
-      const kit::CallerMemory work(workSize(filter, shape.size(), {4, 4}));
-      auto src = kit::Picture<T>::random(shape, filter.channels, 1);
+      const kit::BorderedPicture<T> src(shape, filter.channels, 2, 2, 2, 2, c.mode, 1);
+      const kit::CallerMemory work(workSize(filter, shape.size(), c.mask));
       const auto before = kit::Picture<T>::random(shape, filter.channels, 2);
-      auto dst = before;
-      for (auto* from : {&src, &dst})
-        EXPECT_EQ(filter.run(from->data(), from->stride(), dst.data(), dst.stride(), shape.size(), {4, 4}, mode,
-                             nullptr, work.begin()), vekStatusBadBorderType);
-      ASSERT_EQ(dst, before);
+      auto dst = before, inPlace = src.memory;
+      EXPECT_EQ(filter.run(src.data(), src.stride(), dst.data(), dst.stride(), shape.size(), c.mask, c.mode, src.value,
+                           work.begin()), vekStatusBadBorderType);
+      for (int y = 0; y < shape.height; ++y)
+        for (int x = 0; x < shape.width; ++x) {
+          const bool filtered = x >= c.left && x < 9 - c.right && y >= c.top && y < 8 - c.bottom;
+          for (int i = 0; i < filter.colours; ++i) {
+            if (filtered) expectMean(filter, src, c.mask, x, y, i, dst(x, y, i));
+            else ASSERT_EQ(dst(x, y, i), before(x, y, i));
+          }
+        }
+      EXPECT_EQ(filter.run(src.data(), src.stride(), src.data(), src.stride(), shape.size(), c.mask, c.mode, src.value,
+                           work.begin()), vekStatusBadBorderType);
+      ASSERT_EQ(src.memory, inPlace);
     });
 }
 
@@ -264,7 +277,7 @@ TEST(FilterBoxBorder, SidesThatTheMaskDoesNotReachNeedABorderInSomeLayouts) {
     const int32_t stride = 8 * sizeof(T);
     EXPECT_EQ(filter.run(src, stride, dst, stride, {2, 2}, {1, 1}, vekBorderMirrorSkipEdge, nullptr, work),
               needed ? vekStatusBadBorderType : vekStatusOk);
-    EXPECT_EQ(dst[0], needed ? 0 : 1);
+    EXPECT_EQ(dst[0], 1);
   });
 }
 
