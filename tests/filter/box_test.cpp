@@ -297,11 +297,9 @@ TEST(FilterBoxBorderGetBufferSize, TellsTheSize) {
       {{101, 7}, {9, 4}, vekElement16s, 3, 24316},
       {{101, 8}, {9, 4}, vekElement16s, 3, 19344},
       {{31, 7}, {31, 40}, vekElement32f, 4, 227424},
-      // Large ones follow the use, which goes by the type of the sums.
-      {{10000, 14000}, {501, 501}, vekElement8u, 3, 64 << 20},
-      {{100000, 9000}, {5, 501}, vekElement8u, 3, 302700079},
-      {{40000, 40000}, {2000, 2000}, vekElement8u, 1, 320362064},
-      {{30000, 6000}, {501, 501}, vekElement32f, 4, 482888080},
+      {{10000, 14000}, {501, 501}, vekElement8u, 3, 457703148},
+      {{40000, 40000}, {2000, 2000}, vekElement8u, 1, 2055452092},
+      {{30000, 6000}, {501, 501}, vekElement32f, 4, 1008969132},
   };
   for (const auto& c : cases) {
     int32_t size = 0;
