@@ -15,8 +15,8 @@
    The work buffer's size comes from the query, for AC4 images with 4 channels. borderValue, a pixel, is needed for
    vekBorderConstant alone. The image may be filtered in place (dst equal to src; then dstStride holds for both).
    Refuses null pointers, strides, images and masks below 1 and modes other than vekBorderConstant, vekBorderReplicate
-   and vekBorderFromMemory, with or without flags. When a mode is refused, dst may hold means already: of pixels whose
-   mask lies within the image, and beside sides in memory. */
+   and vekBorderFromMemory, with or without flags. When a mode is refused, an image in place is as it was,
+   but another dst may hold means already: of pixels whose mask lies within the image, and beside sides in memory. */
 VEKAPI(VekStatus) vekiFilterBoxBorder_8u_C1R(const uint8_t* src, int32_t srcStride, uint8_t* dst,
     int32_t dstStride, VekImageSize roi, VekImageSize maskSize, VekBorderMode borderMode,
     const uint8_t* borderValue, uint8_t* workBuffer);

@@ -22,7 +22,7 @@ VEKAPI(VekStatus) vekiFilterBorderGetSize(VekImageSize kernelSize, VekImageSize 
     int32_t* bufferSize);
 
 /* Prepare a kernel of kernelSize coefficients, row by row. Integers are divided by the divisor, which must not be 0;
-   without vekRoundAccurateFlag, a quotient within 0.006 of a whole number or a half may be one off. Kernels of floats,
+   without vekRoundAccurateFlag, a quotient within 0.005 of a whole number or a half may be one off. Kernels of floats,
    those for 16u, and those for 16s with 3 and 4 channels or of 1 or 2 columns are summed in floats: they give
    vekStatusAccuracyHintIgnoredWarning for the flag, and are exact only if the divisor is a power of 2 and the largest
    pixel times the sum of the coefficients' magnitudes stays below 2^24. The spec can't be moved.

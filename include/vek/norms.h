@@ -1,7 +1,7 @@
 /* Norms: how large an image is, how far two images lie apart, and that in relation to the second one.
 
    Each channel is measured alone, the fourth of C4 too: Inf gives the largest magnitude, L1 the sum of magnitudes, L2
-   the root of the sum of squares. Inf passes over NaNs, and is one where there is nothing else.
+   the root of the sum of squares. Inf passes over NaNs, and gives a NaN where there is nothing else.
 
    Floats are summed in single precision, which is fast and may be off by 3e-4 of the sum, or, where the hint is
    vekAccuracyHigh, in doubles. Without this hint squares must fit single precision, too: an L2 norm is infinite from
@@ -162,7 +162,8 @@ VEKAPI(VekStatus) vekiNormDiff_L2_8u_C4R(const uint8_t* src1, int32_t src1Stride
     const uint8_t* src2, int32_t src2Stride, VekImageSize roi, double* norm);
 
 /* The norm of the difference over that of src2. Where the latter is 0, the result is infinite, or no number if there is
-   no difference either, and the function returns vekStatusZeroDenominatorWarning. */
+   no difference either, and the function returns vekStatusZeroDenominatorWarning. A NaN there counts as 0, but in
+   vekiNormRel_Inf_32f_C1R, which passes it on. */
 VEKAPI(VekStatus) vekiNormRel_Inf_16s_C1R(const int16_t* src1, int32_t src1Stride,
     const int16_t* src2, int32_t src2Stride, VekImageSize roi, double* norm);
 VEKAPI(VekStatus) vekiNormRel_Inf_16s_C3R(const int16_t* src1, int32_t src1Stride,

@@ -241,11 +241,12 @@ TEST(FilterBoxBorder, ChecksPointersStridesSizesMaskAndBorderInThisOrder) {
   });
 }
 
-// Out of place, what needs no border is filtered up to the first side that does.
+// Out of place, what needs no border is filtered up to the first side that does. Small images have no middle.
 TEST(FilterBoxBorder, RefusesAModeThatMakesNoPixelsAfterTheMiddle) {
   const struct { VekBorderMode mode; VekImageSize mask; int left, top, right, bottom; } cases[] = {
       {0x03, {4, 4}, 1, 1, 2, 2}, {0x13, {4, 4}, 1, 0, 2, 2}, {0x23, {4, 4}, 1, 1, 2, 2},
-      {0x33, {4, 4}, 1, 0, 2, 0}, {0x74, {4, 4}, 0, 0, 2, 0}, {0xC7, {3, 5}, 1, 2, 1, 2}};
+      {0x33, {4, 4}, 1, 0, 2, 0}, {0x74, {4, 4}, 0, 0, 2, 0}, {0xC7, {3, 5}, 1, 2, 1, 2},
+      {0x73, {9, 4}, 9, 8, 0, 0}};
   for (const auto& c : cases)
     forEachFilter([&]<class T>(const BoxFilter<T>& filter) {
       const kit::Shape shape = {9, 8, 0, GuardedMemory::endsAtGuard};

@@ -424,7 +424,7 @@ TEST(FilterBorder, DividesExactSumsOfIntegers) {
   for (const auto& filter : filters16s) expect(filter);
 }
 
-// The reciprocal of 25 lies below it, and is what the middle is multiplied by.
+// The float nearest to 1 / 25 lies below it, and is what sums in the middle are multiplied by.
 TEST(FilterBorder, MeansRoundedToZeroMayLoseALevel) {
   const uint8_t levels[] = {1, 2, 255}, expected[] = {0, 1, 254};
   Kernel<int16_t> mean{{5, 5}, std::vector<int16_t>(25, 1), 25};

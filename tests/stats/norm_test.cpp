@@ -292,7 +292,7 @@ TEST(Norm, PassesOverFloatsThatAreNoNumbersForTheLargest) {
   expectLargest<4>(vekiNorm_Inf_32f_C4R, vekiNormDiff_Inf_32f_C4R, vekiNormRel_Inf_32f_C4R);
 }
 
-TEST(Norm, OfNothingButNansIsOne) {
+TEST(Norm, OfNothingButNansIsNan) {
   const kit::MaskedExceptions masked;
   const std::vector<float> none(4 * 21, NAN), ones(4 * 21, 1);
   const auto expect = [&](int channels, auto of, auto difference, auto relative) {
