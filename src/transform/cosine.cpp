@@ -2,6 +2,7 @@
 #include "frame/exports.h"
 #include "frame/spec.h"
 #include "transform/block_sizes.h"
+#include "transform/dct8x8_floats.h"
 #include "transform/image_axes.h"
 #include "vek/fourier.h"
 
@@ -18,11 +19,7 @@ struct CosineSpec {
 
 const CosineSpec& cosineSpec(const VekDct2DSpec* caller) { return *alignUp<const CosineSpec>(caller, 64); }
 
-// A spec for 8 x 8 pixels has no room for the tables of its axes: what Axis::fill writes for a length of 8.
-constexpr float tablesOf8[] = {0.707106769f, -0.707106769f, 0,            -1,
-                               0.25f,        -0.0f,         0.245196313f, -0.0487725809f, 0.230969876f, -0.0956708565f,
-                               0.207867399f, -0.138892561f, 0.176776692f, -0.176776692f};
-
+// These go to the transform of blocks. Their spec has no tables.
 constexpr bool is8x8(int32_t width, int32_t height) { return width == 8 && height == 8; }
 
 // --- Sizes and initialisation -------------------------------------------------------------------------------------
@@ -75,6 +72,21 @@ VekStatus init(VekDct2DSpec* caller, VekImageSize size, const uint8_t* initBuffe
 // --- Transforms ---------------------------------------------------------------------------------------------------
 
 template <class Layout, bool inverse>
+void transform8x8(Image<const float> src, Image<float> dst) {
+  for (int c = 0; c < Layout::colours; ++c) {
+    alignas(16) float block[64];
+    const auto forEachPixel = [=](auto f) {
+      for (int y = 0; y < 8; ++y)
+        for (int x = 0; x < 8; ++x) f(8 * y + x, y, x * Layout::channels + c);
+    };
+    forEachPixel([&](int i, int y, int x) { block[i] = loadOne(src.row(y) + x); });
+    if (inverse) dctInverse(block, block);
+    else dctForward(block, block);
+    forEachPixel([&](int i, int y, int x) { storeOne(dst.row(y) + x, block[i]); });
+  }
+}
+
+template <class Layout, bool inverse>
 VekStatus transform(Image<const float> src, Image<float> dst, const VekDct2DSpec* caller, uint8_t* workBuffer) {
   if (!caller) return vekStatusNullPointer;
   const CosineSpec& spec = cosineSpec(caller);
@@ -86,11 +98,12 @@ VekStatus transform(Image<const float> src, Image<float> dst, const VekDct2DSpec
                         .strides(src.stride, dst.stride)
                         .pointers(workBuffer))
     return check;
+  if (is8x8(spec.width, spec.height)) {
+    transform8x8<Layout, inverse>(src, dst);
+    return vekStatusOk;
+  }
 
   float* const work = alignUp<float>(workBuffer, 64);
-  const auto axisOf = [&](int32_t length, const Table<float>& tables) {
-    return Axis(AxisKind::cosine, length, is8x8(spec.width, spec.height) ? tablesOf8 : tables.in(spec));
-  };
   const auto transformAlong = [](const Axis& axis, SequenceMemory& memory) {
     return [&](const auto& in, const auto& out) {
       if constexpr (inverse) axis.inverseCosine(in, out, memory);
@@ -101,7 +114,8 @@ VekStatus transform(Image<const float> src, Image<float> dst, const VekDct2DSpec
     if (inverse) axis.inverseCosineRows(in, out, count, memory);
     else axis.forwardCosineRows(in, out, count, memory);
   };
-  const Axis rows = axisOf(spec.width, spec.rows), columns = axisOf(spec.height, spec.columns);
+  const Axis rows(AxisKind::cosine, spec.width, spec.rows.in(spec));
+  const Axis columns(AxisKind::cosine, spec.height, spec.columns.in(spec));
   SequenceMemory rowMemory(rows, work, spec.workSize), columnMemory(columns, work, spec.workSize);
   if (hasRows(spec.width, spec.height)) {
     // Rows go by themselves where they can. The way back and convolutions are a little quicker with four in lanes.

@@ -1,5 +1,7 @@
 // The cosine transform of blocks of 8 x 8 floats, orthonormal. Each direction is a few steps on the rows and then on
 // the columns, which leave each frequency on a scale of its own; one factor for each puts that right.
+#include "transform/dct8x8_floats.h"
+
 #include "frame/exports.h"
 #include "frame/lane_moves.h"
 #include "vek/dct8x8.h"
@@ -86,6 +88,13 @@ VEK_INLINE void storeTransposed(float* rows, Four columns) {
   }
 }
 
+VEK_INLINE void join0And4(Four& w) {
+  const auto sum = w.x[0] + w.x[4], difference = w.x[0] - w.x[4];
+  w.x[0] = sum, w.x[4] = difference;
+}
+
+}  // namespace
+
 void dctForward(const float* src, float* dst) {
   alignas(16) float rows[64];
   for (int i = 0; i < 64; i += 32) storeTransposed(rows + i, forward(transposed(src + i)));
@@ -97,11 +106,6 @@ void dctForward(const float* src, float* dst) {
     VEK_UNROLL
     for (int k = 0; k < 8; ++k) store(dst + 8 * k + i, columns.x[k] * load<4>(forwardFactors.of + 8 * k + i));
   }
-}
-
-VEK_INLINE void join0And4(Four& w) {
-  const auto sum = w.x[0] + w.x[4], difference = w.x[0] - w.x[4];
-  w.x[0] = sum, w.x[4] = difference;
 }
 
 void dctInverse(const float* src, float* dst) {
@@ -123,8 +127,6 @@ void dctInverse(const float* src, float* dst) {
     for (int k = 0; k < 8; ++k) store(dst + 8 * k + i, columns.x[k]);
   }
 }
-
-}  // namespace
 
 }  // namespace vek
 

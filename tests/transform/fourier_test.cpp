@@ -130,7 +130,7 @@ std::vector<kit::Shape> sizes() {
   };
   for (int n = 1; n <= 40; ++n) add(n, n % 7 + 1), add(41 - n, n);
   for (const int n : {47, 51, 53, 64, 67, 94, 96, 106, 121, 128, 169, 298, 512, 596}) add(n, 3), add(n % 7 + 2, n);
-  add(64, 64), add(67, 53), add(1009, 1), add(1, 2048), add(2048, 1);
+  add(64, 64), add(67, 53), add(1009, 1), add(1, 2048), add(2048, 1), add(8, 8);
   return sizes;
 }
 
@@ -325,6 +325,15 @@ TEST(Cosine, TransformsImagesOfAnySize) {
     };
     checkLayouts(shape, makeDct(false, size), makeDct(true, size), &Layout::dct, 1, exact);
   }
+}
+
+// As the transform of blocks does.
+TEST(Cosine, IsExactFor8x8PixelsOfOneColour) {
+  kit::Picture<float> image({8, 8, 0, kit::GuardedMemory::endsAtGuard}, 1);
+  image.forEach([](int, int, int, float& value) { value = 1; });
+  const auto dct = makeDct(false, {8, 8});
+  ASSERT_EQ(vekiDCTFwd_32f_C1R(image.data(), 32, image.data(), 32, dct.spec(), dct.work()), vekStatusOk);
+  image.forEach([](int x, int y, int, float& value) { EXPECT_EQ(value, x + y == 0 ? 8 : 0); });
 }
 
 // Deconvolution divides by what is left where terms cancel.
