@@ -19,9 +19,10 @@
 
 /* The spec, of the size that the query tells, holds a square of 2^fftOrder pixels a side, which must have room for the
    image and kernelSize - 1 pixels more. Each order takes four times the memory of the one before: 1024 pixels a side
-   need order 11, kernelSize - 1 fewer only order 10. Frequencies of the kernel no larger than the threshold are left as
-   they are in the image. 0.01 to 0.03 suits pictures of 8 bits; 0 makes noise of any smooth blur. A single NaN or
-   infinity in the image makes NaNs of all.
+   need order 11, kernelSize - 1 fewer only order 10. In the kernel's spectrum, real and imaginary parts below the
+   threshold count as 0, each for itself. Frequencies of which neither is larger are left as they are in the image, but
+   come out kernelSize / 2 pixels further right and down. 0.01 to 0.03 suits pictures of 8 bits; 0 makes noise of any
+   smooth blur. A single NaN or infinity in the image makes NaNs of all.
    Refuses null pointers, kernels below 1 pixel or larger than the square, thresholds below 0 (vekStatusInvalidArgument)
    and squares whose spec would be too large (vekStatusTransformOrderTooLarge). */
 typedef struct VekDeconvFftSpec VekDeconvFftSpec;

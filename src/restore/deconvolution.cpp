@@ -120,9 +120,6 @@ VekStatus prepareFft(VekDeconvFftSpec* caller, const float* kernel, int32_t kern
   const FftHeader header = {fftTag<channels>, order, kernelSize, threshold};
   const int32_t side = header.side(), stride = side * (int)sizeof(Vek32fc);
   const size_t count = (size_t)side * side;
-  // The kernel's middle lies on the first pixel, and what is before it wraps around, so that frequencies which are left
-  // alone keep their place.
-  const auto place = [=](int32_t i) { return (size_t)((i - kernelSize / 2) & (side - 1)); };
   initFft(order, order, Values::complex, vekScaleInverseByN, parts.fft, parts.work);
   for (int c = 0; c < channels; ++c) {
     float* const plane = parts.kernel + (ptrdiff_t)kernelSize * kernelSize * c;
@@ -131,11 +128,12 @@ VekStatus prepareFft(VekDeconvFftSpec* caller, const float* kernel, int32_t kern
     zeroBytes(inverse, count * sizeof(Vek32fc));
     for (int32_t y = 0; y < kernelSize; ++y)
       for (int32_t x = 0; x < kernelSize; ++x)
-        inverse[place(y) * side + place(x)].re = plane[(ptrdiff_t)y * kernelSize + x];
+        inverse[(size_t)y * side + x].re = plane[(ptrdiff_t)y * kernelSize + x];
     transformComplex<false>(fourierSpec(parts.fft), {inverse, stride}, {inverse, stride}, parts.work);
     for (size_t i = 0; i < count; ++i) {
-      const double re = inverse[i].re, im = inverse[i].im, square = re * re + im * im;
-      const bool isThere = square > (double)threshold * threshold;
+      const auto withoutSmall = [=](float part) { return threshold > std::abs(part) ? 0.0 : part; };
+      const double re = withoutSmall(inverse[i].re), im = withoutSmall(inverse[i].im), square = re * re + im * im;
+      const bool isThere = std::abs(re) > threshold || std::abs(im) > threshold;
       inverse[i] = isThere ? Vek32fc{(float)(re / square), (float)(-im / square)} : Vek32fc{1, 0};
     }
   }
@@ -168,9 +166,9 @@ VekStatus deconvolveFft(const float* src, int32_t srcStride, float* dst, int32_t
     mapRow<C1, 8>(ComplexProduct(), spectrum, 2 * count, RowSource<float>{&parts.inverse[count * c].re},
                   RowSource<float>{spectrum});
     transformComplex<true>(fft, {block, stride}, {block, stride}, parts.work);
-    const Vek32fc* const restored = block + (size_t)extended.before() * side + extended.before();
-    writeChannel<channels>([=](int32_t x, int32_t y) { return restored[(size_t)y * side + x].re; }, roi,
-                           header.threshold, {dst, dstStride}, c);
+    // The kernel begins in the block's corner. To divide by its spectrum moves the picture there, too.
+    writeChannel<channels>([=](int32_t x, int32_t y) { return block[(size_t)y * side + x].re; }, roi, header.threshold,
+                           {dst, dstStride}, c);
   }
   return vekStatusOk;
 }
