@@ -1,15 +1,16 @@
 /* Deconvolution: undoes a known blur of 32f images with one or three channels, by a square kernel for each channel.
    Three kernels are interleaved, as the channels of pixels are. A kernel lies as for vekiConv, which puts the image
    from pixel (kernelSize / 2, kernelSize / 2) of its full result on; one for vekiFilterBorder needs a half turn. What
-   lies beyond the image's edge is made up from its edge pixels, as if the sharp picture had stood on black.
+   lies beyond the image's edge is made up from its edge pixels, for symmetric kernels about as if the sharp
+   picture had stood on black.
 
    A photograph goes on beyond its edges, and where these are bright, they ring over the whole picture. So give it a
    replicated border, three kernels wide, which is cut off afterwards; for vekiDeconvFFT_* the border must fade to black
    by half a cosine.
 
    Kernels should have a sum of 1: vekiDeconvFFT_* divides by it. vekiDeconvLR_* keeps the image's brightness, whatever
-   the sum. Results whose magnitude is no larger than the threshold become 0. A spec is written to: no two threads may
-   share it. */
+   the sum. Results whose magnitude is no larger than the threshold become 0; thresholds from about a quarter of the
+   kernel's sum on also change the picture near its edges. A spec is written to: no two threads may share it. */
 #ifndef VEK_DECONVOLUTION_H
 #define VEK_DECONVOLUTION_H
 

@@ -1,7 +1,7 @@
 // Deconvolution of images by a square kernel for each channel: by division of spectra, and step by step.
 //
-// Fixed for callers: the sizes they are told, and whether a value as large as the threshold counts: a sum of the kernel
-// does, a result does not.
+// Fixed for callers: the sizes they are told, where kernels lie, and whether a value as large as the threshold counts:
+// sums of the kernel do, and results don't.
 #include "vek/deconvolution.h"
 
 #include "filter/general_kernel.h"
@@ -320,7 +320,7 @@ VekStatus deconvolveLr(const float* src, int32_t srcStride, float* dst, int32_t 
   };
   for (int c = 0; c < channels; ++c) {
     const float* const kernel = parts.kernel + (ptrdiff_t)size * size * c;
-    const ExtendedImage extended(roi, kernel, size, 0);  // the threshold is for pixels
+    const ExtendedImage extended(roi, kernel, size, header.threshold);
     const VekImageSize whole = {extended.width(), extended.height()};
     const int32_t before = extended.before();
     const auto observed = from(parts.observed, 0), estimate = from(parts.estimate, before);

@@ -26,7 +26,7 @@ class ExtendedImage {
     Parts rows = {};  // unlike all that there are
     for (int32_t y = 0; y < height(); ++y) {
       const bool isMargin = y < before() || y >= before() + roi_.height;
-      const Parts now = partsAt(y, roi_.height);
+      const Parts now = partsOfRow(y);
       if (now != rows) {
         addRows(now.reaching, reaching);
         addRows(now.within, within);
@@ -42,7 +42,7 @@ class ExtendedImage {
           put(x, y, value);
           continue;
         }
-        const Parts here = partsAt(x, roi_.width);
+        const Parts here = partsOfColumn(x, y);
         if (here != columns) {
           factor = sum(here.reaching, reaching);
           divisor = sum(here.within, within);
@@ -60,13 +60,25 @@ class ExtendedImage {
     bool operator==(const Parts&) const = default;
   };
 
-  // Which of the kernel's rows or columns take part in row or column i. The image itself is `length` long.
-  Parts partsAt(int32_t i, int32_t length) const {
-    const int32_t first = i + 1 - length, end = i + 1;
-    if (i < before()) return {{0, end}, {0, before() + 1}};
-    if (i >= before() + length) return {{first, size_}, {before(), size_}};
-    const Span inside = {std::max(first, 0), std::min(end, size_)};
-    return {inside, inside};
+  int32_t behind() const { return size_ - 1 - before(); }
+
+  // What of the kernel lies in the image while its anchor is on a pixel of it.
+  Span inside(int32_t i, int32_t length) const {
+    return {std::max(before() - i, 0), std::min(length + behind() - i, size_)};
+  }
+  Parts partsOfRow(int32_t y) const {
+    if (y < before()) return {{size_ - 1 - y, size_}, {behind(), size_}};
+    if (y >= before() + roi_.height) return {{0, height() - y}, {0, behind() + 1}};
+    const Span rows = inside(y - before(), roi_.height);
+    return {rows, rows};
+  }
+  Parts partsOfColumn(int32_t x, int32_t y) const {
+    if (x < before()) return {{size_ - 1 - x, size_}, {behind(), size_}};
+    const int32_t beyond = x - before() - roi_.width;
+    // Beyond the upper right corner the part grows outward, as callers know it.
+    if (beyond >= 0) return {{0, y < before() ? beyond + 1 : width() - x}, {0, behind() + 1}};
+    const Span columns = inside(x - before(), roi_.width);  // the part that reaches a pixel lies mirrored
+    return {{size_ - columns.end, size_ - columns.first}, columns};
   }
 
   void addRows(Span rows, float* sums) const {

@@ -60,6 +60,21 @@ TEST(ExtendedImage, WeighsTheEdgeByTheKernel) {
   EXPECT_EQ(extended(0), (std::vector<double>{2, 4, 2, 4, 8, 4, 2, 4, 2}));
   // Beside the pixel, 2 of the kernel's coefficients reach it, and 4 at its corners: as large as that, they count.
   EXPECT_EQ(extended(4), (std::vector<double>{2, 8, 2, 8, 8, 8, 2, 8, 2}));
+
+  // 1 2 3    Columns of the row above lie mirrored; beyond the upper right corner the part grows outward.
+  // 4 5 6
+  // 7 8 9
+  const Kernel kernel = {1, 2, 3, 4, 5, 6, 7, 8, 9};
+  kit::Picture<float> two({2, 1, 0, atEnd}, 1);
+  two.set(0, 0, 0, 1);
+  two.set(1, 0, 0, 1);
+  const Grid wide = extend(two, 0, kernel, 3, 0);
+  const auto expectRow = [&](int y, std::vector<double> row) {
+    for (int x = 0; x < 4; ++x) EXPECT_FLOAT_EQ(wide.values[y * 4 + x], row[x]) << x << ", " << y;
+  };
+  expectRow(0, {9.0 / 28, 15.0 / 28, 17.0 / 24, 7.0 / 24});
+  expectRow(1, {6.0 / 11, 1, 1, 4.0 / 9});
+  expectRow(2, {3.0 / 16, 3.0 / 16, 5.0 / 12, 1.0 / 12});
 }
 
 // What a convolution by the kernel makes of a picture on black, margins included.
@@ -72,9 +87,11 @@ Grid convolve(const Grid& sharp, const Kernel& kernel, int size) {
   return blurred;
 }
 
-TEST(ExtendedImage, GoesOnAsAFlatPictureWasBlurred) {
+TEST(ExtendedImage, GoesOnAsAFlatPictureWasBlurredByASymmetricKernel) {
   for (const int size : {2, 3, 4, 5}) {
-    const Kernel kernel = unevenKernel(size, 1);
+    Kernel kernel;
+    const auto weight = [=](int i) { return 1.0f + 2 * std::min(i, size - 1 - i); };
+    for (int i = 0; i < size * size; ++i) kernel.push_back(weight(i % size) * weight(i / size) / 81);
     Grid sharp(7, 6);
     for (double& value : sharp.values) value = 100;
     Grid blurred = convolve(sharp, kernel, size);
@@ -82,8 +99,10 @@ TEST(ExtendedImage, GoesOnAsAFlatPictureWasBlurred) {
     seen.forEach([&](int x, int y, int, float& value) { value = (float)blurred.at(x + size / 2, y + size / 2); });
     Grid extended = extend(seen, 0, kernel, size, 0);
     for (int y = 0; y < blurred.height; ++y)
-      for (int x = 0; x < blurred.width; ++x)
+      for (int x = 0; x < blurred.width; ++x) {
+        if (x >= size / 2 + sharp.width && y < size / 2) continue;  // the part there grows outward
         EXPECT_NEAR(extended.at(x, y), blurred.at(x, y), 1e-3) << x << ", " << y << ", size " << size;
+      }
   }
 }
 
@@ -152,13 +171,13 @@ TEST(DeconvFft, DividesByWhatOfTheSpectrumReachesTheThreshold) {
 // Large kernels go by way of Fourier transforms, in one block or in several. Away from what is very bright, shadows are
 // as exact as they would be alone.
 TEST(DeconvLr, CorrectsWithTheAdjointOfTheBlur) {
-  const float threshold = 1e-6f;
-  const struct { VekImageSize image; int size; float brightest = 1, sum = 1, steepness = 0; } cases[] = {
-      {{9, 7}, 1},   {{9, 7}, 3},    {{9, 7}, 4},         {{9, 7}, 17},
-      {{9, 7}, 20},  {{130, 4}, 16}, {{60, 4}, 16, 1e6f}, {{60, 4}, 16, 1e5f, 1e5f},
-      {{8, 5}, 18, 1, 1, 2}};
+  const struct { VekImageSize image; int size; float brightest = 1, sum = 1, steepness = 0, threshold = 1e-6f; }
+      cases[] = {{{9, 7}, 1},   {{9, 7}, 3},    {{9, 7}, 4},         {{9, 7}, 17},
+                 {{9, 7}, 20},  {{130, 4}, 16}, {{60, 4}, 16, 1e6f}, {{60, 4}, 16, 1e5f, 1e5f},
+                 {{8, 5}, 18, 1, 1, 2, 0},
+                 {{9, 7}, 4, 1, 1, 0, 0.5f}};  // as much as sums of the kernel beside the image
   for (const int channels : {1, 3})
-    for (const auto& [imageSize, size, brightest, sum, steepness] : cases) {
+    for (const auto& [imageSize, size, brightest, sum, steepness, threshold] : cases) {
       const kit::Shape shape = {imageSize.width, imageSize.height, 4, atEnd};
       std::vector<Kernel> planes;
       for (int c = 0; c < channels; ++c) {
@@ -179,8 +198,8 @@ TEST(DeconvLr, CorrectsWithTheAdjointOfTheBlur) {
       ASSERT_EQ(deconvolve(image.data(), image.stride(), image.data(), image.stride(), shape.size(), 5,
                            block.as<VekDeconvLrSpec>()), vekStatusOk);
       for (int c = 0; c < channels; ++c) {
-        const Grid observed = extend(src, c, planes[c], size, 0);
-        const int before = size / 2;
+        const Grid observed = extend(src, c, planes[c], size, threshold);
+        const int before = size / 2, middle = size / 2;
         Grid estimate = observed;
         // sign 1 lays the kernel on the image mirrored, -1 as it is
         const auto filter = [&](const Grid& from, int sign) {
@@ -191,30 +210,34 @@ TEST(DeconvLr, CorrectsWithTheAdjointOfTheBlur) {
               for (int v = 0; v < size; ++v)
                 for (int u = 0; u < size; ++u)
                   to.at(x, y) += planes[c][v * size + u] *
-                                 from.orZero(x + sign * (before - u), y + sign * (before - v));
+                                 from.orZero(x + sign * (middle - u), y + sign * (middle - v));
             }
           return to;
         };
         for (int i = 0; i < 5; ++i) {
           Grid ratio = filter(estimate, 1);
-          for (size_t j = 0; j < ratio.values.size(); ++j) ratio.values[j] = observed.values[j] / ratio.values[j];
+          for (size_t j = 0; j < ratio.values.size(); ++j)
+            ratio.values[j] = ratio.values[j] > threshold ? observed.values[j] / ratio.values[j] : 0;
           const Grid correction = filter(ratio, -1);
           for (size_t j = 0; j < ratio.values.size(); ++j) estimate.values[j] *= correction.values[j];
         }
         for (int y = 0; y < shape.height; ++y)
-          for (int x = 0; x < shape.width; ++x)
-            ASSERT_NEAR(image(x, y, c) / estimate.at(before + x, before + y), 1, 1e-4)
-                << x << ", " << y << ", " << size;
+          for (int x = 0; x < shape.width; ++x) {
+            const double value = estimate.at(before + x, before + y);
+            ASSERT_NEAR(image(x, y, c), value > threshold ? value : 0, 1e-4 * value) << x << ", " << y << ", " << size;
+          }
       }
     }
 }
 
-// A disc before a grey wall, blurred by the library's own convolution as vekShapeSame would have it.
+// A disc before a wall, blurred by the library's own convolution. The picture begins at a pixel of its full result.
 class Blurred {
  public:
   static constexpr int width = 50, height = 40, size = 6;
+  static constexpr int forFft = size / 2, forLr = size / 2;
 
-  Blurred(const Kernel& kernel, float wall) : kernel_(kernel), sharp_({width, height, 0, atEnd}, 1), seen_(sharp_) {
+  Blurred(int start, const Kernel& kernel, float wall)
+      : kernel_(kernel), sharp_({width, height, 0, atEnd}, 1), seen_(sharp_) {
     sharp_.forEach([=](int x, int y, int, float& value) {
       value = (x - 22) * (x - 22) + (y - 17) * (y - 17) < 70 ? 200 : wall;
     });
@@ -225,7 +248,7 @@ class Blurred {
     const kit::CallerMemory work(workSize);
     EXPECT_EQ(vekiConv_32f_C1R(sharp_.data(), sharp_.stride(), roi, kernel.data(), size * 4, kernelSize, whole.data(),
                                whole.stride(), vekShapeFull, work.begin()), vekStatusOk);
-    seen_.forEach([&](int x, int y, int, float& value) { value = whole(x + size / 2, y + size / 2); });
+    seen_.forEach([&](int x, int y, int, float& value) { value = whole(x + start, y + start); });
   }
 
   kit::Picture<float>& seen() { return seen_; }
@@ -278,19 +301,19 @@ const Kernel motion = normalized([](int x, int y) { return x == y ? 1 + x : 0; }
 const Kernel soft = normalized([](int x, int y) { return std::exp(-0.5f * ((x - 3) * (x - 3) + (y - 3) * (y - 3))); });
 
 TEST(Deconvolution, UndoesMotion) {
-  const Blurred picture(motion, 20);
-  EXPECT_LT(picture.errorOf(picture.undoneFft(0)), 0.01f);
-  EXPECT_LT(picture.errorOf(picture.undoneFft(1e-3f)), 0.01f);
-  EXPECT_LT(picture.errorOf(picture.undoneLr(30)), 50);
+  const Blurred forFft(Blurred::forFft, motion, 0), forLr(Blurred::forLr, motion, 0);
+  EXPECT_LT(forFft.errorOf(forFft.undoneFft(0)), 0.01f);
+  EXPECT_LT(forFft.errorOf(forFft.undoneFft(1e-3f)), 0.01f);
+  EXPECT_LT(forLr.errorOf(forLr.undoneLr(30)), 50);
 }
 
 TEST(DeconvFft, SharpensWhatTheThresholdAllows) {
-  Blurred picture(soft, 20);
+  Blurred picture(Blurred::forFft, soft, 20);
   EXPECT_LT(picture.errorOf(picture.undoneFft(0.1f)), picture.errorOf(picture.seen()));
 }
 
 TEST(DeconvFft, KernelsInAnyUnits) {
-  const Blurred picture(motion, 20);
+  const Blurred picture(Blurred::forFft, motion, 0);
   for (const float units : {0x1p-80f, 0x1p80f}) {
     auto undone = picture.undoneFft(0, units);
     undone.forEach([=](int, int, int, float& value) { value *= units; });
@@ -300,37 +323,30 @@ TEST(DeconvFft, KernelsInAnyUnits) {
 
 TEST(DeconvFft, NaNsAreNotTakenForBlack) {
   const kit::MaskedExceptions masked;
-  Blurred picture(soft, 20);
+  Blurred picture(Blurred::forFft, soft, 20);
   picture.seen().set(9, 9, 0, NAN);
   EXPECT_TRUE(std::isnan(picture.undoneFft(0)(30, 30)));
 }
 
 // As where the background was taken away.
 TEST(DeconvLr, PixelsBelowZeroStayDark) {
-  Blurred picture(soft, 0);
+  Blurred picture(Blurred::forLr, soft, 0);
   picture.seen().forEach([](int x, int y, int, float& value) { value += (x * 7 + y * 5) % 11 - 5; });
   EXPECT_LT(picture.errorOf(picture.undoneLr(30)), 200);
 }
 
 // Each point is seen in other places than its own.
 TEST(DeconvLr, UndoesDoubleImages) {
-  const Blurred picture(normalized([](int x, int y) { return (x == 0 && y == 1) || (x == 5 && y == 3); }), 0);
+  const Blurred picture(Blurred::forLr, normalized([](int x, int y) { return (x == 0 && y == 1) || (x == 5 && y == 3); }), 0);
   EXPECT_LT(picture.errorOf(picture.undoneLr(30)), 0.1f);
 }
 
 TEST(DeconvLr, FaintPicturesComeOutAsBrightOnesDo) {
-  Blurred picture(soft, 20);
+  Blurred picture(Blurred::forLr, soft, 20);
   auto expected = picture.undoneLr(10, 0);
   expected.forEach([](int, int, int, float& value) { value *= 0x1p-70f; });
   picture.seen().forEach([](int, int, int, float& value) { value *= 0x1p-70f; });
   EXPECT_EQ(picture.undoneLr(10, 0), expected);
-}
-
-TEST(DeconvLr, TheThresholdIsForPixels) {
-  const Blurred picture(soft, 100);
-  const auto whole = picture.undoneLr(10, 0), most = picture.undoneLr(10, 1);
-  for (int y = 0; y < Blurred::height; ++y)
-    for (int x = 0; x < Blurred::width; ++x) ASSERT_NEAR(most(x, y), whole(x, y), 1) << x << ", " << y;
 }
 
 // Here the memory for Fourier transforms is so short that few addresses leave enough.
@@ -358,7 +374,7 @@ TEST(DeconvLr, GivesTheSameBitsWhereverTheSpecLies) {
 // A star's light, times the kernel's tails. Denormal numbers would take long.
 TEST(DeconvLr, TakesWhatIsTinyForNothing) {
   const auto narrow = [](int x, int y) { return std::exp(-4.0f * ((x - 3) * (x - 3) + (y - 3) * (y - 3))); };
-  Blurred picture(normalized(narrow), 0);
+  Blurred picture(Blurred::forLr, normalized(narrow), 0);
   picture.seen().forEach([](int x, int y, int, float& value) { value = x == 20 && y == 20 ? 0x1p-80f : 0; });
   _mm_setcsr(_mm_getcsr() & ~_MM_EXCEPT_MASK);
   picture.undoneLr(5, 0);
@@ -367,7 +383,7 @@ TEST(DeconvLr, TakesWhatIsTinyForNothing) {
 
 TEST(DeconvLr, PixelsWithoutAValueCountAsBlack) {
   const kit::MaskedExceptions masked;
-  Blurred picture(soft, 20);
+  Blurred picture(Blurred::forLr, soft, 20);
   const auto whole = picture.undoneLr(10);
   const auto undoneWith = [&](float mark) {
     picture.seen().set(40, 30, 0, mark);
