@@ -1,8 +1,8 @@
 /* Deconvolution: undoes a known blur of 32f images with one or three channels, by a square kernel for each channel.
-   Three kernels are interleaved, as the channels of pixels are. A kernel lies as for vekiConv, which puts the image
-   from pixel (kernelSize / 2, kernelSize / 2) of its full result on; one for vekiFilterBorder needs a half turn. What
-   lies beyond the image's edge is made up from its edge pixels, for symmetric kernels about as if the sharp
-   picture had stood on black.
+   Three kernels are interleaved, as the channels of pixels are. A kernel lies as for vekiConv; one for vekiFilterBorder
+   needs a half turn. Of vekiConv's full result, the image begins in column and row kernelSize / 2 for vekiDeconvFFT_*,
+   and (kernelSize - 1) / 2 for vekiDeconvLR_*. What lies beyond the image's edge is made up from its edge pixels, for
+   symmetric kernels about as if the sharp picture had stood on black.
 
    A photograph goes on beyond its edges, and where these are bright, they ring over the whole picture. So give it a
    replicated border, three kernels wide, which is cut off afterwards; for vekiDeconvFFT_* the border must fade to black

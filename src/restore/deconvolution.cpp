@@ -270,6 +270,10 @@ struct Corrected {
   }
 };
 
+struct InPlaceOfZeros {
+  VEK_INLINE auto operator()(const auto& x, const auto& other) const { return select(x == 0.0f, other, x); }
+};
+
 // A blur and its adjoint as sums of products.
 class FilterPair {
  public:
@@ -286,15 +290,15 @@ class FilterPair {
   }
 
   void blur(Image<const float> src, Image<float> dst) const {
-    filterGeneral<C1>(*blur_, src, dst, image_, Border::inMemory(), nullptr);
+    filterGeneral<C1>(*blur_, src.from(shift_, shift_), dst, image_, Border::inMemory(), nullptr);
   }
   void blurBack(Image<const float> src, Image<float> dst) const {
-    filterGeneral<C1>(*blurBack_, src.from(shift_, shift_), dst, image_, Border::inMemory(), nullptr);
+    filterGeneral<C1>(*blurBack_, src, dst, image_, Border::inMemory(), nullptr);
   }
 
  private:
   VekImageSize image_;
-  int32_t shift_;  // of an even number of rows, the filter takes the one before the middle
+  int32_t shift_;  // mirrored, the middle of an even number of rows lies one further
   GeneralKernel *blur_, *blurBack_;
 };
 
@@ -331,9 +335,10 @@ VekStatus deconvolveLr(const float* src, int32_t srcStride, float* dst, int32_t 
     mapImage<C1>(Unchanged(), whole, estimate, observed);
     const auto sums = [&] { return FilterPair(sizes, parts, whole, kernel, size); };
     // What is 0 at first stays so. Without a middle, the kernel leaves nothing of a point at its own place.
-    if (kernel[(ptrdiff_t)before * size + before] == 0) {
+    const ptrdiff_t middle = (size - 1) / 2;
+    if (kernel[middle * size + middle] == 0) {
       sums().blurBack(estimate, correction);
-      mapImage<C1>(Unchanged(), whole, estimate, correction);
+      mapImage<C1>(InPlaceOfZeros(), whole, estimate, estimate, correction);
     }
     int32_t done = 0;
     const auto iterate = [&](const auto& filters, auto isExact) {

@@ -66,7 +66,7 @@ class FourierBlur {
     // The kernel's middle lies on the first pixel, and what is before it wraps around: tiles keep their place.
     const VekImageSize block = plan.blocks.size();
     const Image<float> to = blocks_.kernel();
-    const int32_t before = kernelSize / 2;
+    const int32_t before = (kernelSize - 1) / 2;
     std::fill_n(to.data, plan.blocks.area(), 0.0f);
     for (int32_t y = 0; y < kernelSize; ++y)
       for (int32_t x = 0; x < kernelSize; ++x)

@@ -183,6 +183,7 @@ TEST(DeconvLr, CorrectsWithTheAdjointOfTheBlur) {
       for (int c = 0; c < channels; ++c) {
         planes.push_back(unevenKernel(size, c));
         for (int i = 0; i < size * size; ++i) planes[c][i] *= sum * std::exp2(-steepness * (i % size));
+        if (size == 3) planes[c][4] = 0;  // the first estimate is the picture all the same
       }
       const VekImageSize maxRoi = {shape.width + size - 1, shape.height + size + 2};
       int32_t specSize = 0;
@@ -199,7 +200,7 @@ TEST(DeconvLr, CorrectsWithTheAdjointOfTheBlur) {
                            block.as<VekDeconvLrSpec>()), vekStatusOk);
       for (int c = 0; c < channels; ++c) {
         const Grid observed = extend(src, c, planes[c], size, threshold);
-        const int before = size / 2, middle = size / 2;
+        const int before = size / 2, middle = (size - 1) / 2;
         Grid estimate = observed;
         // sign 1 lays the kernel on the image mirrored, -1 as it is
         const auto filter = [&](const Grid& from, int sign) {
@@ -234,7 +235,7 @@ TEST(DeconvLr, CorrectsWithTheAdjointOfTheBlur) {
 class Blurred {
  public:
   static constexpr int width = 50, height = 40, size = 6;
-  static constexpr int forFft = size / 2, forLr = size / 2;
+  static constexpr int forFft = size / 2, forLr = (size - 1) / 2;
 
   Blurred(int start, const Kernel& kernel, float wall)
       : kernel_(kernel), sharp_({width, height, 0, atEnd}, 1), seen_(sharp_) {
@@ -337,8 +338,11 @@ TEST(DeconvLr, PixelsBelowZeroStayDark) {
 
 // Each point is seen in other places than its own.
 TEST(DeconvLr, UndoesDoubleImages) {
-  const Blurred picture(Blurred::forLr, normalized([](int x, int y) { return (x == 0 && y == 1) || (x == 5 && y == 3); }), 0);
-  EXPECT_LT(picture.errorOf(picture.undoneLr(30)), 0.1f);
+  for (const int column : {5, 3}) {
+    const auto twice = [=](int x, int y) { return (x == 0 && y == 1) || (x == column && y == 3); };
+    const Blurred picture(Blurred::forLr, normalized(twice), 0);
+    EXPECT_LT(picture.errorOf(picture.undoneLr(100)), 0.1f) << column;
+  }
 }
 
 TEST(DeconvLr, FaintPicturesComeOutAsBrightOnesDo) {
