@@ -44,8 +44,8 @@ VEKAPI(VekStatus) vekiDeconvFFT_32f_C3R(const float* src, int32_t srcStride, flo
 /* --- Step by step, by the method of Lucy and Richardson --- */
 
 /* The spec serves images that are kernelSize - 1 pixels smaller than maxRoi, or less. Where the blurred estimate is no
-   larger than the threshold, the result becomes 0. Pixels below 0, infinities and NaNs count as 0. Refuses as above,
-   and kernels larger than maxRoi. */
+   larger than the threshold, the result becomes 0. Infinities and NaNs count as 0, and so do pixels below 0 where
+   others are above, unless the kernel has only one pixel. Refuses as above, and kernels larger than maxRoi. */
 typedef struct VekDeconvLrSpec VekDeconvLrSpec;
 VEKAPI(VekStatus) vekiDeconvLRGetSize_32f(int32_t channelCount, int32_t kernelSize,
     VekImageSize maxRoi, int32_t* specSize);

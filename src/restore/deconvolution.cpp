@@ -243,11 +243,13 @@ VekStatus prepareLr(VekDeconvLrSpec* caller, const float* kernel, int32_t kernel
   return vekStatusOk;
 }
 
-// The method multiplies: below 0 it would run away, and infinities would spread.
+// The method multiplies: where the kernel sums up pixels of both signs, it would run away, and infinities would spread.
 struct Light {
+  float sign, least;
   template <int N>
   VEK_INLINE auto operator()(const Lanes<float, N>& x) const {
-    return select((x > 0.0f) & (x < INFINITY), x, broadcast<N>(0.0f));
+    const auto light = x * sign;
+    return select((light > least) & (light < INFINITY), light, broadcast<N>(0.0f));
   }
 };
 
@@ -329,9 +331,16 @@ VekStatus deconvolveLr(const float* src, int32_t srcStride, float* dst, int32_t 
     const int32_t before = extended.before();
     const auto observed = from(parts.observed, 0), estimate = from(parts.estimate, before);
     const auto blurred = from(parts.blurred, before), correction = from(parts.correction, before);
+    bool hasLight = false;
     extended.make(pixelsOf<channels>({src, srcStride}, c),
-                  [=](int32_t x, int32_t y, float value) { observed.row(y)[x] = value; }, parts.correction);
-    mapImage<C1>(Light(), whole, observed, observed);
+                  [&](int32_t x, int32_t y, float value) {
+                    observed.row(y)[x] = value;
+                    hasLight |= value > 0;
+                  },
+                  parts.correction);
+    // Where nothing is above 0, the negative is restored. A kernel of one pixel sums up nothing.
+    const float sign = hasLight ? 1 : -1;
+    mapImage<C1>(Light{sign, size == 1 ? -INFINITY : 0}, whole, observed, observed);
     mapImage<C1>(Unchanged(), whole, estimate, observed);
     const auto sums = [&] { return FilterPair(sizes, parts, whole, kernel, size); };
     // What is 0 at first stays so. Without a middle, the kernel leaves nothing of a point at its own place.
@@ -358,7 +367,7 @@ VekStatus deconvolveLr(const float* src, int32_t srcStride, float* dst, int32_t 
         return picture.ofShadows() && all.ofLights();  // margins are full of shadows, which do no harm
       });
     if (done < iterations) iterate(sums(), [] { return true; });
-    writeChannel<channels>([=](int32_t x, int32_t y) { return estimate.row(before + y)[before + x]; }, roi,
+    writeChannel<channels>([=](int32_t x, int32_t y) { return sign * estimate.row(before + y)[before + x]; }, roi,
                            header.threshold, {dst, dstStride}, c);
   }
   return vekStatusOk;

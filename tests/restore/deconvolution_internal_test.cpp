@@ -336,6 +336,25 @@ TEST(DeconvLr, PixelsBelowZeroStayDark) {
   EXPECT_LT(picture.errorOf(picture.undoneLr(30)), 200);
 }
 
+// Nothing is lost where light does not lie beside what is below 0.
+TEST(DeconvLr, RestoresPixelsBelowZeroByThemselves) {
+  Blurred picture(Blurred::forLr, soft, 20);
+  const auto negate = [](int, int, int, float& value) { value = -value; };
+  auto expected = picture.undoneLr(10);
+  expected.forEach(negate);
+  picture.seen().forEach(negate);
+  EXPECT_EQ(picture.undoneLr(10), expected);
+
+  int32_t size = 0;
+  ASSERT_EQ(vekiDeconvLRGetSize_32f(1, 1, {4, 1}, &size), vekStatusOk);
+  const kit::CallerMemory spec(size);
+  const float kernel = 1, src[] = {2, -4, 0, -6};
+  float dst[4];
+  ASSERT_EQ(vekiDeconvLRInit_32f_C1R(spec.as<VekDeconvLrSpec>(), &kernel, 1, {4, 1}, 0), vekStatusOk);
+  ASSERT_EQ(vekiDeconvLR_32f_C1R(src, 16, dst, 16, {4, 1}, 3, spec.as<VekDeconvLrSpec>()), vekStatusOk);
+  EXPECT_EQ(std::vector<float>(dst, dst + 4), std::vector<float>(src, src + 4));
+}
+
 // Each point is seen in other places than its own.
 TEST(DeconvLr, UndoesDoubleImages) {
   for (const int column : {5, 3}) {
