@@ -172,7 +172,7 @@ void PointMapping<P>::blendEdge(P x, P y, uint8_t* to) const {
   const auto beyond = [](P at, P low, P high) { return at < low ? low - at : at > high ? at - high : (P)0; };
   const P dx = beyond(x, (P)region.x0, (P)region.x1), dy = beyond(y, (P)region.y0, (P)region.y1);
   const auto nearest = [](P at, int32_t low, int32_t high) {
-    return at < (P)low ? low : at > (P)high ? high : std::min((int32_t)(at + (P)0.5), high);
+    return at < (P)low ? low : at > (P)high ? high : std::min((int32_t)at, high);
   };
   const uint8_t* const edge = src.pixels.row(nearest(y, region.y0, region.y1)) +
                               (ptrdiff_t)nearest(x, region.x0, region.x1) * channels * elementSize;

@@ -197,7 +197,7 @@ struct Model {
     const W dx = std::max({x0 - x, x - x1, (W)0}), dy = std::max({y0 - y, y - y1, (W)0});
     const W w = dx > 0 && dy > 0 ? 1 - (1 - dx) * (1 - dy) : dx + dy;
     if (w == 1) return true;
-    const W e = src((int)(std::clamp<W>(x, x0, x1) + (W)0.5), (int)(std::clamp<W>(y, y0, y1) + (W)0.5), c);
+    const W e = src((int)std::clamp<W>(x, x0, x1), (int)std::clamp<W>(y, y0, y1), c);
     value = nearest(e + (value - e) * w);
     return true;
   }
