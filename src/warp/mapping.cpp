@@ -6,7 +6,6 @@
 
 #include "frame/lane_moves.h"
 #include "frame/rows.h"
-#include "sampling/positions.h"
 
 namespace vek {
 
@@ -28,16 +27,6 @@ uint64_t pointsWithin(const PointBlock<P>& points, int count, Bounds b, P around
   return pointsWhere(points, count, [=](const auto& x, const auto& y) {
     return (x >= x0) & (x <= x1) & (y >= y0) & (y <= y1);
   });
-}
-
-// Those within stay as they are, to the sign of a zero.
-template <class P>
-void limitPoints(PointBlock<P>& points, int count, Bounds b) {
-  const auto limit = [=](P* p, P low, P high) {
-    for (int i = 0; i < count; i += 4) store(p + i, min(broadcast<4>(high), max(broadcast<4>(low), load<4>(p + i))));
-  };
-  limit(points.x, (P)b.x0, (P)b.x1);
-  limit(points.y, (P)b.y0, (P)b.y1);
 }
 
 struct BlockPlace {
@@ -140,10 +129,9 @@ template <class P>
   PointBlock<P> points;
   std::memcpy(points.x, x, count * sizeof(P));
   std::memcpy(points.y, y, count * sizeof(P));
-  const uint64_t inside = pointsWithin(points, count, region, roundingOfPoints((P)std::max(region.x1, region.y1)));
+  const uint64_t inside = pointsWithin(points, count, region, (P)0);
   const bool areAllInside = inside == allPoints(count);
   const uint64_t beside = blend && !areAllInside ? pointsWithin(points, count, region, (P)1) & ~inside : 0;
-  limitPoints(points, count, region);
   if (areAllInside && !sampler.sampleEdge) return make(sampler.sampleLast, points.x, points.y, count, dst);
   uint64_t hasTaps = inside;  // all that it needs
   if (sampler.sampleEdge) {

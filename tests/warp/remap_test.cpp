@@ -180,10 +180,7 @@ struct Model {
   bool find(W x, W y, int c, T& value) const {
     if (std::isnan(x)) return false;  // comparisons would trap
     const int x0 = roi.x, y0 = roi.y, x1 = x0 + roi.width - 1, y1 = y0 + roi.height - 1;
-    const W rounding = sizeof(W) == 8 ? (W)1e-9 : (W)2e-7 * (W)std::max(x1, y1);
-    if (x0 - rounding <= x && x <= x1 + rounding && y0 - rounding <= y && y <= y1 + rounding) {
-      x = std::clamp<W>(x, x0, x1);
-      y = std::clamp<W>(y, y0, y1);
+    if (x0 <= x && x <= x1 && y0 <= y && y <= y1) {
       switch (method) {
         case vekInterpNearest: value = src((int)(x + (W)0.5), (int)(y + (W)0.5), c); break;
         case vekInterpLinear: value = linear(x, y, c); break;
@@ -317,9 +314,10 @@ TEST(Remap, ShowsEveryPixelOfALargePicture) {
   ASSERT_EQ(dst, expected);
 }
 
-// A map by place(x, y) that was meant to stay in the source leaves no pixel out.
+// A map by place(x, y) that was meant to stay in the source: what roundings put beside it is left alone, however close.
+// A smooth edge blends it with next to nothing of what was there.
 template <class T, class F>
-void expectFilled(VekImageSize srcSize, VekImageSize size, F place) {
+void expectStrictEdges(VekImageSize srcSize, VekImageSize size, F place) {
   using W = Coordinate<T>;
   const kit::Shape shape = {size.width, size.height, 0, GuardedMemory::endsAtGuard};
   Picture<T> src({srcSize.width, srcSize.height, 0, GuardedMemory::endsAtGuard}, 1);
@@ -331,12 +329,19 @@ void expectFilled(VekImageSize srcSize, VekImageSize size, F place) {
        {vekInterpNearest, vekInterpLinear, vekInterpCubicLagrange, vekInterpCubic, vekInterpLanczos})
     for (const int32_t flag : {0, (int32_t)vekInterpSmoothEdgeFlag}) {
       Picture<T> dst(shape, 1);
+      dst.forEach([](int, int, int, T& value) { value = 0; });
       ASSERT_EQ(operation<T>(C1)(src.data(), srcSize, src.stride(), {0, 0, srcSize.width, srcSize.height}, x.data(),
                                  x.stride(), y.data(), y.stride(), dst.data(), dst.stride(), size, method | flag),
                 vekStatusOk);
-      int missing = 0;
-      dst.forEach([&](int, int, int, T& value) { missing += std::abs((double)value - 100) > 1; });
-      EXPECT_EQ(missing, 0) << "method " << method << (flag ? ", smooth edge" : "") << ", " << sizeof(T) << " bytes";
+      int beside = 0, wrong = 0;
+      dst.forEach([&](int column, int row, int, T& value) {
+        const W px = x(column, row), py = y(column, row);
+        const bool isInside = px >= 0 && px <= (W)(srcSize.width - 1) && py >= 0 && py <= (W)(srcSize.height - 1);
+        beside += !isInside;
+        wrong += std::abs((double)value - (isInside || flag ? 100 : 0)) > 1;
+      });
+      EXPECT_GT(beside, 0);
+      EXPECT_EQ(wrong, 0) << "method " << method << (flag ? ", smooth edge" : "") << ", " << sizeof(T) << " bytes";
     }
 }
 
@@ -347,14 +352,14 @@ void expectTurns() {
     const bool isUpright = std::abs(angle) > 2;
     const VekImageSize src = {200, 131}, size = isUpright ? src : VekImageSize{131, 200};
     const W cosine = std::cos(angle), sine = std::sin(angle);
-    expectFilled<T>(src, size, [=](W x, W y) -> std::array<W, 2> {
+    expectStrictEdges<T>(src, size, [=](W x, W y) -> std::array<W, 2> {
       const W dx = x - (W)(size.width - 1) / 2, dy = y - (W)(size.height - 1) / 2;
       return {(W)(src.width - 1) / 2 + cosine * dx - sine * dy, (W)(src.height - 1) / 2 + sine * dx + cosine * dy};
     });
   }
 }
 
-TEST(Remap, KeepsTheEdgesOfTurnedPictures) {
+TEST(Remap, LeavesOutWhatTurnsPutBesideTheSource) {
   expectTurns<uint8_t>();
   expectTurns<uint16_t>();
   expectTurns<int16_t>();
@@ -362,11 +367,11 @@ TEST(Remap, KeepsTheEdgesOfTurnedPictures) {
   expectTurns<double>();
 }
 
-TEST(Remap, KeepsTheLastColumnOfPlacesThatWereSummedUp) {
+TEST(Remap, LeavesOutWhatSumsPutBesideTheSource) {
   std::vector<double> places = {0};
   while (places.size() < 301) places.push_back(places.back() + 0.1);
   ASSERT_GT(places.back(), 30);
-  expectFilled<double>({31, 9}, {301, 9}, [&](double x, double y) { return std::array{places[(size_t)x], y}; });
+  expectStrictEdges<double>({31, 9}, {301, 9}, [&](double x, double y) { return std::array{places[(size_t)x], y}; });
 }
 
 // The last column has no float of its own, and the next one is behind it.
