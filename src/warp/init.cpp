@@ -180,21 +180,14 @@ bool isInSource(VekImageRect r, VekImageSize src) {
          (r.x >= 0 && r.y >= 0 && r.x < src.width && r.y < src.height && r.width >= 1 && r.height >= 1);
 }
 
-// Whether it can be inverted. Where the absolute limits that callers know don't tell, the determinant is compared with
-// its terms: the coefficients may have a factor in common, and the last one may be 0. Factors below 1e-66 stay out, as
-// points would underflow.
+// Whether it counts as one that can be inverted. The limits are those that callers know, whatever factor the coefficients
+// have in common: quarter turns need one above 1e-5, and a last coefficient of 0 is refused in any case.
 bool isSound(const Transform& t) {
   const auto& c = t.c;
-  const double upright = c[0][0] * c[1][1], turned = c[0][1] * c[1][0];
-  const double a = c[0][1] * c[1][2], b = c[1][1] * c[0][2], d = c[0][0] * c[1][2], e = c[0][2] * c[1][0];
-  const double rest = (a - b) * c[2][0] - (d - e) * c[2][1], last = c[2][2];
-  if ((isNearly(upright, turned) && std::abs(rest) < 1e-10) || std::abs(last) <= 1e-200) {
-    const double terms = (std::abs(upright) + std::abs(turned)) * std::abs(last) +
-                         (std::abs(a) + std::abs(b)) * std::abs(c[2][0]) +
-                         (std::abs(d) + std::abs(e)) * std::abs(c[2][1]);
-    if (!(std::abs((upright - turned) * last + rest) > 1e-10 * terms + 1e-200)) return false;
-  }
-  return isFinite(t) && isFinite(adjugate(t));
+  const double rest =
+      (c[0][1] * c[1][2] - c[1][1] * c[0][2]) * c[2][0] - (c[0][0] * c[1][2] - c[0][2] * c[1][0]) * c[2][1];
+  if (isNearly(c[0][0] * c[1][1], c[0][1] * c[1][0]) && std::abs(rest) < 1e-10) return false;
+  return std::abs(c[2][2]) > 1e-200 && isFinite(t) && isFinite(adjugate(t));
 }
 
 // Whether every pixel of the destination has a point, on the same side of the horizon.
