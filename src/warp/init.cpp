@@ -180,8 +180,8 @@ bool isInSource(VekImageRect r, VekImageSize src) {
          (r.x >= 0 && r.y >= 0 && r.x < src.width && r.y < src.height && r.width >= 1 && r.height >= 1);
 }
 
-// Whether it counts as one that can be inverted. The limits are those that callers know, whatever factor the coefficients
-// have in common: quarter turns need one above 1e-5, and a last coefficient of 0 is refused in any case.
+// Whether it counts as one that can be inverted. The limits are those that callers know, whatever factor the
+// coefficients have in common: quarter turns need one above 1e-5, and a last coefficient of 0 is refused in any case.
 bool isSound(const Transform& t) {
   const auto& c = t.c;
   const double rest =

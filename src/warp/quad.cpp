@@ -51,7 +51,7 @@ void planQuads(WarpSpec& spec, const Quad& src, const QuadMap& map, TablePlan& p
   plan.add(spec.inner, [&](Span* columns) {
     return isInside ? coveredRows(map.region, dst, columns) : coverPart(inner, columns);
   });
-  if (!isWithin(whole, src)) spec.smoothEdge = 0;  // the picture's edge is the source's in places
+  if (!isInside) spec.smoothEdge = 0;
   settleInner(spec);
   if (!needsRoom) return;
   plan.add(spec.outer, [&](Span* columns) { return coverPart(whole, columns); });
@@ -109,7 +109,10 @@ VekStatus initQuad(const WarpRequest& r, const double srcQuad[4][2], const doubl
   spec.toSrc = settled(map.toSrc, r.dst);
   TablePlan plan(memory);
   planQuads(spec, src, map, plan);
-  return finishSpec(spec, map.region, memory);
+  // Callers know only the whole source's edge as smooth.
+  const Box whole = boxOf(r.src);
+  return finishSpec(spec, kind == vekWarpKindAffine ? quadOf(map.toDst, whole) : queriedQuadOf(map.toDst, whole),
+                    memory);
 }
 
 }  // namespace

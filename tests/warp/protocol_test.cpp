@@ -350,8 +350,8 @@ TEST(WarpQuad, ChecksRequests) {
   expect([](Request& r) { r.method = cubic; r.src = {2, 2}; }, few, part, vekWarpKindPerspective, ok);
 }
 
-// The edge is the quadrangle's, unless that reaches beyond the source.
-TEST(WarpQuad, BlendsItsEdgeWithTheBackground) {
+// Other quadrangles have sharp edges, also those that a cubic warp needs more room for.
+TEST(WarpQuad, BlendsTheWholeSourcesEdgeWithTheBackground) {
   Picture<uint8_t> src({30, 30, 0, GuardedMemory::endsAtGuard}, 1);
   src.forEach([](int, int, int, uint8_t& value) { value = 200; });
   const Corners to = {{14, 2}, {44, 16}, {30, 46}, {0, 32}};
@@ -369,8 +369,11 @@ TEST(WarpQuad, BlendsItsEdgeWithTheBackground) {
   };
   for (const Method method : {nearest, linear, cubic})
     for (const VekWarpKind kind : {vekWarpKindAffine, vekWarpKindPerspective}) {
-      for (const Corners* const from : {&inside, &all, &rounded}) EXPECT_GT(greyPixels(*from, method, kind), 80);
-      EXPECT_EQ(greyPixels(beyond, method, kind), 0);
+      for (const Corners* const from : {&all, &rounded}) {
+        const int count = greyPixels(*from, method, kind);
+        EXPECT_TRUE(method == cubic ? count == 0 : count > 80) << count;
+      }
+      for (const Corners* const from : {&inside, &beyond}) EXPECT_EQ(greyPixels(*from, method, kind), 0);
     }
 }
 
