@@ -70,8 +70,8 @@ struct HalfTurns {
 struct FromPolar {
   template <int N>
   VEK_INLINE Complex<N> operator()(const Lanes<float, N>& length, Lanes<float, N> angle) const {
-    // From here on, neighbouring floats are a good part of a turn apart. Such angles count as 0.
-    if (const auto tooLarge = magnitude(angle) >= 0x1p23f; anySet(tooLarge)) [[unlikely]]
+    // From here on, so little is left of the angle that lengths would explode. Such angles count as 0.
+    if (const auto tooLarge = magnitude(angle) >= 0x1p25f; anySet(tooLarge)) [[unlikely]]
       angle = angle & ~bitsAs<float>(tooLarge);
     const HalfTurns<N> turns(angle);
     const auto sine = sineNearZero(lessHalfTurns(angle, turns.nearest)) ^ turns.flip();

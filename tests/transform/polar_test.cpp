@@ -134,9 +134,12 @@ TEST(Polar, SinesAndCosinesAreTrueInEachRoundingMode) {
   });
 }
 
-// Neighbouring floats are a whole radian apart there.
-TEST(Polar, TakesAnglesFrom2To23OnAsZero) {
-  for (const float angle : {0x1p23f, -0x1p23f, 1e8f, -1e9f, 1e10f, 3e38f}) {
+TEST(Polar, TakesAnglesFrom2To25OnAsZero) {
+  const float length = 1, before = 0x1.fffffep24f;
+  Vek32fc last;
+  vekiPolarToCart_32fc_C1R(&length, &before, 4, {1, 1}, &last, 8);
+  EXPECT_NE(last.im, 0);
+  for (const float angle : {0x1p25f, -0x1p25f, 1e8f, -1e9f, 1e10f, 3e38f}) {
     const float lengths[] = {3, -0.5f}, angles[] = {angle, angle}, zeros[] = {0, 0};
     Vek32fc z[2], expected[2];
     vekiPolarToCart_32fc_C1R(lengths, angles, 8, {2, 1}, z, 16);
