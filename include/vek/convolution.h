@@ -75,7 +75,9 @@ VEKAPI(VekStatus) vekiConv_8u_C4R(const uint8_t* src1, int32_t src1Stride, VekIm
    the roots of both sums of squares, and gives 0 where that of a window is below 2^-23: very small numbers want to be
    scaled first. vekCorrZeroMean takes the means away first, which gives 1 where the template fits but for brightness
    and contrast, and 0 for a window of one colour, or with less than 2^-23 of the template's contrast: both should have
-   the same units. Where the template's squares, without its mean, sum to less than 2^-23, coefficients may be too
+   the same units. Floats with vekShapeValid and results up to 64 columns wide may have another limit: 0 where the
+   squares of the window, without its mean, sum to less than 2^-23 of the root of the template's. So scale faint
+   pictures first. Where the template's squares, without its mean, sum to less than 2^-23, coefficients may be too
    small, down to 0. Floats that are no numbers, or from 2^64 on, count as missing: a window with one gives NaN, or 0
    where it is divided. Marks such as 1e6 count as numbers and disturb windows near them, too: make them NaN first.
    Results that are divided need values below about 1e16, and are NaN above. Results of 8u are multiplied by 2 to the

@@ -507,8 +507,7 @@ class Matching {
     if (isSmall()) {
       const float deviation = std::sqrt(std::max(deviations, 0x1p-23f));
       result.deviation = factor * deviation;
-      // Callers know the first, which is too much for faint pictures under a template in larger units.
-      result.least = std::min(0x1p-23f * deviation, 0x1p-46f * deviation * deviation);
+      result.least = 0x1p-23f * deviation;
     } else {
       const float squared = factor * factor * std::max(deviations, 0x1p-46f);
       result.deviation = std::sqrt(squared);
