@@ -18,7 +18,8 @@ VEKAPI(VekStatus) vekiPhase_32fc32f_C3R(const Vek32fc* src, int32_t srcStride, f
     int32_t dstStride, VekImageSize roi);
 
 /* Complex numbers of this magnitude and phase. Both images have the same stride. Sine and cosine are good to 1e-6 for
-   angles up to 100,000, and less so the larger the angle; those of 2^25 and more count as 0. */
+   angles up to 100,000, but beside its zeros the cosine may have the wrong sign. Larger angles give less exact ones;
+   those of 2^25 and more count as 0. */
 VEKAPI(VekStatus) vekiPolarToCart_32fc_C1R(const float* magnitude, const float* phase,
     int32_t srcStride, VekImageSize roi, Vek32fc* dst, int32_t dstStride);
 VEKAPI(VekStatus) vekiPolarToCart_32fc_C3R(const float* magnitude, const float* phase,

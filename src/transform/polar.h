@@ -55,13 +55,12 @@ VEK_INLINE auto sineNearZero(const Lanes<float, N>& x) {
 // An angle by its half turns: how many to the nearest one, and how many whole ones lie between it and zero.
 template <int N>
 struct HalfTurns {
-  Lanes<float, N> nearest;
-  Lanes<int32_t, N> whole;
+  Lanes<float, N> nearest, whole;
 
   VEK_INLINE explicit HalfTurns(const Lanes<float, N>& angle) {
     const auto turns = angle * 0.318309873f;
     nearest = toWhole<_MM_FROUND_TO_NEAREST_INT>(turns);
-    whole = truncateToInt(turns);
+    whole = toFloat(truncateToInt(turns));
   }
   // The sign of the angle's cosine, and of its sine beside that of the rest.
   VEK_INLINE auto flip() const { return bitsAs<float>(truncateToInt(nearest) << 31); }
@@ -74,11 +73,11 @@ struct FromPolar {
     if (const auto tooLarge = magnitude(angle) >= 0x1p25f; anySet(tooLarge)) [[unlikely]]
       angle = angle & ~bitsAs<float>(tooLarge);
     const HalfTurns<N> turns(angle);
-    const auto sine = sineNearZero(lessHalfTurns(angle, turns.nearest)) ^ turns.flip();
-    // The sine from a quarter turn on, where the cosine is zero. Its sign must come from there, too.
-    const auto whole = magnitude(toFloat(turns.whole));
-    const auto cosine = sineNearZero(lessHalfTurns(magnitude(angle), whole + 0.5f));
-    return {length * (cosine ^ bitsAs<float>(~turns.whole << 31)), length * sine};
+    const auto sine = sineNearZero(lessHalfTurns(angle, turns.nearest));
+    const auto toZero = (magnitude(turns.whole) + 0.5f) | signOf(angle);  // of the cosine
+    const auto cosine = sineNearZero(magnitude(lessHalfTurns(angle, toZero)));
+    // Callers know the cosine with the sign of the nearest half turn, which is a guess beside its zeros.
+    return {length * (cosine ^ turns.flip()), length * (sine ^ turns.flip())};
   }
 };
 

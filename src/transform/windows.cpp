@@ -43,7 +43,7 @@ struct Hamming {
   VEK_INLINE static auto at(const Lanes<float, N>& distance, float radius, float slope, const Mask<float, N>& inside) {
     const auto angle = ((broadcast<N>(radius) - distance) * slope) & bitsAs<float>(inside);
     const HalfTurns<N> turns(angle);
-    const auto cosine = sineNearZero(magnitude(lessHalfTurns(angle, toFloat(turns.whole) + 0.5f))) ^ turns.flip();
+    const auto cosine = sineNearZero(magnitude(lessHalfTurns(angle, turns.whole + 0.5f))) ^ turns.flip();
     return broadcast<N>(0.54f) - cosine * 0.46f;
   }
 
