@@ -98,8 +98,8 @@ VEKAPI(VekStatus) vekiWarpPerspectiveNearestInit(VekImageSize srcSize, VekImageR
 
 /* The same for a transform that maps one quadrangle onto another. Only what lies in the quadrangle is warped. Borders
    are from memory or unchanged, without flags for sides. Smooth edges are those of the whole source: a quadrangle
-   within it has sharp ones, and so has one that reaches beyond it, or with vekInterpCubic and vekBorderUnchanged to its
-   outermost pixels. */
+   within it has sharp ones, and so has one that reaches beyond it, if only by a rounding, or with vekInterpCubic and
+   vekBorderUnchanged to its outermost pixels. */
 VEKAPI(VekStatus) vekiWarpQuadCubicInit(VekImageSize srcSize, const double srcQuad[4][2], VekImageSize dstSize,
     const double dstQuad[4][2], VekWarpKind transform, VekElementType elementType, int32_t channelCount, double valueB,
     double valueC, VekBorderMode borderMode, const double* borderValue, int32_t smoothEdge, VekWarpSpec* spec,

@@ -51,7 +51,9 @@ void planQuads(WarpSpec& spec, const Quad& src, const QuadMap& map, TablePlan& p
   plan.add(spec.inner, [&](Span* columns) {
     return isInside ? coveredRows(map.region, dst, columns) : coverPart(inner, columns);
   });
-  if (!isInside) spec.smoothEdge = 0;
+  // Callers know the edge as sharp where a corner lies beside the source, if only by a rounding.
+  const Box reach = boundsOf(src);
+  if (reach.x0 < inner.x0 || reach.y0 < inner.y0 || reach.x1 > inner.x1 || reach.y1 > inner.y1) spec.smoothEdge = 0;
   settleInner(spec);
   if (!needsRoom) return;
   plan.add(spec.outer, [&](Span* columns) { return coverPart(whole, columns); });

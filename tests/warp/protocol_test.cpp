@@ -369,11 +369,9 @@ TEST(WarpQuad, BlendsTheWholeSourcesEdgeWithTheBackground) {
   };
   for (const Method method : {nearest, linear, cubic})
     for (const VekWarpKind kind : {vekWarpKindAffine, vekWarpKindPerspective}) {
-      for (const Corners* const from : {&all, &rounded}) {
-        const int count = greyPixels(*from, method, kind);
-        EXPECT_TRUE(method == cubic ? count == 0 : count > 80) << count;
-      }
-      for (const Corners* const from : {&inside, &beyond}) EXPECT_EQ(greyPixels(*from, method, kind), 0);
+      const int count = greyPixels(all, method, kind);
+      EXPECT_TRUE(method == cubic ? count == 0 : count > 80) << count;
+      for (const Corners* const from : {&inside, &rounded, &beyond}) EXPECT_EQ(greyPixels(*from, method, kind), 0);
     }
 }
 
