@@ -74,9 +74,10 @@ struct FromPolar {
       angle = angle & ~bitsAs<float>(tooLarge);
     const HalfTurns<N> turns(angle);
     const auto sine = sineNearZero(lessHalfTurns(angle, turns.nearest));
-    const auto toZero = (magnitude(turns.whole) + 0.5f) | signOf(angle);  // of the cosine
-    const auto cosine = sineNearZero(magnitude(lessHalfTurns(angle, toZero)));
-    // Callers know the cosine with the sign of the nearest half turn, which is a guess beside its zeros.
+    // The sine from the cosine's zero on. Callers know it with the nearest half turn's sign, which is a guess close to
+    // the zero.
+    const auto fromZero = lessHalfTurns(magnitude(angle), magnitude(turns.whole) + 0.5f);
+    const auto cosine = sineNearZero(magnitude(fromZero));
     return {length * (cosine ^ turns.flip()), length * (sine ^ turns.flip())};
   }
 };
