@@ -87,10 +87,11 @@ VEKAPI(VekStatus) vekrResize_8u_C1V(const uint8_t* src, VekVolumeSize srcSize, i
 
 /* --- Remap and affine warp ---
    `src` and `dst` are the first voxels of whole volumes. Voxels whose place in the source lies outside `srcVoi`, by
-   more than a rounding, stay as they are; cubic methods read what the volume has around a place, also beyond the box.
-   Methods are vekInterpNearest, vekInterpLinear and the four cubic ones; cubic methods become linear where a side of
-   the source is shorter than 4 voxels, and all of them nearest where one is shorter than 2. Cubic weights come from
-   tables here and are off by up to 6e-5, up to 15 levels of 65,535.
+   more than a rounding, stay as they are. Cubic methods also read the voxels before the box, and take its last ones for
+   those behind it; where it begins with the volume, they read the first three at least. Methods are vekInterpNearest,
+   vekInterpLinear and the four cubic ones; cubic methods become linear where a side of the source is shorter than 4
+   voxels, and all of them nearest where one is shorter than 2. Cubic weights come from tables here and are off by up to
+   6e-5, up to 15 levels of 65,535.
 
    A source of one plane is remapped by vekiRemap_ and warped by vekiWarpBilinear_, with their checks and warnings, by
    vekInterpNearest, vekInterpLinear, vekInterpCubicLagrange or vekInterpCubic alone, into one plane: the first when

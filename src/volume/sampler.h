@@ -197,10 +197,13 @@ struct SampledVolume {
 
   // Whether no plane that the method may read is missing.
   bool isThere() const {
-    if (method > vekInterpLinear) return voxels.has(0, size.depth);
-    const int32_t first = bounds.first[2], last = bounds.last[2];
-    const int32_t from = method == vekInterpLinear ? std::max(std::min(first, last - 1), 0) : first;
-    return voxels.has(from, last - from + 1);
+    int32_t first = bounds.first[2], last = bounds.last[2];
+    if (method == vekInterpLinear) first = std::max(std::min(first, last - 1), 0);
+    if (method > vekInterpLinear) {
+      if (first == 0) last = std::max(last, 2);
+      else --first;
+    }
+    return voxels.has(first, last - first + 1);
   }
 
   // The addresses of four voxels.
@@ -284,16 +287,15 @@ struct CubicVoxels {
     weigh(src.weights, {toFloat(p.x) - toFloat(x), toFloat(p.y) - toFloat(y), toFloat(p.z) - toFloat(z)}, weights);
     transpose(weights[0]);
 
-    // What lies around a point is the volume's, also where the box ends before.
-    const int32_t last[] = {src.size.width - 1, src.size.height - 1, src.size.depth - 1};
+    const auto& [first, last] = src.bounds;
     const int inner = laneBits((x > 0) & (x < last[0] - 1) & (y > 0) & (y < last[1] - 1) & (z > 0) & (z < last[2] - 1));
     if (inner == 15) [[likely]] return sampleInner(src, weights, x, y, z, to);
-    sampleNearEdge(src, last, weights, x, y, z, to);
+    sampleNearEdge(src, weights, x, y, z, to);
     if (inner == 0) return;
-    // The others are moved to where all that is read lies in the volume.
-    const auto moved = [](const FourIndices& n, int32_t size) { return min(max(n, 1), size - 3); };
+    // The others are moved to where there is something to read.
+    const auto moved = [&](const FourIndices& n, int i) { return min(max(n, std::max(first[i], 1)), last[i] - 2); };
     T result[4];
-    sampleInner(src, weights, moved(x, src.size.width), moved(y, src.size.height), moved(z, src.size.depth), result);
+    sampleInner(src, weights, moved(x, 0), moved(y, 1), moved(z, 2), result);
     for (int k = 0; k < 4; ++k)
       if (inner >> k & 1) to[k] = result[k];
   }
@@ -334,22 +336,25 @@ struct CubicVoxels {
     store(to, saturateTo<T>(sum(planes[0], planes[2], planes[1], planes[3])));
   }
 
-  // Which voxels stand for those at -1, 0, 1 and 2 from voxel n.
-  static std::array<int32_t, 4> taps(int32_t n, int32_t last) {
-    if (n <= 0) return {0, 0, 1, 2};
+  // Which voxels stand for those at -1, 0, 1 and 2 from voxel n. The box hides those behind it, but for the volume's
+  // first three. What a NaN became lies before it, where there may be nothing to read.
+  static std::array<int32_t, 4> taps(int32_t n, int32_t first, int32_t last) {
+    n = std::max(n, first);
+    if (n == 0) return {0, 0, 1, 2};
     return {n - 1, n, std::min(n + 1, last), std::min(n + 2, last)};
   }
 
   // The sums have another order here, and halves are rounded up.
   template <class T>
-  [[gnu::noinline]] static void sampleNearEdge(const SampledVolume<T>& src, const int32_t (&last)[3],
-                                               const Weights& weights, const FourIndices& x, const FourIndices& y,
-                                               const FourIndices& z, T* to) {
+  [[gnu::noinline]] static void sampleNearEdge(const SampledVolume<T>& src, const Weights& weights,
+                                               const FourIndices& x, const FourIndices& y, const FourIndices& z,
+                                               T* to) {
+    const auto& [first, last] = src.bounds;
     std::array<int32_t, 4> column[4], line[4], plane[4];
     for (int k = 0; k < 4; ++k) {
-      column[k] = taps(x.v[k], last[0]);
-      line[k] = taps(y.v[k], last[1]);
-      plane[k] = taps(z.v[k], last[2]);
+      column[k] = taps(x.v[k], first[0], last[0]);
+      line[k] = taps(y.v[k], first[1], last[1]);
+      plane[k] = taps(z.v[k], first[2], last[2]);
     }
     FourFloats planes[4];
     sumPlanes(weights, planes, [&](int k, int r, int l) __attribute__((always_inline)) {

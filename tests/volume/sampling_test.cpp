@@ -76,7 +76,6 @@ struct Model {
 
   void sample(const std::array<double, 3>& p, T& voxel) const {
     const auto [w, h, d] = src.size();
-    const std::array<int, 3> end = {w - 1, h - 1, d - 1};
     const int shortest = std::min({w, h, d});
     const auto by = shortest < 2 ? vekInterpNearest : shortest < 4 ? std::min<int>(method, vekInterpLinear) : method;
     std::array<float, 3> f;
@@ -100,8 +99,8 @@ struct Model {
       std::array<std::array<float, 4>, 3> weights;
       bool isInner = true;
       for (int i = 0; i < 3; ++i) {
-        tap[i] = taps(n[i], end[i]);
-        isInner &= n[i] >= 1 && n[i] <= end[i] - 2;
+        tap[i] = taps(n[i], last()[i]);
+        isInner &= n[i] >= 1 && n[i] <= last()[i] - 2;
         for (int k = 0; k < 4; ++k) weights[i][k] = weight(by, std::fabs((float)(k - 1) - f[i]));
       }
       const auto sum = [&](int axis, auto value) {
@@ -208,7 +207,8 @@ TYPED_TEST(VolumeSampling, WarpTakesVoxelsFromWhereTheInverseLeads) {
       }
 }
 
-// A volume worked box by box has no seams. The boxes share a voxel, so that each point lies in one of them.
+// A volume worked box by box has no seams, but by cubic methods. The boxes share a voxel, so that each point lies in one
+// of them.
 TYPED_TEST(VolumeSampling, GivesTheSameInBoxes) {
   using T = TypeParam;
   const auto src = Volume<T>::random({9, 8, 7}, 1);
@@ -222,7 +222,7 @@ TYPED_TEST(VolumeSampling, GivesTheSameInBoxes) {
   for (int i = 0; i < 3; ++i)
     maps[i].forEach([&](int, int, int, float& place) { place = (float)(generator() % (8 * (8 - i) + 1)) / 8; });
   const auto untouched = Volume<T>::random(size, 3);
-  for (const auto method : methods) {
+  for (const auto method : {vekInterpNearest, vekInterpLinear}) {
     const auto remap = [&](const Volume<T>& dst, VekVolumeBox box) {
       EXPECT_EQ(vekrRemapC1V<T>()(src.data(), src.size(), src.stride(), src.planeStride(), box, maps[0].data(),
                                   maps[1].data(), maps[2].data(), maps[0].stride(), maps[0].planeStride(), dst.data(),
@@ -362,6 +362,23 @@ TEST(VolumeRemap, OfNanReadsNothingOutsideAndRaisesNothing) {
               vekStatusOk);
     EXPECT_EQ(dst, method <= vekInterpLinear ? 99 : 0) << method;
   }
+}
+
+// The others may be missing, also for a place that is none.
+TEST(VolumeRemap, ReadsThePlanesOfItsBoxAndTheOneBefore) {
+  const VekVolumeSize size = {6, 6, 7};
+  const std::array<uint8_t, 36> black = {};
+  std::array<uint8_t, 36> grey;
+  grey.fill(60);
+  const uint8_t* const planes[] = {nullptr, nullptr, nullptr, nullptr, grey.data(), black.data(), nullptr};
+  const float xy[] = {2, 2}, z[] = {5, std::numeric_limits<float>::quiet_NaN()};
+  const float *const xyMap[] = {xy}, *const zMap[] = {z};
+  std::array<uint8_t, 2> dst = {99, 99};
+  uint8_t* const to[] = {dst.data()};
+  EXPECT_EQ(vekrRemap_8u_C1PV(planes, size, 6, {0, 0, 5, 6, 6, 1}, xyMap, xyMap, zMap, 8, to, 2, {2, 1, 1},
+                              vekInterpCubicBSpline),
+            vekStatusOk);
+  EXPECT_EQ(dst, (std::array<uint8_t, 2>{10, 0}));
 }
 
 const double identity[3][4] = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}};
