@@ -91,7 +91,8 @@ VEKAPI(VekStatus) vekrResize_8u_C1V(const uint8_t* src, VekVolumeSize srcSize, i
    those behind it; where it begins with the volume, they read the first three at least. Methods are vekInterpNearest,
    vekInterpLinear and the four cubic ones; cubic methods become linear where a side of the source is shorter than 4
    voxels, and all of them nearest where one is shorter than 2. Cubic weights come from tables here and are off by up to
-   6e-5, up to 15 levels of 65,535.
+   6e-5, up to 15 levels of 65,535. Of two voxels that are equally near, vekInterpNearest takes the one with the even
+   index; along an axis that a warp mirrors or turns by 90 degrees, it takes the second.
 
    A source of one plane is remapped by vekiRemap_ and warped by vekiWarpBilinear_, with their checks and warnings, by
    vekInterpNearest, vekInterpLinear, vekInterpCubicLagrange or vekInterpCubic alone, into one plane: the first when

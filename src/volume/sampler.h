@@ -68,15 +68,10 @@ template <class P>
 struct PointLimits {
   PointBounds<P> bounds, wide;
 
-  // `offset` is what the points have been given.
-  explicit PointLimits(const VoxelBounds& b, P offset = 0) : bounds(b), wide(bounds) {
+  explicit PointLimits(const VoxelBounds& b) : bounds(b), wide(bounds) {
     const P rounding = roundingOfPoints(std::max({bounds.last[0], bounds.last[1], bounds.last[2]}));
-    for (int i = 0; i < 3; ++i) {
-      wide.first[i] += offset - rounding;
-      wide.last[i] += offset + rounding;
-      bounds.first[i] += offset;
-      bounds.last[i] += offset;
-    }
+    for (P& p : wide.first) p -= rounding;
+    for (P& p : wide.last) p += rounding;
   }
 };
 
@@ -221,14 +216,10 @@ struct SampledVolume {
 // Each makes four voxels from points in the bounds.
 
 struct NearestVoxels {
-  // Points of transforms come half a voxel further on. Maps are rounded as the caller does.
-  VEK_INLINE static FourIndices nearest(const Lanes<double, 4>& p) { return truncateToInt(p); }
-  VEK_INLINE static FourIndices nearest(const FourFloats& p) { return roundToInt(p); }
-
   template <class T, class P>
   VEK_INLINE static void sample(const SampledVolume<T>& src, const FourPoints<P>& p, T (&to)[4]) {
     const T* at[4];
-    src.locate(nearest(p.x), nearest(p.y), nearest(p.z), at);
+    src.locate(roundToInt(p.x), roundToInt(p.y), roundToInt(p.z), at);
     VEK_UNROLL for (int k = 0; k < 4; ++k) to[k] = loadOne(at[k]);
   }
 };

@@ -47,10 +47,19 @@ struct PlaneTransform {
       : c{{0, m[0][0], m[0][1], m[0][3]}, {0, m[1][0], m[1][1], m[1][3]}} {}
 };
 
-// What is added to points that show the nearest voxel: of two that are equally near, it is the second. Transforms lead
-// many points there, up to all in a quarter turn about the centre, and roundings must not decide. The little that is
-// added for them is a power of 2, so that sums with whole steps are exact: points on the last voxel stay inside.
-constexpr double toNearest = 0.5 + 0x1p-30;
+// Whether an axis of the source is mirrored, or shown along another one by a quarter turn: from the steps along it.
+bool isTurned(const double* steps, int axis) {
+  const auto isNear = [](double a, double b) { return std::abs(a - b) < hair; };
+  return !isNear(steps[axis], 1) && std::all_of(steps, steps + 3, [&](double s) {
+    return isNear(s, 0) || isNear(std::abs(s), 1);
+  });
+}
+
+// Of two voxels that are equally near, the even one is shown. Where an axis is turned, all points may lie between two;
+// every other voxel would be lost, or whichever roundings choose. There the second one is shown.
+double beyondHalf(double place) {
+  return std::abs(place - std::floor(place) - 0.5) < hair ? place + hair : place;
+}
 
 template <class T>
 VekStatus warp(Volume<const T> src, VekVolumeSize srcSize, VekVolumeBox srcVoi, Volume<T> dst, VekVolumeBox dstVoi,
@@ -75,14 +84,14 @@ VekStatus warp(Volume<const T> src, VekVolumeSize srcSize, VekVolumeBox srcVoi, 
   // Places grow by addition from voxel to voxel, row to row and plane to plane; the first sum has one of two orders.
   const bool isPlaneFirst = src.isBlock() && source.method != vekInterpCubicB50C30;
   const auto& m = inverse.c;
-  const double offset = source.method == vekInterpNearest ? toNearest : 0;
   double plane[3];
   for (int i = 0; i < 3; ++i) {
     const double byRow = m[i][1] * dstVoi.y, byPlane = m[i][2] * dstVoi.z;
-    plane[i] = (isPlaneFirst ? (byPlane + m[i][3]) + byRow : (byRow + m[i][3]) + byPlane) + offset;
+    plane[i] = isPlaneFirst ? (byPlane + m[i][3]) + byRow : (byRow + m[i][3]) + byPlane;
+    if (source.method == vekInterpNearest && isTurned(m[i], i)) plane[i] = beyondHalf(plane[i]);
   }
   // Four rows at a time.
-  const PointLimits<double> limits(source.bounds, offset);
+  const PointLimits<double> limits(source.bounds);
   const auto sample = samplerFor<T, LinePoints<T>>(source.method);
   double starts[3][4];
   T* to[4];
