@@ -86,13 +86,15 @@ VEKAPI(VekStatus) vekrResize_8u_C1V(const uint8_t* src, VekVolumeSize srcSize, i
     VekInterpolationMethod interpolation, uint8_t* workBuffer);
 
 /* --- Remap and affine warp ---
-   `src` and `dst` are the first voxels of whole volumes. Voxels whose place in the source lies outside `srcVoi`, by
-   more than a rounding, stay as they are. Cubic methods also read the voxels before the box, and take its last ones for
-   those behind it; where it begins with the volume, they read the first three at least. Methods are vekInterpNearest,
-   vekInterpLinear and the four cubic ones; cubic methods become linear where a side of the source is shorter than 4
-   voxels, and all of them nearest where one is shorter than 2. Cubic weights come from tables here and are off by up to
-   6e-5, up to 15 levels of 65,535. Of two voxels that are equally near, vekInterpNearest takes the one with the even
-   index; along an axis that a warp mirrors or turns by 90 degrees, it takes the second.
+   `src` and `dst` are the first voxels of whole volumes. Voxels whose place in the source lies outside `srcVoi` stay as
+   they are. A rounding is forgiven only beside the volume's own faces, and along axes that a warp mirrors or turns by 90
+   degrees. Methods are vekInterpNearest, vekInterpLinear and the four cubic ones; cubic methods become linear where a
+   side of the source is shorter than 4 voxels, and all of them nearest where one is shorter than 2.
+
+   Of two voxels that are equally near, vekInterpNearest takes the one with the even index, and the second along axes
+   that a warp mirrors or turns by 90 degrees. Cubic methods also read the voxels before the box, and take its last ones
+   for those behind it; where it begins with the volume, they read the first three at least. Their weights come from
+   tables here and are off by up to 6e-5, up to 15 levels of 65,535.
 
    A source of one plane is remapped by vekiRemap_ and warped by vekiWarpBilinear_, with their checks and warnings, by
    vekInterpNearest, vekInterpLinear, vekInterpCubicLagrange or vekInterpCubic alone, into one plane: the first when

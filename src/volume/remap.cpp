@@ -26,7 +26,7 @@ VekStatus remap(Volume<const T> src, VekVolumeSize srcSize, VekVolumeBox srcVoi,
       !dst.has(0, dstSize.depth))
     return vekStatusNullPointer;
 
-  const PointLimits<float> limits(source.bounds);
+  const PointLimits<float> limits(source.bounds, srcSize);
   const auto sample = samplerFor<T, MapPoints<T>>(source.method);
   const HiddenExceptions hidden;  // maps may hold a NaN
   for (int32_t z = 0; z < dstSize.depth; ++z)

@@ -2,7 +2,7 @@
 //
 //   const SampledVolume<T> source(src, srcSize, srcVoi, interpolation);
 //   if (!source.isThere()) return vekStatusNullPointer;
-//   const PointLimits<float> limits(source.bounds);
+//   const PointLimits<float> limits(source.bounds, srcSize);
 //   const auto sample = samplerFor<T, MapPoints<T>>(source.method);
 //   sample(source, limits, MapPoints<T>{xMapRow, yMapRow, zMapRow, dstRow}, width);
 #pragma once
@@ -63,15 +63,22 @@ struct PointBounds {
   VEK_INLINE bool haveAll(const FourPoints<P>& p) const { return laneBits(has(p)) == 15; }
 };
 
-// Points that are beside the bounds by no more than a rounding count as on their edge.
+// Points that are beside the volume by no more than a rounding count as on its face, for enlargements and turns end
+// there. So they do beside a box within it, but only along axes that a transform turns.
 template <class P>
 struct PointLimits {
   PointBounds<P> bounds, wide;
 
-  explicit PointLimits(const VoxelBounds& b) : bounds(b), wide(bounds) {
-    const P rounding = roundingOfPoints(std::max({bounds.last[0], bounds.last[1], bounds.last[2]}));
-    for (P& p : wide.first) p -= rounding;
-    for (P& p : wide.last) p += rounding;
+  PointLimits(const VoxelBounds& b, VekVolumeSize size, const std::array<bool, 3>& isTurned = {})
+      : bounds(b), wide(bounds) {
+    // Floats lose more of greater numbers, and where a volume is turned, x is made of y too.
+    const P greatest = std::max({bounds.last[0], bounds.last[1], bounds.last[2]});
+    const P rounding = sizeof(P) == 8 ? (P)(hair / 2) : greatest * (P)2e-7;
+    const int32_t end[] = {size.width, size.height, size.depth};
+    for (int i = 0; i < 3; ++i) {
+      if (b.first[i] == 0 || isTurned[i]) wide.first[i] -= rounding;
+      if (b.last[i] == end[i] - 1 || isTurned[i]) wide.last[i] += rounding;
+    }
   }
 };
 
@@ -177,12 +184,11 @@ template <class T>
 struct SampledVolume {
   Volume<const T> voxels;
   VekInterpolationMethod method;  // that the volume's sides allow
-  VekVolumeSize size;
   VoxelBounds bounds;
   const float* weights;           // of a cubic method
 
   SampledVolume(Volume<const T> src, VekVolumeSize size, VekVolumeBox voi, VekInterpolationMethod interpolation)
-      : voxels(src), method(methodFor(std::min({size.width, size.height, size.depth}), interpolation)), size(size),
+      : voxels(src), method(methodFor(std::min({size.width, size.height, size.depth}), interpolation)),
         bounds{{voi.x, voi.y, voi.z}, {voi.x + std::min(voi.width, size.width - voi.x) - 1,
                                        voi.y + std::min(voi.height, size.height - voi.y) - 1,
                                        voi.z + std::min(voi.depth, size.depth - voi.z) - 1}},

@@ -48,7 +48,7 @@ struct PlaneTransform {
 };
 
 // Whether an axis of the source is mirrored, or shown along another one by a quarter turn: from the steps along it.
-bool isTurned(const double* steps, int axis) {
+bool turns(const double* steps, int axis) {
   const auto isNear = [](double a, double b) { return std::abs(a - b) < hair; };
   return !isNear(steps[axis], 1) && std::all_of(steps, steps + 3, [&](double s) {
     return isNear(s, 0) || isNear(std::abs(s), 1);
@@ -85,13 +85,15 @@ VekStatus warp(Volume<const T> src, VekVolumeSize srcSize, VekVolumeBox srcVoi, 
   const bool isPlaneFirst = src.isBlock() && source.method != vekInterpCubicB50C30;
   const auto& m = inverse.c;
   double plane[3];
+  std::array<bool, 3> isTurned;
   for (int i = 0; i < 3; ++i) {
     const double byRow = m[i][1] * dstVoi.y, byPlane = m[i][2] * dstVoi.z;
     plane[i] = isPlaneFirst ? (byPlane + m[i][3]) + byRow : (byRow + m[i][3]) + byPlane;
-    if (source.method == vekInterpNearest && isTurned(m[i], i)) plane[i] = beyondHalf(plane[i]);
+    isTurned[i] = turns(m[i], i);
+    if (isTurned[i] && source.method == vekInterpNearest) plane[i] = beyondHalf(plane[i]);
   }
   // Four rows at a time.
-  const PointLimits<double> limits(source.bounds);
+  const PointLimits<double> limits(source.bounds, srcSize, isTurned);
   const auto sample = samplerFor<T, LinePoints<T>>(source.method);
   double starts[3][4];
   T* to[4];

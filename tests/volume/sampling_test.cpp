@@ -246,7 +246,8 @@ TYPED_TEST(VolumeSampling, GivesTheSameInBoxes) {
   }
 }
 
-// Of two voxels that are equally near, the even one is shown.
+// Ten steps of 0.1 end a little before 1, where the box begins. Of two voxels that are equally near, the even one is
+// shown.
 TEST(VolumeWarp, PlacesGrowByAddition) {
   Volume<uint8_t> src({20, 4, 4});
   src.forEach([](int x, int, int, uint8_t& voxel) { voxel = (uint8_t)(100 + x); });
@@ -261,7 +262,7 @@ TEST(VolumeWarp, PlacesGrowByAddition) {
               vekStatusOk);
     double place = -shift / factor;
     for (int x = 0; x < width; ++x, place += 1 / factor)
-      EXPECT_EQ(dst(x, 3, 3), place < 1 - 1e-9 ? 1 : 100 + std::nearbyint(place)) << x << ", by " << factor;
+      EXPECT_EQ(dst(x, 3, 3), place < 1 ? 1 : 100 + std::nearbyint(place)) << x << ", by " << factor;
   }
 }
 
