@@ -173,7 +173,11 @@ class CubicResize {
                          RowSource<float>{rows.data + from}...);
     };
     const auto rounded = [](const auto& x) { return roundedVoxels<T>(x); };
-    const auto truncated = [](const auto& x) { return truncatedVoxels<T>(x); };
+    // Roundings take up to 7e-7 of a flat volume's voxels, which would cost them a level here.
+    const auto truncated = [](const auto& x) {
+      if constexpr (std::is_same_v<T, float>) return x;
+      else return truncatedVoxels<T>(x * 1.0000007f);
+    };
     constexpr size_t count = sizeof...(rows);
     if constexpr (count == 2 || count == 3) {
       finish(rounded, 0, x_.count);

@@ -34,7 +34,9 @@ struct FloatMix {
   template <Mix mix, int N>
   VEK_INLINE static auto lanes(const Lanes<float, N>& a, const Lanes<float, N>& b, float t) {
     if constexpr (mix.isByDifference) return a + (b - a) * t;
-    else return a * (1 - t) + b * t;
+    const auto sum = a * (1 - t) + b * t;
+    if constexpr (std::is_same_v<T, float>) return sum;
+    else return max(sum, min(a, b));  // truncating what roundings left would cost flat volumes a level
   }
 
   // Four columns from the pairs of voxels that begin at index[0], ...

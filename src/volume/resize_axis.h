@@ -35,11 +35,7 @@ inline Span placesOf(const VolumeAxis& axis, double low, double high) {
   return s;
 }
 
-// Voxels are rounded near the faces of the source and truncated within. What is added there first is less than any step
-// that counts, and more than what rounding of the sums takes from a flat volume.
-template <class T>
-inline constexpr float flatness = sizeof(T) == 1 ? 1.0f / 4096 : 1.0f / 16;
-
+// Voxels are rounded near the faces of the source and truncated within.
 template <class T>
 T roundedVoxel(float x) {
   if constexpr (std::is_same_v<T, float>) return x;
@@ -53,7 +49,7 @@ VEK_INLINE Lanes<T, N> roundedVoxels(const Lanes<float, N>& x) {
 template <class T, int N>
 VEK_INLINE Lanes<T, N> truncatedVoxels(const Lanes<float, N>& x) {
   if constexpr (std::is_same_v<T, float>) return x;
-  else return saturateTo<T>(truncateToInt(x + flatness<T>));
+  else return saturateTo<T>(truncateToInt(x));
 }
 
 }  // namespace vek

@@ -57,11 +57,9 @@ struct Model {
     if (std::is_same_v<T, float>) return (T)x;
     return (T)std::clamp(std::trunc(x + 0.5000001), 0.0, (double)std::numeric_limits<T>::max());
   }
-  // Integers may be one more where the sum is just below a whole number.
   static T truncated(float x) {
     if (std::is_same_v<T, float>) return (T)x;
-    return (T)std::clamp(std::trunc(x + (sizeof(T) == 1 ? 1 / 4096.0f : 1 / 16.0f)), 0.0f,
-                         (float)std::numeric_limits<T>::max());
+    return (T)std::clamp(std::trunc(x), 0.0f, (float)std::numeric_limits<T>::max());
   }
 
   // Sums of two, named by what they are used for.
@@ -139,7 +137,9 @@ struct Model {
       return dot(v, [&](int k) { return row(tap(1, k)); });
     };
     const float value = dot(w[2], [&](int l) { return plane(tap(2, l)); });
-    return isOuter(0) || isOuter(1) ? rounded(value) : truncated(value);
+    if (isOuter(0) || isOuter(1)) return rounded(value);
+    // Integers may be one more where the sum is just below a whole number.
+    return truncated(std::is_same_v<T, float> ? value : value * 1.0000007f);
   }
 
   // For a place where voxels are boxes.
