@@ -200,7 +200,7 @@ struct SampledVolume {
   bool isThere() const {
     int32_t first = bounds.first[2], last = bounds.last[2];
     if (method == vekInterpLinear) first = std::max(std::min(first, last - 1), 0);
-    if (method > vekInterpLinear) {
+    if (method > vekInterpLinear) {  // see CubicVoxels::taps
       if (first == 0) last = std::max(last, 2);
       else --first;
     }
@@ -334,7 +334,7 @@ struct CubicVoxels {
   }
 
   // Which voxels stand for those at -1, 0, 1 and 2 from voxel n. The box hides those behind it, but for the volume's
-  // first three. What a NaN became lies before it, where there may be nothing to read.
+  // first three. A NaN has become the smallest integer, where there is nothing to read.
   static std::array<int32_t, 4> taps(int32_t n, int32_t first, int32_t last) {
     n = std::max(n, first);
     if (n == 0) return {0, 0, 1, 2};

@@ -207,8 +207,8 @@ TYPED_TEST(VolumeSampling, WarpTakesVoxelsFromWhereTheInverseLeads) {
       }
 }
 
-// A volume worked box by box has no seams, but by cubic methods. The boxes share a voxel, so that each point lies in one
-// of them.
+// A volume worked box by box has no seams; only cubic methods leave some. The boxes share a voxel, so that each point
+// lies in one of them.
 TYPED_TEST(VolumeSampling, GivesTheSameInBoxes) {
   using T = TypeParam;
   const auto src = Volume<T>::random({9, 8, 7}, 1);
