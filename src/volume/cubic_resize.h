@@ -165,18 +165,26 @@ class CubicResize {
       keep(SumOfFour{w}, rows[0], rows[1], rows[2], rows[3]);
   }
 
+  // Sums that are truncated next. Roundings take up to nine units in the last place from the voxels of a flat volume,
+  // which would cost them a level. Where it is flat, the first and the last row are equal; one row alone doesn't tell.
+  template <class V>
+  VEK_INLINE static V mended(const V& sum, const V& first, const V&, const V&, const V& last) {
+    return bitsAs<float>(bitsAs<int32_t>(sum) + where(first == last, 12));
+  }
+  template <class V>
+  VEK_INLINE static V mended(const V& sum, const V&) { return sum * 1.0000005f; }
+
   // Row r of the result: the sum of `rows`. Two or three are merged ones, near the edge.
   VEK_INLINE void write(int32_t r, T* dst, const auto& sum, const auto&... rows) const {
-    constexpr int32_t atOnce = 8;
+    constexpr int32_t atOnce = 4;
     const auto finish = [&](auto convert, int32_t from, int32_t to) {
-      mapRow<C1, atOnce>([sum, convert](const auto&... x) { return convert(sum(x...)); }, dst + from, to - from,
+      mapRow<C1, atOnce>([sum, convert](const auto&... x) { return convert(sum(x...), x...); }, dst + from, to - from,
                          RowSource<float>{rows.data + from}...);
     };
-    const auto rounded = [](const auto& x) { return roundedVoxels<T>(x); };
-    // Roundings take up to 7e-7 of a flat volume's voxels, which would cost them a level here.
-    const auto truncated = [](const auto& x) {
+    const auto rounded = [](const auto& x, const auto&...) { return roundedVoxels<T>(x); };
+    const auto truncated = [](const auto& x, const auto&... from) {
       if constexpr (std::is_same_v<T, float>) return x;
-      else return truncatedVoxels<T>(x * 1.0000007f);
+      else return truncatedVoxels<T>(mended(x, from...));
     };
     constexpr size_t count = sizeof...(rows);
     if constexpr (count == 2 || count == 3) {

@@ -137,9 +137,7 @@ struct Model {
       return dot(v, [&](int k) { return row(tap(1, k)); });
     };
     const float value = dot(w[2], [&](int l) { return plane(tap(2, l)); });
-    if (isOuter(0) || isOuter(1)) return rounded(value);
-    // Integers may be one more where the sum is just below a whole number.
-    return truncated(std::is_same_v<T, float> ? value : value * 1.0000007f);
+    return isOuter(0) || isOuter(1) ? rounded(value) : truncated(value);
   }
 
   // For a place where voxels are boxes.
