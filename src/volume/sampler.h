@@ -334,10 +334,9 @@ struct CubicVoxels {
   }
 
   // Which voxels stand for those at -1, 0, 1 and 2 from voxel n. The box hides those behind it, but for the volume's
-  // first three. A NaN has become the smallest integer, where there is nothing to read.
-  static std::array<int32_t, 4> taps(int32_t n, int32_t first, int32_t last) {
-    n = std::max(n, first);
-    if (n == 0) return {0, 0, 1, 2};
+  // first three.
+  static std::array<int32_t, 4> taps(int32_t n, int32_t last) {
+    if (n <= 0) return {0, 0, 1, 2};
     return {n - 1, n, std::min(n + 1, last), std::min(n + 2, last)};
   }
 
@@ -349,9 +348,9 @@ struct CubicVoxels {
     const auto& [first, last] = src.bounds;
     std::array<int32_t, 4> column[4], line[4], plane[4];
     for (int k = 0; k < 4; ++k) {
-      column[k] = taps(x.v[k], first[0], last[0]);
-      line[k] = taps(y.v[k], first[1], last[1]);
-      plane[k] = taps(z.v[k], first[2], last[2]);
+      column[k] = taps(x.v[k], last[0]);
+      line[k] = taps(y.v[k], last[1]);
+      plane[k] = taps(std::max(z.v[k], first[2]), last[2]);  // a NaN has become less, where planes may be missing
     }
     FourFloats planes[4];
     sumPlanes(weights, planes, [&](int k, int r, int l) __attribute__((always_inline)) {
