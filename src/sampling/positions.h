@@ -26,12 +26,4 @@ inline double onPixel(double x) {
   return pixel - hair < x && x < pixel + hair ? pixel : x;
 }
 
-// How far beside its source's last pixel a point may lie that was meant for it and only rounded: points come from maps
-// and transforms, as type P. Floats lose more of greater numbers, and where a picture is turned, x is made of y too;
-// so `greatest` is that of all last indices.
-template <class P>
-constexpr P roundingOfPoints(P greatest) {
-  return sizeof(P) == 8 ? (P)1e-9 : greatest * (P)2e-7;
-}
-
 }  // namespace vek

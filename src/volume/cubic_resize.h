@@ -165,14 +165,14 @@ class CubicResize {
       keep(SumOfFour{w}, rows[0], rows[1], rows[2], rows[3]);
   }
 
-  // Sums that are truncated next. Roundings take up to nine units in the last place from the voxels of a flat volume,
-  // which would cost them a level. Where it is flat, the first and the last row are equal; one row alone doesn't tell.
+  // Sums that are truncated next. Roundings take up to 7e-7 of a flat volume's voxels, which would cost them a level.
+  // Where it is flat, the first and the last row are equal; one row alone doesn't tell.
+  template <class V>
+  VEK_INLINE static V mended(const V& sum, const V&) { return sum * 1.0000007f; }
   template <class V>
   VEK_INLINE static V mended(const V& sum, const V& first, const V&, const V&, const V& last) {
-    return bitsAs<float>(bitsAs<int32_t>(sum) + where(first == last, 12));
+    return select(first == last, mended(sum, first), sum);
   }
-  template <class V>
-  VEK_INLINE static V mended(const V& sum, const V&) { return sum * 1.0000005f; }
 
   // Row r of the result: the sum of `rows`. Two or three are merged ones, near the edge.
   VEK_INLINE void write(int32_t r, T* dst, const auto& sum, const auto&... rows) const {
