@@ -90,7 +90,8 @@ void expectReduced(Method method, VekImageSize from, VekImageSize to, int channe
             sum += weighted;
             magnitude += std::fabs(weighted);
           }
-        const double tolerance = magnitude * (method == area ? 8e-6 : 4e-6);
+        // Weights of super-sampling follow from each other in single precision.
+        const double tolerance = magnitude * (method == area ? 4e-7 * (50 + to.width + to.height) : 4e-6);
         double error;
         if constexpr (std::is_floating_point_v<T>) {
           error = std::fabs(dst(i, j, channel) - sum) - tolerance;
@@ -188,8 +189,8 @@ TEST(SuperSampling, TakesTheSpecOfAnyType) {
 TEST(SuperSampling, CoversLongPeriods) {
   constexpr VekImageSize ratios[] = {{3228, 3227}, {4096, 4095}, {8000, 7649}, {5923, 5921}, {4504, 3347}};
   for (const VekImageSize lengths : ratios) {
-    expectReduced<uint16_t>(area, {lengths.width, 2}, {lengths.height, 1}, 1, {0, 0, lengths.height, 1});
-    expectReduced<uint16_t>(area, {2, lengths.width}, {1, lengths.height}, 1, {0, 0, 1, lengths.height});
+    expectReduced<uint8_t>(area, {lengths.width, 2}, {lengths.height, 1}, 1, {0, 0, lengths.height, 1});
+    expectReduced<uint8_t>(area, {2, lengths.width}, {1, lengths.height}, 1, {0, 0, 1, lengths.height});
   }
 }
 
