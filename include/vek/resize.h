@@ -407,8 +407,9 @@ VEKAPI(VekStatus) vekiResizeYUV422NearestInit(VekImageSize srcSize, VekImageSize
 /* A region of a 4:2:2 image in one call, with nearest, linear, vekInterpCubicLagrange, vekInterpCubic (the Catmull-Rom
    spline) or three-lobe Lanczos. `src` points at the image's first pixel. What of the region lies beyond the right and
    the bottom edge of the image is cut off, and the rest stretched over the destination; on the left and above, the
-   image's outermost pixels are repeated. A region outside returns vekStatusRoiOutsideImageWarning. Odd widths and an
-   odd left edge return vekStatusOddSizeWarning: pairs of pixels stay whole. */
+   image's outermost pixels are repeated, in faint stripes where a cubic method or Lanczos mixes in their neighbours. A
+   region outside returns vekStatusRoiOutsideImageWarning. Odd widths and an odd left edge return
+   vekStatusOddSizeWarning: pairs of pixels stay whole. */
 VEKAPI(VekStatus) vekiResizeYCbCr422_8u_C2R(const uint8_t* src, VekImageSize srcSize, int32_t srcStride,
     VekImageRect srcRoi, uint8_t* dst, int32_t dstStride, VekImageSize dstSize, VekInterpolationMethod interpolation,
     uint8_t* workBuffer);

@@ -88,7 +88,7 @@ struct Positions {
     int32_t* const index = work.take<int32_t>(count);
     for (int32_t i = 0; i < count; ++i) {
       const double position = this->position(i), whole = std::floor(position);
-      index[i] = (int32_t)std::clamp<double>(whole, -Taps / 2, length - 1);
+      index[i] = (int32_t)std::clamp<double>(whole, -1, length - 1);
       const auto w = weigh((float)(position - whole));
       std::copy_n(w.begin(), each, weights + (size_t)i * each);
     }

@@ -358,10 +358,10 @@ struct Sample {
   int first;
   std::vector<double> weights;
 
-  Sample(VekInterpolationMethod method, double at) {
+  Sample(VekInterpolationMethod method, double at, int length) {
     const int half = method == vekInterpLinear ? 1 : method == vekInterpLanczos ? 3 : 2;
     const double whole = std::floor(at);
-    first = (int)whole - half + 1;
+    first = std::clamp((int)whole, -1, length - 1) - half + 1;
     double sum = 0;
     for (int k = 1 - half; k <= half; ++k) sum += weights.emplace_back(kernel(method, std::fabs(k - (at - whole))));
     for (double& weight : weights) weight /= sum;
@@ -402,8 +402,8 @@ TEST(YCbCr422, TakesRegionsAcrossTheEdges) {
         if (method == vekInterpNearest)
           return pixel(start + (int)((column + 0.5) * width / to.width - 1e-10),
                        roi.y + (int)((y + 0.5) * height / to.height - 1e-10));
-        const Sample across(method, start - 0.5 + (column + 0.5) * (width & ~1) / (to.width & ~1));
-        const Sample down(method, roi.y - 0.5 + (y + 0.5) * height / to.height);
+        const Sample across(method, start - 0.5 + (column + 0.5) * (width & ~1) / (to.width & ~1), columns);
+        const Sample down(method, roi.y - 0.5 + (y + 0.5) * height / to.height, from.height);
         double sum = 0;
         for (size_t j = 0; j < down.weights.size(); ++j)
           for (size_t i = 0; i < across.weights.size(); ++i)
