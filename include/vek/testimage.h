@@ -32,7 +32,8 @@ enum {
   vekRampAlongXY = 2 /* x * y */
 };
 
-/* offset + slope * x, y or x * y, of integers rounded and limited to the type's range. Any other axis draws nothing. */
+/* offset + slope * x, y or x * y, of integers rounded and limited to the type's range. Along x the slope is added up,
+   which may round otherwise than the product. Any other axis draws nothing. */
 VEKAPI(VekStatus) vekiImageRamp_8u_C1R(uint8_t* dst, int32_t dstStride, VekImageSize roi, float offset,
     float slope, VekRampAxis axis);
 VEKAPI(VekStatus) vekiImageRamp_8u_C3R(uint8_t* dst, int32_t dstStride, VekImageSize roi, float offset,

@@ -20,15 +20,6 @@ constexpr Wave waveOf(float) { return {0.5f, 1}; }
 void toPixels(const float* src, auto* dst, int n) { convertVec(src, dst, n, vekRoundNearestEven, 0); }
 void toPixels(const float* src, float* dst, int n) { std::copy_n(src, n, dst); }
 
-template <class Layout, class T>
-void writePixels(T* dst, const T* values, int n) {
-  constexpr int N = pixelsAtOnce<T>, channels = Layout::channels;
-  int i = 0;
-  for (; i + N <= n; i += N) storeGrey<Layout>(dst + i * channels, load<N>(values + i));
-  for (; i < n; ++i)
-    for (int c = 0; c < Layout::colours; ++c) storeOne(dst + i * channels + c, values[i]);
-}
-
 constexpr int block = 256;
 
 // The wave at n pixels from (x, y) on; writes whole groups of four.

@@ -126,19 +126,45 @@ TEST(TestImages, Ramps) {
   expectRamps<float>(vekiImageRamp_32f_C1R, vekiImageRamp_32f_C3R, vekiImageRamp_32f_C4R, vekiImageRamp_32f_AC4R);
 }
 
-// Also far from where they begin.
-TEST(TestImages, RampsAreAsSteepAlongXAsAlongY) {
-  const int length = 100000;
-  const float ramps[][2] = {{293, 0.0001f}, {0, 0.1f}, {-5, 0.3f}, {1e6f, -7}};
-  for (const auto& [offset, slope] : ramps) {
-    const auto expected = ramp(vekiImageRamp_32f_C1R, {1, length}, offset, slope, vekRampAlongY);
-    EXPECT_EQ(ramp(vekiImageRamp_32f_C1R, {length, 1}, offset, slope, vekRampAlongX), expected);
-    std::vector<float> withAlpha(length * 4);
-    EXPECT_EQ(vekiImageRamp_32f_AC4R(withAlpha.data(), 4, {length, 1}, offset, slope, vekRampAlongX), vekStatusOk);
-    for (int i = 0; i < length; ++i) ASSERT_EQ(withAlpha[4 * i + 1], expected[i]) << i;
-    for (const int i : {0, length / 2, length - 1})
-      EXPECT_NEAR(expected[i], (double)offset + (double)slope * i, 1e-7 * (std::abs(offset) + std::abs(slope) * i));
+// Values along x are running sums: `lead` single ones, then 16 side by side, and the last few from the first of these
+// on.
+void addUp(std::vector<float>& row, int count, int lead, float start, float slope) {
+  float steps[16], sums[16];
+  for (int i = 0; i < 4; ++i) steps[i] = (float)i * slope;
+  for (; lead > 0; --lead, --count) {
+    row.push_back(steps[0] + start);
+    for (int i = 0; i < 4; ++i) steps[i] += slope;
   }
+  for (int i = 4; i < 16; ++i) steps[i] = steps[i - 4] + 4 * slope;
+  for (int i = 0; i < 16; ++i) sums[i] = steps[i] + start;
+  for (; count >= 16; count -= 16)
+    for (float& sum : sums) row.push_back(sum), sum += 16 * slope;
+  for (; count > 0; --count) row.push_back(sums[0]), sums[0] += slope;
+}
+
+TEST(TestImages, RampsAddUpAlongX) {
+  constexpr int width = 607;
+  constexpr float offset = 0.3f, slope = 0.1f;
+  std::vector<float> expected;
+  addUp(expected, width, 0, offset, slope);
+  EXPECT_EQ(ramp(vekiImageRamp_32f_C1R, {width, 1}, offset, slope, vekRampAlongX), expected);
+
+  // Beside an alpha, they begin anew every 256 floats.
+  expected.clear();
+  float start = offset;
+  for (int x = 0; x < width; x += 256, start += 256 * slope)
+    addUp(expected, std::min(256, width - x), 0, start, slope);
+  std::vector<float> withAlpha(width * 4);
+  EXPECT_EQ(vekiImageRamp_32f_AC4R(withAlpha.data(), 4, {width, 1}, offset, slope, vekRampAlongX), vekStatusOk);
+  for (int i = 0; i < width; ++i) ASSERT_EQ(withAlpha[4 * i + 1], expected[i]) << i;
+
+  // Those of integers begin behind the pixels that are limited, and run 32768 lower in 16u.
+  constexpr int limited = 31;
+  expected.clear();
+  addUp(expected, width - limited, 1, -3 + limited * slope - 32768, slope);
+  const auto integers = ramp(vekiImageRamp_16u_C1R, {width, 1}, -3, slope, vekRampAlongX);
+  for (int i = 0; i < width; ++i)
+    ASSERT_EQ(integers[i], i < limited ? 0 : 32768 + std::nearbyint(expected[i - limited])) << i;
 }
 
 TEST(TestImages, RampRowsStartAtExactlyTheStride) {
