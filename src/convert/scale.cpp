@@ -46,7 +46,7 @@ struct FloatsToBytes {
   }
 };
 
-// For a narrow range far from 0, where the products would have too few bits left: the difference from min is exact.
+// For a narrow range so far from 0 that the products would be off by a level or more: the difference from min is exact.
 struct FarFloatsToBytes : FloatsToBytes {
   VEK_INLINE auto operator()(auto x) const {
     return saturateTo<uint8_t>(roundToInt((vek::max(vek::min(x, max), min) - min) * factor));
@@ -94,7 +94,7 @@ template <class Layout>
     const float factor = std::isinf(width) ? (float)(255 / ((double)max - min)) : 255 / width;
     return FloatsToBytes{min, max, factor, -(factor * min)};
   };
-  constexpr float unit = TinyFloatsToBytes::unit, farRatio = 1024;
+  constexpr float unit = TinyFloatsToBytes::unit, farRatio = 0x1p15f;
   if (std::isinf(255 / (max - min))) mapImage<Layout>(TinyFloatsToBytes{op(min * unit, max * unit)}, roi, dst, src);
   else if (std::max(-min, max) > farRatio * (max - min))
     mapImage<Layout>(FarFloatsToBytes{op(min, max)}, roi, dst, src);

@@ -135,16 +135,20 @@ TEST(Scale, TheWidestRange) {
   }
 }
 
-// Air pressure, map coordinates and the like: every float there is.
+// Air pressure, map coordinates and the like: every float there is. Less far from 0, products are rounded.
 TEST(Scale, NarrowRangesFarFromZero) {
-  const float ranges[][2] = {{101325, 101326}, {-5000010, -5000000}, {4.5e6f, 4.5e6f + 60}, {1, 1.0001f}};
+  const float ranges[][2] = {{101325, 101326}, {-5000010, -5000000}, {4.5e6f, 4.5e6f + 60}, {1, 1.00002f},
+                             {1, 1.0001f}};
   for (const auto& [min, max] : ranges) {
     std::vector<float> src;
     for (float x = min; x <= max; x = std::nextafter(x, INFINITY)) src.push_back(x);
     std::vector<uint8_t> dst(src.size());
     EXPECT_EQ(vekiScale_32f8u_C1R(src.data(), 1, dst.data(), 1, {(int)src.size(), 1}, min, max), vekStatusOk);
+    const float factor = 255 / (max - min), bias = -(factor * min);
+    const bool isFar = std::max(-min, max) > 32768 * (max - min);
     for (size_t i = 0; i < src.size(); ++i)
-      ASSERT_EQ(dst[i], std::nearbyint(((double)src[i] - min) * 255 / ((double)max - min))) << src[i] << " of " << min;
+      ASSERT_EQ(dst[i], std::nearbyint(isFar ? ((double)src[i] - min) * 255 / ((double)max - min)
+                                             : src[i] * factor + bias)) << src[i] << " of " << min;
   }
 }
 
