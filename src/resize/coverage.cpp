@@ -22,7 +22,7 @@ void fillCoverage(int32_t srcPeriod, int32_t dstPeriod, int32_t* index, float* w
       weights[-1] += rest;  // white would show it: both directions together may lose half of 1/65535
     }
     for (; count < pairs; ++count) put(pixel, 0);
-    left = std::max(1 - rest, 0.0f);
+    left = std::max(1 - rest, 0.0f);  // roundings may have taken more than there is
   }
 }
 
