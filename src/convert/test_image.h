@@ -25,7 +25,7 @@ VEK_INLINE void storeGrey(T* dst, const Lanes<T, N>& values) {
         orders[i / 16][i % 16] = (int8_t)(i / sizeof(T) / channels * sizeof(T) + i % sizeof(T));
       return orders;
     }();
-    for (int j = 0; j < channels; ++j)
+    VEK_UNROLL for (int j = 0; j < channels; ++j)
       storePixels<Layout>(dst + j * N, shuffleBytes(values, load<16>(orders[j].data()).v));
   }
 }
