@@ -157,10 +157,12 @@ void drawRun(T* dst, int n, float start, float slope) {
       n = lastFrom;
     }
     const int count = std::min(firstCount, n);
-    if (count > 0) fill<Layout>(dst, count, broadcast<4>(first));
+    if (count > 0) {
+      fill<Layout>(dst, count, broadcast<4>(first));
+      start = start + (float)count * slope;
+    }
     if (count < n)
-      drawSums<Layout>(dst + count * Layout::channels, n - count, -count & (pixelsAtOnce<T> - 1),
-                       start + (float)count * slope, slope);
+      drawSums<Layout>(dst + count * Layout::channels, n - count, -count & (pixelsAtOnce<T> - 1), start, slope);
   }
 }
 
