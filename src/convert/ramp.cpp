@@ -83,7 +83,7 @@ void draw(Image<T> dst, VekImageSize roi, const auto& valuesAt) {
 }
 
 template <class Layout, class T>
-void fill(T* dst, int n, const Lanes<T, 4>& value) {
+VEK_INLINE void fill(T* dst, int n, const Lanes<T, 4>& value) {
   T pixel[4];
   store(pixel, value);
   mapImage<Layout>(Unchanged(), {n, 1}, Image<T>{dst, 0}, perChannel<Layout>(pixel));
