@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <random>
 #include <vector>
 
@@ -45,6 +46,7 @@ TEST(Coverage, StaysInPlaceOverLongPeriods) {
     for (int64_t i = 0, pairs = coveragePairs(src, dst); i < dst; ++i)
       ASSERT_NEAR(table.index[i * pairs] + 1.0 - table.weights[i * pairs], (double)(i * src) / dst, 6e-4)
           << src << " to " << dst;
+    EXPECT_GE(std::ranges::min(table.weights), 0) << src << " to " << dst;
   }
 }
 
