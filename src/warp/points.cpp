@@ -114,7 +114,7 @@ void PointRun::affineInMiddle(Sum& from, double* to, int count) {
 }
 
 void PointRun::perspective(PointBlock<>& block, int count) {
-  const int last = left_ > count ? count : (count - 1) & ~3;  // the row's last few columns, if they are here
+  const int last = sharedEnd(count);
   const auto one = broadcast<4>(1.0);
   double* const reciprocals = block.x;  // until the points take their places
   {
@@ -150,12 +150,20 @@ void PointRun::perspective(PointBlock<>& block, int count) {
   make(last, x_.next, y_.next);
 }
 
+[[gnu::noinline]] void PointRun::perspectiveLevel(double sum, double* to, int count) const {
+  const double w = w_.single;
+  const auto by = [=, this](double reciprocal) { return onPixel(broadcast<4>(reciprocal * sum + offset_), miss_); };
+  const auto alone = by(1 / w), shared = by(w * (1 / (w * w)));
+  for (int i = 0; i < count; i += 4) store(to + i, (i > 0 || !isFirst_) && i < sharedEnd(count) ? shared : alone);
+}
+
 int BandPoints::nextShared(PointRun& run) {
   // One coordinate is the row's own, and the same all along it. The other is still in the block if the last row had it.
   const bool isInRow = run.y_.one == 0;
   const auto shared = isInRow ? &PointRun::x_ : &PointRun::y_, own = isInRow ? &PointRun::y_ : &PointRun::x_;
-  if ((run.*own).one != 0 || (run.isPerspective_ && !run.w_.isOne())) return nextAlone(run);
-  if (run.left_ != before_.left_ || run.steps_ != before_.steps_ || !(run.*shared).isLike(before_.*shared)) {
+  if ((run.*own).one != 0 || (run.isPerspective_ && run.w_.one != 0)) return nextAlone(run);
+  if (run.left_ != before_.left_ || run.steps_ != before_.steps_ || !(run.*shared).isLike(before_.*shared) ||
+      (run.isPerspective_ && !run.w_.isLike(before_.w_))) {
     before_ = run;
     const int count = run.next(block);
     after_ = run;
@@ -163,9 +171,13 @@ int BandPoints::nextShared(PointRun& run) {
   }
   const int count = before_.left_ - after_.left_;
   const PointRun::Sum sum = run.*own;
-  const auto value = onPixel(broadcast<4>(sum.next.lo.v[0] + run.offset_), run.miss_);
   double* const to = isInRow ? block.y : block.x;
-  for (int i = 0; i < count; i += 4) store(to + i, value);
+  if (run.isPerspective_ && run.w_.single != 1) {
+    run.perspectiveLevel(sum.single, to, count);
+  } else {
+    const auto value = onPixel(broadcast<4>(sum.next.lo.v[0] + run.offset_), run.miss_);
+    for (int i = 0; i < count; i += 4) store(to + i, value);
+  }
   run.left_ -= count;
   if (run.left_ > 0) {
     run = after_;

@@ -64,12 +64,15 @@ class PointRun {
     void advance() { next += broadcast<4>(four); }
     void shorten() { next.hi = next.lo + broadcast<2>(two); }  // for the last few columns
     bool isLike(const Sum& s) const { return single == s.single && next.lo.v[0] == s.next.lo.v[0] && one == s.one; }
-    bool isOne() const { return next.lo.v[0] == 1 && one == 0; }  // as a denominator that does not change
   };
 
   void affine(PointBlock<>& block, int count);
   void affineInMiddle(Sum& from, double* to, int count);
   void perspective(PointBlock<>& block, int count);
+  // One coordinate of the next block, where neither its sum nor the denominator changes.
+  void perspectiveLevel(double sum, double* to, int count) const;
+  // The first of the next block's columns that shares no division: the row's last few don't.
+  int sharedEnd(int count) const { return left_ > count ? count : (count - 1) & ~3; }
 
   Sum x_, y_, w_;
   int32_t left_ = 0;

@@ -93,6 +93,31 @@ TEST(WarpPoints, ShareDivisionsInTheMiddleOfARow) {
   }
 }
 
+// Where rows share a coordinate, they have the points that each has by itself, whatever the denominator.
+TEST(WarpPoints, AreTheSameInBands) {
+  for (const Transform& upright : {Transform{{{0.7, 0, 0.3}, {0, 0.9, 5.1}, {0, 0, 3.1}}},
+                                   Transform{{{0, 0.7, 0.3}, {0.9, 0, 5.1}, {0, 0, 3.1}}}})
+    for (const int count : {16, 64, 67, 200}) {
+      PointRun alone[3], inBand[3];
+      RowPoint row(upright, 3);
+      for (int i = 0; i < 3; ++i, row.advance(upright)) {
+        alone[i].startPerspective(upright, row, 5, count, 0.5);
+        inBand[i] = alone[i];
+      }
+      BandPoints band;
+      while (alone[0].left() > 0)
+        for (int i = 0; i < 3; ++i) {
+          PointBlock block;
+          const int n = alone[i].next(block);
+          ASSERT_EQ(band.next(inBand[i]), n);
+          for (int k = 0; k < n; ++k) {
+            ASSERT_EQ(band.block.x[k], block.x[k]) << count << " columns, row " << i;
+            ASSERT_EQ(band.block.y[k], block.y[k]) << count << " columns, row " << i;
+          }
+        }
+    }
+}
+
 TEST(WarpPoints, AreFiniteByTheirBits) {
   const uint64_t bits[] = {0x7FF0000000000001, 0xFFF8000000000000, 0x7FF0000000000000, 0x7FEFFFFFFFFFFFFF};
   for (const uint64_t x : bits) EXPECT_EQ(isFinite64f(std::bit_cast<double>(x)), x == bits[3]) << x;
