@@ -385,16 +385,17 @@ void makeRectangle(const Warp& warp, VekImageRect area, const BilinearMap& toSrc
     make(warp, cover, MappedRows(toSrc, area.y, Steps::foursInMiddle, 0, warp.miss()), isInside);
 }
 
-[[gnu::noinline]] void makeAffine(const Warp& warp, const Outline& outline, const BilinearMap& toSrc) {
+[[gnu::noinline]] void makeAffine(const Warp& warp, const Outline& outline, const Transform& map) {
   const Samplers& s = warp.samplers;
   const Cover cover = coverOf(warp, outline);
+  const bool isNearest = warp.method() == vekInterpNearest;
+  const Transform toSrc = isNearest ? settledForNearest(map, outline.quad) : settled(map, {});
   const auto points = [&](Steps steps, double offset = 0) {
     return MappedRows(toSrc, outline.rows.first, steps, offset, warp.miss());
   };
   const SampledImage src = {warp.src, warp.image(), nullptr, nullptr};
   switch (warp.method()) {
-    case vekInterpNearest:
-      return make(warp, cover, points(Steps::ones, 0.5 + hair), BlockSampler(s.affineNearest, src));
+    case vekInterpNearest: return make(warp, cover, points(Steps::ones, 0.5), BlockSampler(s.affineNearest, src));
     case vekInterpLinear: return make(warp, cover, points(s.affineLinearSteps), BlockSampler(s.affineLinear, src));
     case vekInterpCubic: {
       // Points that are moved behind the pixel just before them are not moved once more.
@@ -425,12 +426,12 @@ void smoothEdge(const Warp& warp, const Quad& edge) {
 // --- Warps ----------------------------------------------------------------------------------------------------
 
 // The way back from what an affine map makes of a box.
-BilinearMap affineFromQuad(const Quad& q, const Box& box) {
+Transform affineFromQuad(const Quad& q, const Box& box) {
   const double g = 1 / ((q[1].x - q[0].x) * (q[2].y - q[1].y) - (q[2].x - q[1].x) * (q[1].y - q[0].y));
   const double perColumn = (box.x1 - box.x0) * g, perRow = (box.y1 - box.y0) * g;
   const double m0 = (q[2].y - q[1].y) * perColumn, m1 = -((q[2].x - q[1].x) * perColumn);
   const double m3 = -((q[1].y - q[0].y) * perRow), m4 = (q[1].x - q[0].x) * perRow;
-  return {{{0, m0, m1, box.x0 - m0 * q[0].x - m1 * q[0].y}, {0, m3, m4, box.y0 - q[0].x * m3 - q[0].y * m4}}};
+  return {{{m0, m1, box.x0 - m0 * q[0].x - m1 * q[0].y}, {m3, m4, box.y0 - q[0].x * m3 - q[0].y * m4}, {0, 0, 1}}};
 }
 
 [[gnu::noinline]] VekStatus warpForward(const Warp& w, const double coeffs[2][4]) {
@@ -469,7 +470,7 @@ BilinearMap affineFromQuad(const Quad& q, const Box& box) {
   if (map.isAffine()) {
     Outline outline;
     if (Check plan = planBackwardAffine(map, w.regions, outline)) return plan;
-    makeAffine(w, outline, map);
+    makeAffine(w, outline, map.affine());
     return vekStatusOk;
   }
   w.isBentBack = true;

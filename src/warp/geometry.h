@@ -6,6 +6,7 @@
 #include <bit>
 #include <cmath>
 #include <cstdint>
+#include <optional>
 
 #include "frame/image.h"
 #include "sampling/positions.h"
@@ -71,7 +72,9 @@ bool isFinite(const Transform& t);
 // Whether it does no more than scale, mirror, shift and turn by quarters.
 bool isStraight(const Transform& t);
 
-Quad quadOf(const Transform& t, const Box& box);
+inline Quad cornersOf(const Box& b) { return {{{b.x0, b.y0}, {b.x1, b.y0}, {b.x1, b.y1}, {b.x0, b.y1}}}; }
+Quad quadOf(const Transform& t, const Quad& quad);
+inline Quad quadOf(const Transform& t, const Box& box) { return quadOf(t, cornersOf(box)); }
 
 // The same by cornerOf().
 Quad queriedQuadOf(const Transform& t, const Box& box);
@@ -99,6 +102,14 @@ Transform adjugate(const Transform& t);
 // who compute them. With them, pictures that are moved, mirrored or turned by quarters keep their pixels. Where there
 // is a perspective nothing changes; elsewhere the denominator becomes 1.
 Transform settled(const Transform& t, VekImageSize size);
+
+// The transform between quadrangles of which one is the other, shifted, mirrored or turned by quarters; there is none
+// between others. It takes pixels to pixels: those that came to lie between two, to the second.
+std::optional<Transform> moveBetween(const Quad& from, const Quad& to);
+
+// The transform for methods that show the nearest pixel. Its last bits decide where two are equally near, so it stays
+// as it is. But if all it does to `shown` is to move its pixels, it moves them alike: roundings would lose some rows.
+Transform settledForNearest(const Transform& t, const Quad& shown);
 
 // The affine transform that takes the first three corners of one quadrangle to those of another, and the perspective
 // one that takes all four.

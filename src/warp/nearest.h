@@ -1,7 +1,6 @@
 // The pixel nearest to a point.
 #pragma once
 
-#include "warp/geometry.h"
 #include "warp/sampler.h"
 
 namespace vek {
@@ -47,7 +46,8 @@ template <class T, int channels>
 constexpr Sampler nearestSampler() {
   constexpr int size = sizeof(T) * channels;
   constexpr SamplePoints<>* edge = sampleNearest<size, false>;
-  return {sampleNearest<size, true>, edge, edge, Steps::pairs, Steps::pairs, 0.5 + hair};
+  constexpr Steps steps = sizeof(T) == 8 && channels == 1 ? Steps::foursFromFirst : Steps::pairs;
+  return {sampleNearest<size, true>, edge, edge, steps, steps, 0.5};
 }
 
 }  // namespace vek

@@ -19,9 +19,12 @@ void PointRun::startAffine(const Transform& t, const RowPoint& row, int32_t colu
   const auto start = [=](Sum& sum, double step, double rowSum) {
     const double first = (column * step + rowSum) + offset;
     sum.start(first, first + step, step);
-    if (steps != Steps::foursInMiddle) return;
-    const double four = first + before * step, third = first + (before + 2) * step;
-    sum.next = {twoLanes(four, four + step), twoLanes(third, third + step)};
+    if (steps == Steps::foursFromFirst) {
+      sum.next.hi = twoLanes(first + sum.two, first + (step + sum.two));
+    } else if (steps == Steps::foursInMiddle) {
+      const double four = first + before * step, third = first + (before + 2) * step;
+      sum.next = {twoLanes(four, four + step), twoLanes(third, third + step)};
+    }
   };
   start(x_, t.c[0][0], row.x);
   start(y_, t.c[1][0], row.y);

@@ -37,7 +37,7 @@ using SamplePoints = void(const SampledImage& src, const P* x, const P* y, int c
 
 // How a row's points follow one another where they lie on a line: a point is the sum of an earlier one and a step. The
 // last bits of the sums decide which of two pixels an equally near point takes, and whether one on a border is inside.
-enum class Steps { ones, pairs, fours, foursInMiddle };
+enum class Steps { ones, pairs, fours, foursFromFirst, foursInMiddle };
 
 // Makes rows of pixels for points that lie as these do: x are those of all rows, and y those of all columns. From one
 // column to the next it is no more than a pixel.

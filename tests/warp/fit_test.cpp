@@ -119,13 +119,15 @@ TEST(FittedPicture, FillsItsRectangle) {
 }
 
 // By sines and cosines that are not quite 0 and 1. `mark` stands in a third of the pixels, and spoils none beside it.
+// With a `shift` by half a pixel all points lie between two, and show the second.
 template <class T>
-void expectKept(const Family<T>& family, Method method, T mark) {
+void expectKept(const Family<T>& family, Method method, T mark, double shift = 0) {
   std::mt19937 generator(1);
   for (int width = 2; width < 40; width += 3)
     for (int height = 2; height < 40; height += 4)
       for (const int quarters : {0, 1, 2, 3})
         for (const bool isMirrored : {false, true}) {
+          if (shift != 0 && family.isBilinear && quarters == 0 && !isMirrored) continue;  // which shows even pixels
           const double angle = quarters * std::acos(-1.0) / 2, cos = std::cos(angle), sin = std::sin(angle);
           const double right = width - 1, bottom = height - 1;
           const double shiftX = quarters == 1 ? bottom : quarters == 2 ? right : 0;
@@ -134,8 +136,8 @@ void expectKept(const Family<T>& family, Method method, T mark) {
           setCorners(from, {0, 0, width, height});
           for (int i = 0; i < 4; ++i) {
             const double x = isMirrored ? right - from[i][0] : from[i][0], y = from[i][1];
-            quad[i][0] = x * cos - y * sin + shiftX;
-            quad[i][1] = x * sin + y * cos + shiftY;
+            quad[i][0] = x * cos - y * sin + shiftX + shift;
+            quad[i][1] = x * sin + y * cos + shiftY + shift;
             if (family.isBilinear && sizeof(T) > 1)
               for (double& c : quad[i]) c = std::round(c);
           }
@@ -144,10 +146,13 @@ void expectKept(const Family<T>& family, Method method, T mark) {
           const VekImageSize size = quarters % 2 ? VekImageSize{height, width} : VekImageSize{width, height};
           Picture<T> dst({size.width, size.height, 0, GuardedMemory::endsAtGuard}, 1), expected = dst;
           family.draw({src, quad, dst, method});
-          expected.forEach([&](int x, int y, int, T& value) {
-            const int column = quarters == 0 ? x : quarters == 1 ? y : quarters == 2 ? width - 1 - x : width - 1 - y;
-            const int row = quarters == 0 ? y : quarters == 1 ? height - 1 - x : quarters == 2 ? height - 1 - y : x;
-            value = src(isMirrored ? width - 1 - column : column, row);
+          expected.forEach([&](int i, int j, int, T& value) {
+            const double x = i - shift, y = j - shift;
+            const double turned = quarters == 0 ? x : quarters == 1 ? y : quarters == 2 ? right - x : right - y;
+            const double column = isMirrored ? right - turned : turned;
+            const double row = quarters == 0 ? y : quarters == 1 ? bottom - x : quarters == 2 ? bottom - y : x;
+            if (column >= 0 && column <= right && row >= 0 && row <= bottom)
+              value = src((int)(column + 0.5), (int)(row + 0.5));
           });
           ASSERT_EQ(dst, expected) << family.name << ", method " << method << ", " << width << " x " << height
                                    << ", quarters " << quarters << (isMirrored ? ", mirrored" : "");
@@ -155,7 +160,8 @@ void expectKept(const Family<T>& family, Method method, T mark) {
 }
 
 TEST(TurnedPicture, KeepsAllPixels) {
-  for (const auto& family : families<uint8_t>) expectKept<uint8_t>(family, nearest, 0);
+  for (const double shift : {0.0, 0.5})
+    for (const auto& family : families<uint8_t>) expectKept<uint8_t>(family, nearest, 0, shift);
   for (const auto& family : families<float>) expectKept<float>(family, linear, -3.4e38f);
   for (const auto& family : families<double>) expectKept<double>(family, linear, -3.4e38);
 }
@@ -203,7 +209,7 @@ TEST(ScaledPicture, KeepsPixelsBesideMarks) {
   expectSeamsKept<float>(linear, 7, 3, {4000, 1});  // sums of steps lose more than in small ones
 }
 
-// By six, all become as wide.
+// By six, all become as wide, but for the column between two: it shows either, by what its sum has lost.
 template <class T>
 void expectEvenlyEnlarged() {
   for (const auto& family : families<T>)
@@ -215,7 +221,10 @@ void expectEvenlyEnlarged() {
       Corners quad;
       setCorners(quad, {0, 0, dst.shape().width, 3});
       family.draw({src, quad, dst});
-      expected.forEach([](int x, int, int, T& value) { value = (T)((x + 3) / 6); });
+      expected.forEach([&](int x, int y, int, T& value) {
+        value = (T)((x + 3) / 6);
+        if (x % 6 == 3 && dst(x, y) == value - 1) --value;
+      });
       ASSERT_EQ(dst, expected) << family.name << ", " << sizeof(T) << " bytes, " << side << " pixels";
     }
 }

@@ -26,8 +26,9 @@ TEST(WarpPoints, GrowByStepsOfTheirKind) {
   const RowPoint row(map, 3);
   const double c = 0.1, first = (5 * c + row.x) + 0.5;
   for (const int count : {1, 2, 3, 4, 7, 64, 67, 131}) {
-    for (const Steps steps : {Steps::ones, Steps::pairs, Steps::fours}) {
-      std::vector<double> x = {first, first + c, first + (c + c), (first + c) + (c + c)};
+    for (const Steps steps : {Steps::ones, Steps::pairs, Steps::fours, Steps::foursFromFirst}) {
+      std::vector<double> x = {first, first + c, first + (c + c)};
+      x.push_back(steps == Steps::foursFromFirst ? first + (c + (c + c)) : x[1] + (c + c));
       if (steps == Steps::ones) x[2] = x[1] + c, x[3] = x[2] + c;
       for (int i = 4; i < count; ++i) {
         const bool isThirdLeft = count % 4 == 3 && i == count - 1;

@@ -513,8 +513,20 @@ TEST(WarpOperation, ReadsBesideARegionOfTheSource) {
   }
 }
 
-// Between pixels that are their places, a point shows itself.
+// A point between two pixels by what its sums have lost: these differ for one channel of doubles.
 TEST(WarpOperation, SumsUpPointsAsTheirTypeDoes) {
+  const auto lastOf = [&]<class T>(T, int channels) {
+    const auto edge = GuardedMemory::endsAtGuard;
+    Picture<T> src({8, 2, 0, edge}, channels), dst({4, 1, 0, edge}, channels);
+    src.forEach([](int x, int, int, T& value) { value = (T)x; });
+    const Spec spec({nearest, {8, 2}, {4, 1}, kit::elementType<T>, channels}, Affine{{0.7, 0, 0.4}, {0, 1, 0}});
+    EXPECT_EQ(run(false, nearest, spec, src, dst), ok);
+    return (int)dst(3, 0);
+  };
+  EXPECT_EQ(lastOf(double(), 1), 2);
+  EXPECT_EQ(lastOf(double(), 3), 3);
+  EXPECT_EQ(lastOf(float(), 1), 3);
+  // Between pixels that are their places, a point shows itself.
   Picture<double> src({8, 2, 0, GuardedMemory::endsAtGuard}, 1), dst({5, 1, 0, GuardedMemory::endsAtGuard}, 1);
   src.forEach([](int x, int, int, double& value) { value = x; });
   const Spec spec({linear, {8, 2}, {5, 1}, vekElement64f}, Affine{{0.7, 0, 0.1}, {0, 1, 0}});
