@@ -6,9 +6,10 @@
 
    Methods are vekInterpNearest, vekInterpLinear and vekInterpCubicLagrange. With vekInterpSmoothEdgeFlag the slanted
    edges of the picture are blended with the background. Where the transform has a product of x and y, and in all of
-   vekiWarpBilinearQuad_*, vekInterpLinear rounds 8u down: a picture gets half a level darker each time. Warnings:
-   vekStatusRoiOutsideImageWarning tells that `srcRoi` lies outside the image, vekStatusNoDestinationOverlapWarning that
-   `dstRoi` has nothing of the picture; nothing is done then. */
+   vekiWarpBilinearQuad_*, vekInterpLinear rounds 8u down: a picture gets half a level darker each time. There
+   vekInterpNearest also shows the even one of two pixels that are equally near: shifted by half a pixel, a picture
+   loses every other column. Warnings: vekStatusRoiOutsideImageWarning tells that `srcRoi` lies outside the image,
+   vekStatusNoDestinationOverlapWarning that `dstRoi` has nothing of the picture; nothing is done then. */
 #ifndef VEK_WARPBILINEAR_H
 #define VEK_WARPBILINEAR_H
 

@@ -182,7 +182,7 @@ VekStatus getQuadBufferSize(const Regions& r, const double srcQuad[4][2], const 
 struct Samplers {
   VekElementType elementType;
   int channels, elementSize;
-  MapSampler<float> nearest, nearestBack, linear, lagrange, catmullRom;
+  MapSampler<float> nearest, secondNearest, linear, lagrange, catmullRom;
   SamplePoints<> *unrounded, *affineNearest, *affineLinear;
   Steps affineLinearSteps;
 };
@@ -209,8 +209,8 @@ constexpr Samplers samplers = {
     type,
     channels,
     sizeof(T),
-    mappedNearest<T, channels>(),
     {sampleNearest<channels * sizeof(T), true, float, ByRounding>},
+    mappedNearest<T, channels>(),
     mappedLinear<T, channels>(),
     mappedLagrange<T, channels>(),
     mappedCatmullRom<T, channels>(),
@@ -284,9 +284,7 @@ struct Warp {
   int32_t interpolation;
   uint8_t* workBuffer;
   const Samplers& samplers;
-  // By a map back that bends. Of two pixels that are equally near, it shows the even one. Others show the second: a
-  // quarter turn about the centre may lead all points there.
-  bool isBentBack = false;
+  bool showsSecond = false;  // of two pixels that are equally near, as affine maps always do; otherwise the even one
   uint32_t mxcsr = getMxcsr();  // the caller's
 
   // Catmull-Rom, which has pixels beside the image, stays where others become linear.
@@ -369,17 +367,19 @@ void make(const Warp& warp, const Cover& cover, const Points& points, bool isIns
   const PointMapping<float> mapping(warp.src, warp.regions.srcSize, region,
                                     method == vekInterpLinear    ? s.linear
                                     : method != vekInterpNearest ? s.lagrange
-                                    : warp.isBentBack            ? s.nearestBack
+                                    : warp.showsSecond           ? s.secondNearest
                                                                  : s.nearest,
                                     s.channels, s.channels, s.elementSize);
   make(warp, cover, points, BlockSampler(mapping, isInside));
 }
 
-void makeRectangle(const Warp& warp, VekImageRect area, const BilinearMap& toSrc, bool isInside) {
+void makeRectangle(const Warp& warp, VekImageRect area, const BilinearMap& map, bool isInside) {
   const Span columns = {area.x, area.x + area.width};
   const Cover cover = {{area.y, area.y + area.height}, &columns, true};
-  if (isInside && warp.method() == vekInterpNearest)
-    make(warp, cover, MappedRows(toSrc, area.y, Steps::ones, warp.isBentBack ? 0 : hair),
+  const bool isNearest = warp.method() == vekInterpNearest;
+  const BilinearMap toSrc = isNearest ? map : settled(map);
+  if (isInside && isNearest)
+    make(warp, cover, MappedRows(toSrc, area.y, Steps::ones, warp.showsSecond ? hair : 0),
          BlockSampler(warp.samplers.unrounded, {warp.src, warp.image(), nullptr, nullptr}));
   else
     make(warp, cover, MappedRows(toSrc, area.y, Steps::foursInMiddle, 0, warp.miss()), isInside);
@@ -434,7 +434,14 @@ Transform affineFromQuad(const Quad& q, const Box& box) {
   return {{{m0, m1, box.x0 - m0 * q[0].x - m1 * q[0].y}, {m3, m4, box.y0 - q[0].x * m3 - q[0].y * m4}, {0, 0, 1}}};
 }
 
-[[gnu::noinline]] VekStatus warpForward(const Warp& w, const double coeffs[2][4]) {
+// Whether one quadrangle is the other, mirrored or turned by quarters. This may lead all points between two pixels, of
+// which the even ones would then be shown four times and three quarters of the picture not at all.
+bool isTurned(const Quad& src, const Quad& dst) {
+  const std::optional<Transform> move = moveBetween(dst, src);
+  return move && !(move->c[0][0] == 1 && move->c[1][1] == 1);
+}
+
+[[gnu::noinline]] VekStatus warpForward(Warp w, const double coeffs[2][4]) {
   if (!coeffs) return vekStatusNullPointer;
   const BilinearMap map = BilinearMap::of(coeffs);
   Check check;
@@ -450,6 +457,7 @@ Transform affineFromQuad(const Quad& q, const Box& box) {
   if (map.isAffine()) {
     makeAffine(w, outline, affineFromQuad(outline.quad, source));
   } else {
+    w.showsSecond = isTurned(cornersOf(source), outline.quad);
     const InverseBilinear toSrc(outline.quad, source);
     make(w, coverOf(w, outline), InverseRows(toSrc, outline.rows.first), true);
   }
@@ -457,7 +465,7 @@ Transform affineFromQuad(const Quad& q, const Box& box) {
   return vekStatusOk;
 }
 
-[[gnu::noinline]] VekStatus warpBackward(Warp w, const double coeffs[2][4]) {
+[[gnu::noinline]] VekStatus warpBackward(const Warp& w, const double coeffs[2][4]) {
   if (!coeffs) return vekStatusNullPointer;
   const BilinearMap map = BilinearMap::of(coeffs);
   Check check;
@@ -473,7 +481,6 @@ Transform affineFromQuad(const Quad& q, const Box& box) {
     makeAffine(w, outline, map.affine());
     return vekStatusOk;
   }
-  w.isBentBack = true;
   const VekImageRect region = w.regions.dstRoi;
   const Quad shown = quadOf(map, boxOf(region));
   const Box source = boxOf(w.regions.source());
@@ -484,7 +491,7 @@ Transform affineFromQuad(const Quad& q, const Box& box) {
   return vekStatusOk;
 }
 
-[[gnu::noinline]] VekStatus warpQuad(const Warp& w, const double srcQuad[4][2], const double dstQuad[4][2]) {
+[[gnu::noinline]] VekStatus warpQuad(Warp w, const double srcQuad[4][2], const double dstQuad[4][2]) {
   Check check;
   if (w.regions.check(check.pointers(srcQuad, dstQuad, w.src.data, w.dst.data, w.workBuffer))
           .strides(w.src.stride, w.dst.stride)
@@ -493,6 +500,7 @@ Transform affineFromQuad(const Quad& q, const Box& box) {
   const Quad src = asQuad(srcQuad), dst = asQuad(dstQuad);
   QuadPlan plan;
   if (Check check = planQuads(src, dst, w.regions, plan)) return check;
+  w.showsSecond = isTurned(src, dst);
   const Box square = {0, 0, 1, 1};
   if (plan.way == QuadPlan::toRectangle) {
     makeRectangle(w, plan.area, BilinearMap::fromBox(diagonalOf(dst), src), plan.isInside);

@@ -26,6 +26,9 @@ struct BilinearMap {
 
 Quad quadOf(const BilinearMap& map, const Box& box);
 
+// The same as for an affine transform, where it is one.
+BilinearMap settled(const BilinearMap& map);
+
 // The way back from a quadrangle to a box, by sums that are linear in the point.
 class InverseBilinear {
  public:

@@ -465,6 +465,16 @@ TEST(BilinearWarp, RoundsAsEachFormDoes) {
   EXPECT_EQ(pixel(vekiWarpBilinearBack_8u_C1R, bent, vekInterpNearest, whole, 1, 0), 16 * 2 + 2);
   EXPECT_EQ(pixel(vekiWarpBilinearBack_8u_C1R, justAbove, vekInterpNearest, whole, 0, 0), 16 * 3 + 3);
   EXPECT_EQ(pixel(vekiWarpBilinearBack_8u_C1R, below, vekInterpNearest, part, 2, 0), 16 + 2);  // as a float 2.5
+  // Enlarged to twice the size, by maps that might bend.
+  const Corners row = {{0, 0}, {4, 0}, {4, 7}, {0, 7}}, twice = {{0, 0}, {8, 0}, {8, 7}, {0, 7}};
+  const std::vector<uint8_t> evenTwice = {0, 0, 1, 2, 2, 2, 3, 4, 4};
+  ASSERT_EQ(vekiWarpBilinearQuad_8u_C1R(src.data(), size, 16, whole, row, dst, 16, whole, twice, vekInterpNearest,
+                                        work.begin()), vekStatusOk);
+  EXPECT_EQ(std::vector(dst, dst + 9), evenTwice);
+  const Coeffs enlarging = {{tiny, 2, 0, 0}, {0, 0, 1, 0}};
+  ASSERT_EQ(vekiWarpBilinear_8u_C1R(src.data(), size, 16, whole, dst, 16, whole, enlarging, vekInterpNearest,
+                                    work.begin()), vekStatusOk);
+  EXPECT_EQ(std::vector(dst, dst + 9), evenTwice);
   // 8u linear: halves up where the map is affine, otherwise down.
   EXPECT_EQ(pixel(vekiWarpBilinearBack_8u_C1R, half, vekInterpLinear, whole, 1, 0), 16 * 2 + 8 + 2 + 1);
   EXPECT_EQ(pixel(vekiWarpBilinearBack_8u_C1R, bent, vekInterpLinear, whole, 1, 0), 16 * 2 + 8 + 2);
