@@ -388,8 +388,7 @@ void makeRectangle(const Warp& warp, VekImageRect area, const BilinearMap& map, 
 [[gnu::noinline]] void makeAffine(const Warp& warp, const Outline& outline, const Transform& map) {
   const Samplers& s = warp.samplers;
   const Cover cover = coverOf(warp, outline);
-  const bool isNearest = warp.method() == vekInterpNearest;
-  const Transform toSrc = isNearest ? settledForNearest(map, outline.quad) : settled(map, {});
+  const Transform toSrc = settled(map, {}, warp.method() == vekInterpNearest);
   const auto points = [&](Steps steps, double offset = 0) {
     return MappedRows(toSrc, outline.rows.first, steps, offset, warp.miss());
   };
@@ -437,8 +436,10 @@ Transform affineFromQuad(const Quad& q, const Box& box) {
 // Whether one quadrangle is the other, mirrored or turned by quarters. This may lead all points between two pixels, of
 // which the even ones would then be shown four times and three quarters of the picture not at all.
 bool isTurned(const Quad& src, const Quad& dst) {
-  const std::optional<Transform> move = moveBetween(dst, src);
-  return move && !(move->c[0][0] == 1 && move->c[1][1] == 1);
+  const Transform toSrc = affineBetween(dst, src), move = settled(toSrc, {}, true);
+  const Point last = toSrc(dst[3]);
+  return isMove(move) && !(move.c[0][0] == 1 && move.c[1][1] == 1) && std::abs(last.x - src[3].x) <= hair &&
+         std::abs(last.y - src[3].y) <= hair;
 }
 
 [[gnu::noinline]] VekStatus warpForward(Warp w, const double coeffs[2][4]) {
@@ -457,7 +458,7 @@ bool isTurned(const Quad& src, const Quad& dst) {
   if (map.isAffine()) {
     makeAffine(w, outline, affineFromQuad(outline.quad, source));
   } else {
-    w.showsSecond = isTurned(cornersOf(source), outline.quad);
+    w.showsSecond = isTurned(asQuad(source), outline.quad);
     const InverseBilinear toSrc(outline.quad, source);
     make(w, coverOf(w, outline), InverseRows(toSrc, outline.rows.first), true);
   }

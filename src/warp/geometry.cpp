@@ -31,7 +31,14 @@ bool isStraight(const Transform& t) {
   return c[2][0] == 0 && c[2][1] == 0 && ((c[0][1] == 0 && c[1][0] == 0) || (c[0][0] == 0 && c[1][1] == 0));
 }
 
-Quad quadOf(const Transform& t, const Quad& q) { return {t(q[0]), t(q[1]), t(q[2]), t(q[3])}; }
+bool isMove(const Transform& t) {
+  const auto& c = t.c;
+  return isStraight(t) && std::abs(c[0][0] + c[0][1]) == 1 && std::abs(c[1][0] + c[1][1]) == 1;
+}
+
+Quad quadOf(const Transform& t, const Box& b) {
+  return {t({b.x0, b.y0}), t({b.x1, b.y0}), t({b.x1, b.y1}), t({b.x0, b.y1})};
+}
 
 Quad queriedQuadOf(const Transform& t, const Box& b) {
   return {t.cornerOf({b.x0, b.y0}), t.cornerOf({b.x1, b.y0}), t.cornerOf({b.x1, b.y1}), t.cornerOf({b.x0, b.y1})};
@@ -97,39 +104,18 @@ Transform adjugate(const Transform& t) {
             m[0][0] * m[1][1] - m[1][0] * m[0][1]}}};
 }
 
-Transform settled(const Transform& t, VekImageSize size) {
+Transform settled(const Transform& t, VekImageSize size, bool isNearest) {
   const double w = t.c[2][2], change = std::abs(t.c[2][0]) * size.width + std::abs(t.c[2][1]) * size.height;
   if (!(change <= 1e-12 * std::abs(w))) return t;
   const auto factor = [=](double c) {
     const double x = c / w, whole = std::floor(x + 0.5);
-    return std::abs(x - whole) <= 1e-14 ? whole : x;
+    return std::abs(x - whole) <= (isNearest ? hair : 1e-14) ? whole : x;
   };
-  const auto shift = [=](double c) { return onPixel(c / w); };
-  return {{{factor(t.c[0][0]), factor(t.c[0][1]), shift(t.c[0][2])},
-           {factor(t.c[1][0]), factor(t.c[1][1]), shift(t.c[1][2])},
-           {0, 0, 1}}};
-}
-
-std::optional<Transform> moveBetween(const Quad& from, const Quad& to) {
-  for (int way = 0; way < 8; ++way) {
-    const bool isTurned = way & 4;  // so that columns become rows
-    const double signX = way & 1 ? -1 : 1, signY = way & 2 ? -1 : 1;
-    const auto turned = [=](Point p) { return Point{signX * (isTurned ? p.y : p.x), signY * (isTurned ? p.x : p.y)}; };
-    const Point first = turned(from[0]), shift = {to[0].x - first.x, to[0].y - first.y};
-    const auto isThere = [=](Point p, Point q) {
-      p = turned(p);
-      return std::abs(p.x + shift.x - q.x) <= hair && std::abs(p.y + shift.y - q.y) <= hair;
-    };
-    if (!std::equal(from.begin() + 1, from.end(), to.begin() + 1, isThere)) continue;
-    const double x = std::floor(shift.x + (0.5 + hair)), y = std::floor(shift.y + (0.5 + hair));
-    return isTurned ? Transform{{{0, signX, x}, {signY, 0, y}, {0, 0, 1}}}
-                    : Transform{{{signX, 0, x}, {0, signY, y}, {0, 0, 1}}};
-  }
-  return std::nullopt;
-}
-
-Transform settledForNearest(const Transform& t, const Quad& shown) {
-  return moveBetween(shown, quadOf(t, shown)).value_or(t);
+  const auto shift = [=](double c) { return isNearest ? std::floor(c / w + (0.5 + hair)) : onPixel(c / w); };
+  const Transform result = {{{factor(t.c[0][0]), factor(t.c[0][1]), shift(t.c[0][2])},
+                             {factor(t.c[1][0]), factor(t.c[1][1]), shift(t.c[1][2])},
+                             {0, 0, 1}}};
+  return isNearest && !isMove(result) ? t : result;
 }
 
 Transform affineBetween(const Quad& s, const Quad& t) {

@@ -6,7 +6,6 @@
 #include <bit>
 #include <cmath>
 #include <cstdint>
-#include <optional>
 
 #include "frame/image.h"
 #include "sampling/positions.h"
@@ -47,6 +46,8 @@ struct Box {
   bool hasArea() const { return x0 < x1 && y0 < y1; }
 };
 
+inline Quad asQuad(const Box& b) { return {{{b.x0, b.y0}, {b.x1, b.y0}, {b.x1, b.y1}, {b.x0, b.y1}}}; }
+
 inline Box boxOf(VekImageRect r) {
   return {(double)r.x, (double)r.y, (double)r.x + r.width - 1, (double)r.y + r.height - 1};
 }
@@ -72,9 +73,10 @@ bool isFinite(const Transform& t);
 // Whether it does no more than scale, mirror, shift and turn by quarters.
 bool isStraight(const Transform& t);
 
-inline Quad cornersOf(const Box& b) { return {{{b.x0, b.y0}, {b.x1, b.y0}, {b.x1, b.y1}, {b.x0, b.y1}}}; }
-Quad quadOf(const Transform& t, const Quad& quad);
-inline Quad quadOf(const Transform& t, const Box& box) { return quadOf(t, cornersOf(box)); }
+// Whether all it does is to mirror, shift and turn by quarters.
+bool isMove(const Transform& t);
+
+Quad quadOf(const Transform& t, const Box& box);
 
 // The same by cornerOf().
 Quad queriedQuadOf(const Transform& t, const Box& box);
@@ -101,15 +103,11 @@ Transform adjugate(const Transform& t);
 // The transform of a picture of `size` that was meant: whole factors and shifts seldom survive the roundings of those
 // who compute them. With them, pictures that are moved, mirrored or turned by quarters keep their pixels. Where there
 // is a perspective nothing changes; elsewhere the denominator becomes 1.
-Transform settled(const Transform& t, VekImageSize size);
-
-// The transform between quadrangles of which one is the other, shifted, mirrored or turned by quarters; there is none
-// between others. It takes pixels to pixels: those that came to lie between two, to the second.
-std::optional<Transform> moveBetween(const Quad& from, const Quad& to);
-
-// The transform for methods that show the nearest pixel. Its last bits decide where two are equally near, so it stays
-// as it is. But if all it does to `shown` is to move its pixels, it moves them alike: roundings would lose some rows.
-Transform settledForNearest(const Transform& t, const Quad& shown);
+//
+// `isNearest` is for the method that shows the nearest pixel. There the last bits decide where two are equally near, so
+// they stay. Only moves change: they take all pixels to pixels, and between two to the second, as roundings would lose
+// some rows.
+Transform settled(const Transform& t, VekImageSize size, bool isNearest = false);
 
 // The affine transform that takes the first three corners of one quadrangle to those of another, and the perspective
 // one that takes all four.

@@ -155,8 +155,7 @@ VekStatus initAffine(const WarpRequest& r, const double coeffs[2][3], VekTransfo
   if (Check check = checkPixels(r, initBuffer)) return check;
   warpSpec(memory) = {};
   WarpSpec spec = makeSpec(r, vekWarpKindAffine);
-  const Quad shown = quadOf(map.toDst, boxOf(spec.roi));
-  setTransform(spec, map.toSrc, shown);
+  spec.toSrc = settled(map.toSrc, r.dst, r.interpolation == vekInterpNearest);
   // Callers were told sizes for the transform as it came, and are still to be told one.
   const bool mayCopy = r.interpolation != vekInterpCubic || r.cubicB == 0;
   if (!mayCopy || !findShift(spec, map.given, direction)) {
@@ -166,7 +165,7 @@ VekStatus initAffine(const WarpRequest& r, const double coeffs[2][3], VekTransfo
     planScaling(spec, map.toDst, plan);
     if (mayCopy) findShift(spec, settled(map.given, r.dst), direction);
   }
-  return finishSpec(spec, shown, memory);
+  return finishSpec(spec, quadOf(map.toDst, boxOf(spec.roi)), memory);
 }
 
 // --- Perspective ----------------------------------------------------------------------------------------------
@@ -215,8 +214,8 @@ Transform planPerspective(WarpSpec& spec, VekImageRect roi, const Transform& giv
     if (spec.interpolation != vekInterpCubic || spec.mode() == vekBorderReplicate) spec.border = vekBorderUnchanged;
   }
   const Transform toSrc = direction == vekMapDstToSrc ? given : adjugate(given);
+  spec.toSrc = settled(toSrc, spec.dst, spec.interpolation == vekInterpNearest);
   const Transform toDst = direction == vekMapSrcToDst ? given : adjugate(given);
-  setTransform(spec, toSrc, quadOf(toDst, boxOf(spec.roi)));
   if (spec.mode() == vekBorderReplicate && !hasPoints(toSrc, spec.dst)) spec.status = vekStatusSingularTransform;
   else planTables(spec, toDst, plan);
   return toDst;

@@ -21,11 +21,6 @@ WarpSpec makeSpec(const WarpRequest& r, VekWarpKind kind) {
   return spec;
 }
 
-void setTransform(WarpSpec& spec, const Transform& toSrc, const Quad& shown) {
-  const bool isNearest = spec.interpolation == vekInterpNearest;
-  spec.toSrc = isNearest ? settledForNearest(toSrc, shown) : settled(toSrc, spec.dst);
-}
-
 void settleInner(WarpSpec& spec) {
   if (spec.inner.rows.isEmpty() && spec.border != vekBorderConstant && spec.border != vekBorderReplicate)
     spec.status = vekStatusNoDestinationOverlapWarning;

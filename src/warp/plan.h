@@ -64,9 +64,6 @@ class TablePlan {
 // The spec but for transform and tables.
 WarpSpec makeSpec(const WarpRequest& request, VekWarpKind kind);
 
-// Keeps the transform as the method takes it. `shown` is the outline of the spec's region in the destination.
-void setTransform(WarpSpec& spec, const Transform& toSrc, const Quad& shown);
-
 // What the tables mean for the status, each after it was made. The outer one also takes rows from the inner one that it
 // has not itself.
 void settleInner(WarpSpec& spec);

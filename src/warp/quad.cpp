@@ -108,7 +108,7 @@ VekStatus initQuad(const WarpRequest& r, const double srcQuad[4][2], const doubl
   if (!isConvex(src) || !isConvex(dst)) return vekStatusDegenerateQuad;
   WarpSpec spec = makeSpec(r, kind);
   const QuadMap map(src, dst, kind);
-  setTransform(spec, map.toSrc, map.region);
+  spec.toSrc = settled(map.toSrc, r.dst, r.interpolation == vekInterpNearest);
   TablePlan plan(memory);
   planQuads(spec, src, map, plan);
   // Callers know only the whole source's edge as smooth.
