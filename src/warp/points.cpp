@@ -31,7 +31,7 @@ void PointRun::startAffine(const Transform& t, const RowPoint& row, int32_t colu
   left_ = count;
   singles_ = count < before + 4 ? count : before;
   steps_ = steps;
-  isPerspective_ = false;
+  isPerspective_ = isBent_ = false;
   offset_ = 0;  // the sums have it
   miss_ = row.miss;
 }
@@ -44,6 +44,7 @@ void PointRun::startPerspective(const Transform& t, const RowPoint& row, int32_t
   w_.start(row.w[0] + column * t.c[2][0], row.w[1] + column * t.c[2][0], t.c[2][0]);
   left_ = count;
   isPerspective_ = isFirst_ = true;
+  isBent_ = t.c[2][0] != 0 || t.c[2][1] != 0;
   offset_ = offset;
   miss_ = row.miss;
 }
@@ -153,21 +154,16 @@ void PointRun::perspective(PointBlock<>& block, int count) {
   make(last, x_.next, y_.next);
 }
 
-[[gnu::noinline]] void PointRun::perspectiveLevel(double sum, double* to, int count) const {
-  const double w = w_.single;
-  const auto by = [=, this](double reciprocal) { return onPixel(broadcast<4>(reciprocal * sum + offset_), miss_); };
-  const auto alone = by(1 / w), shared = by(w * (1 / (w * w)));
-  for (int i = 0; i < count; i += 4) store(to + i, (i > 0 || !isFirst_) && i < sharedEnd(count) ? shared : alone);
-}
-
 int BandPoints::nextShared(PointRun& run) {
   // One coordinate is the row's own, and the same all along it. The other is still in the block if the last row had it.
   const bool isInRow = run.y_.one == 0;
   const auto shared = isInRow ? &PointRun::x_ : &PointRun::y_, own = isInRow ? &PointRun::y_ : &PointRun::x_;
-  if ((run.*own).one != 0 || (run.isPerspective_ && run.w_.one != 0)) return nextAlone(run);
-  if (run.left_ != before_.left_ || run.steps_ != before_.steps_ || !(run.*shared).isLike(before_.*shared) ||
-      (run.isPerspective_ && !run.w_.isLike(before_.w_))) {
+  if ((run.*own).one != 0 || run.isBent_) return nextAlone(run);
+  if (run.left_ != before_.left_ || run.steps_ != before_.steps_ || !(run.*shared).isLike(before_.*shared)) {
     before_ = run;
+    const double w = run.isPerspective_ ? run.w_.single : 1;
+    alone_ = 1 / w;
+    inPairs_ = w * (1 / (w * w));
     const int count = run.next(block);
     after_ = run;
     return count;
@@ -175,11 +171,14 @@ int BandPoints::nextShared(PointRun& run) {
   const int count = before_.left_ - after_.left_;
   const PointRun::Sum sum = run.*own;
   double* const to = isInRow ? block.y : block.x;
-  if (run.isPerspective_ && run.w_.single != 1) {
-    run.perspectiveLevel(sum.single, to, count);
-  } else {
-    const auto value = onPixel(broadcast<4>(sum.next.lo.v[0] + run.offset_), run.miss_);
-    for (int i = 0; i < count; i += 4) store(to + i, value);
+  const auto at = [&](double reciprocal) {
+    return onPixel(broadcast<4>(reciprocal * sum.single + run.offset_), run.miss_);
+  };
+  const auto value = at(inPairs_);
+  for (int i = 0; i < count; i += 4) store(to + i, value);
+  if (alone_ != inPairs_) {
+    if (run.isFirst_) store(to, at(alone_));
+    store(to + run.sharedEnd(count), at(alone_));
   }
   run.left_ -= count;
   if (run.left_ > 0) {

@@ -69,9 +69,7 @@ class PointRun {
   void affine(PointBlock<>& block, int count);
   void affineInMiddle(Sum& from, double* to, int count);
   void perspective(PointBlock<>& block, int count);
-  // One coordinate of the next block, where neither its sum nor the denominator changes.
-  void perspectiveLevel(double sum, double* to, int count) const;
-  // The first of the next block's columns that shares no division: the row's last few don't.
+  // The end of the next block's columns that share divisions: the row's last few don't.
   int sharedEnd(int count) const { return left_ > count ? count : (count - 1) & ~3; }
 
   Sum x_, y_, w_;
@@ -79,6 +77,7 @@ class PointRun {
   int32_t singles_ = 0;  // columns before the first four
   Steps steps_ = Steps::fours;
   bool isPerspective_ = false, isFirst_ = false;
+  bool isBent_ = false;  // by a denominator that isn't the same everywhere
   double offset_ = 0, miss_ = 0;
 };
 
@@ -105,6 +104,8 @@ class BandPoints {
   }
 
   PointRun before_, after_;  // the run that made the block
+  // One over the denominator, for columns that divide alone and for those that share a division.
+  double alone_, inPairs_;
 };
 
 // Makes rows from top to bottom, a band of them together, block by block: where the source is turned, they share what
