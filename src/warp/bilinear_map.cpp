@@ -122,9 +122,10 @@ int InverseRows::Run::next(PointBlock<>& block) {
   const int count = std::min(left_, pointBlock);
   const auto parallel = inverse.parallel_;
   double divisor[pointBlock];
-  // Each value comes from the one before, so the sums go on side by side.
+  // Each value comes from the one before, so the sums go on side by side: up to a whole four, as what the memory held
+  // might be denormal, which takes long.
   double p = p_, q = q_, r = r_;
-  for (int i = 0; i < count; ++i) {
+  for (int i = 0; i < ((count + 3) & ~3); ++i) {
     divisor[i] = p;
     block.x[i] = q;
     block.y[i] = r;
