@@ -120,7 +120,9 @@ VEKAPI(VekStatus) vekiWarpGetBufferSize(const VekWarpSpec* spec, VekImageSize ds
 /* --- Operations ---
    The perspective operations take affine specs too. */
 
-/* Each pixel is a copy of the source pixel nearest to its point. */
+/* Each pixel is a copy of the source pixel nearest to its point. Of two that are equally near it is the second, but for
+   roundings: these differ from tile to tile. Pictures that are only shifted, mirrored or turned by quarters keep all
+   their pixels. */
 VEKAPI(VekStatus) vekiWarpAffineNearest_16s_C1R(const int16_t* src, int32_t srcStride, int16_t* dst, int32_t dstStride,
     VekImagePoint dstOffset, VekImageSize dstSize, const VekWarpSpec* spec, uint8_t* workBuffer);
 VEKAPI(VekStatus) vekiWarpAffineNearest_16s_C3R(const int16_t* src, int32_t srcStride, int16_t* dst, int32_t dstStride,
