@@ -2,8 +2,8 @@
 // Windows that overlap share blocks: each of these is made once, and copied from then on.
 // A window is here, as in the public header, what one descriptor describes.
 //
-// Fixed for callers: the sizes they are told, the approximate direction of a gradient (Voter::direction), and the order
-// in which a block's squares are added (Block::squares).
+// Fixed for callers: the sizes they are told, what lies where in a spec, the approximate direction of a gradient
+// (Voter::direction), and the order in which a block's squares are added (Block::squares).
 #include <algorithm>
 #include <cmath>
 #include <numbers>
@@ -25,9 +25,12 @@ constexpr int32_t maxBins = 16;  // as many as four bits tell apart
 
 // --- The spec -----------------------------------------------------------------------------------------------------
 
+// Programs keep specs, also from one version to the next, so each word has its place: even the numbers of cells, which
+// nobody reads here.
 struct HogHeader {
   uint32_t tag;
   VekHogConfig config;
+  int32_t cellsAcross, cellsDown;         // in a block
   int32_t blockLength, descriptorLength;  // in floats
 };
 
@@ -333,7 +336,8 @@ VEK_EXPORT vekiHOGInit(const VekHogConfig* config, VekHogSpec* spec) {
       (int64_t)blocksAlong(config->windowWidth, *config) * blocksAlong(config->windowHeight, *config);
   if (blocks > INT32_MAX / (int)sizeof(float) / blockLength) return vekStatusBufferSizeTooLarge;
   WorkBuffer parts(spec, sizeOfSpec(*config));
-  writeSpec(parts.take<HogHeader>(1, 1), HogHeader{hogTag, *config, blockLength, (int32_t)blocks * blockLength});
+  writeSpec(parts.take<HogHeader>(1, 1),
+            HogHeader{hogTag, *config, cells, cells, blockLength, (int32_t)blocks * blockLength});
   findCellWeights(*config, parts.take<float>(4 * areaOf({config->blockSide, config->blockSide}), 1));
   return vekStatusOk;
 }

@@ -1,6 +1,7 @@
 #include "vek/hog.h"
 
 #include <cmath>
+#include <cstring>
 
 #include "kit/bordered_picture.h"
 #include "kit/exceptions.h"
@@ -210,6 +211,13 @@ TEST(Hog, TellsSizes) {
   EXPECT_EQ(vekiHOGGetDescriptorSize((const VekHogSpec*)other, &size), vekStatusSpecMismatch);
   EXPECT_EQ(vekiHOGGetSize(nullptr, nullptr), vekStatusNullPointer);
   EXPECT_EQ(vekiHOGGetSize(nullptr, &size), vekStatusNullPointer);
+}
+
+// Programs keep specs from one version to the next.
+TEST(Hog, BeginsSpecsWithTheSameWords) {
+  const struct { uint32_t tag; VekHogConfig config; int32_t cellsAcross, cellsDown, blockLength, descriptorLength; }
+      expected = {0x4B61738F, people, 2, 2, 36, 3780};
+  EXPECT_EQ(std::memcmp(Spec(people).get(), &expected, sizeof(expected)), 0);
 }
 
 TEST(Hog, WeighsInFullPrecision) {
