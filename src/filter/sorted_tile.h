@@ -34,17 +34,19 @@ void putKey(UnsignedOf<T> key, T* element) {
 // Puts places in the order of their keys, byte by byte from the last. There is room for as many in `spare`.
 template <class Key, class Place>
 void sortPlaces(const Key* keys, Place*& places, Place*& spare, int count) {
-  for (size_t shift = 0; shift < 8 * sizeof(Key); shift += 8) {
-    int32_t starts[256] = {};
-    for (int i = 0; i < count; ++i) ++starts[keys[places[i]] >> shift & 255];
-    if (starts[keys[places[0]] >> shift & 255] == count) continue;
+  int32_t starts[sizeof(Key)][256] = {};
+  for (int i = 0; i < count; ++i)
+    VEK_UNROLL for (size_t byte = 0; byte < sizeof(Key); ++byte) ++starts[byte][keys[places[i]] >> 8 * byte & 255];
+  for (size_t byte = 0; byte < sizeof(Key); ++byte) {
+    const size_t shift = 8 * byte;
+    if (starts[byte][keys[places[0]] >> shift & 255] == count) continue;
     int32_t start = 0;
-    for (int32_t& next : starts) {
+    for (int32_t& next : starts[byte]) {
       const int32_t size = next;
       next = start;
       start += size;
     }
-    for (int i = 0; i < count; ++i) spare[starts[keys[places[i]] >> shift & 255]++] = places[i];
+    for (int i = 0; i < count; ++i) spare[starts[byte][keys[places[i]] >> shift & 255]++] = places[i];
     std::swap(places, spare);
   }
 }
