@@ -68,8 +68,7 @@ class Medians {
   [[gnu::noinline]] void find(WorkBuffer memory) {
     if (plan_.method == MedianMethod::network) findByNetwork();
     else if (plan_.method == MedianMethod::merges) findInStrips();
-    else if (plan_.method == MedianMethod::rowByRow) findRowByRow();
-    else if constexpr (sizeof(T) == 1) findInColumns();
+    else if constexpr (sizeof(T) == 1) plan_.method == MedianMethod::rowByRow ? findRowByRow() : findInColumns();
     else if (plan_.isTileLocal()) findInLocalTiles();
     else findInTiles(memory);
   }
@@ -171,7 +170,7 @@ class Medians {
 
   template <class Place>
   [[gnu::noinline]] void findInRankedTiles(WorkBuffer memory) {
-    RankedTile<T, Place> tile(memory, areaOf(tileOf(plan_.part, mask_)));
+    RankedTile<T, Place> tile(memory, tileOf(plan_.part, mask_), mask_);
     forEachPart([&](VekImageSize part, auto rowAt, Image<T> dst) {
       tile.sort(tileOf(part, mask_), mask_, channels_, rowAt);
       tile.findMedians(dst, channels_);

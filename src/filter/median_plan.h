@@ -21,9 +21,9 @@ enum class MedianMethod {
   merges,          // small masks: minima and maxima, which windows above and beside each other share
   countedColumns,  // bytes: each column of the windows knows how many it has of each value
   sortedTile,      // wider elements: the same of their ranks in a tile
-  rankedTile16,    // a bit for each pixel of a sorted tile, whose numbers take 16 bits
+  rankedTile16,    // a bit for each pixel of a tile that can be a median, by ranks that take 16 bits
   rankedTile32,    //   or 32
-  rowByRow         // bytes: a histogram follows the window; wider elements: one for each window. Needs no memory
+  rowByRow         // bytes: a histogram follows the window. Needs no memory
 };
 
 // How the medians under a mask are found: in parts of so many windows, which may share a tile, or one row at a time.
@@ -47,42 +47,47 @@ constexpr VekImageSize tileOf(VekImageSize part, VekImageSize mask) {
   return {part.width + mask.width - 1, part.height + mask.height - 1};
 }
 
+inline bool hasRoom(const MedianPlan& plan, VekImageSize mask, MedianMemory memory) {
+  const int64_t rows = memory.rowSize * tileOf(plan.part, mask).height;
+  return rows + (plan.isTileLocal() ? 0 : plan.tileSize) <= memory.told;
+}
+
 // Makes the parts smaller until there is memory for them, down to `least`, or else goes row by row.
 MedianPlan fitted(MedianPlan plan, VekImageSize least, VekImageSize mask, MedianMemory memory, auto tileSizeFor) {
   for (;;) {
-    const VekImageSize tile = tileOf(plan.part, mask);
-    plan.tileSize = tileSizeFor(tile);
-    if (memory.rowSize * tile.height + (plan.isTileLocal() ? 0 : plan.tileSize) <= memory.told) return plan;
+    plan.tileSize = tileSizeFor(tileOf(plan.part, mask));
+    if (hasRoom(plan, mask, memory)) return plan;
     if (plan.part.width <= least.width && plan.part.height <= least.height) return {};
     plan.part.width = std::max((int32_t)(plan.part.width * 7ll / 8), least.width);
     plan.part.height = std::max((int32_t)(plan.part.height * 7ll / 8), least.height);
   }
 }
 
-// One or two medians are found, each alone, before a tile is sorted.
-constexpr bool areFew(VekImageSize windows) { return areaOf(windows) <= 2; }
-
-// Whether 16 bits number the pixels of a ranked tile.
-constexpr bool hasShortRanks(VekImageSize mask) { return areaOf(mask) <= 1 << 15; }
-
-// As many windows as are worth a ranked tile: they span a fifth of the mask.
-constexpr VekImageSize usualPart(VekImageSize roi, VekImageSize mask) {
-  return {std::min(roi.width, std::max(mask.width / 5, 1)), std::min(roi.height, std::max(mask.height / 5, 1))};
-}
-
+// As few parts as there is memory for: each tile costs as much as many windows.
 template <class T, class Place>
-MedianPlan planRanks(MedianMethod method, VekImageSize roi, VekImageSize mask, MedianMemory memory) {
-  using Tile = RankedTile<T, Place>;
-  const auto sizeFor = [](VekImageSize tile) {
-    return areaOf(tile) <= Tile::mostPixels ? Tile::sizeFor(areaOf(tile)) : INT64_MAX / 2;
-  };
-  // As many windows as the mask has pixels, and not too few for what a tile costs.
-  const VekImageSize part = {std::min(roi.width, std::max(mask.width, 32)),
-                             std::min(roi.height, std::max(mask.height, 32))};
-  const MedianPlan plan = fitted({method, part}, {1, 1}, mask, memory, sizeFor);
-  // Both sides shrink alike, which leaves next to nothing of a flat image's height.
-  const VekImageSize usual = usualPart(roi, mask);
-  const MedianPlan other = fitted({method, usual}, usual, mask, memory, sizeFor);
+MedianPlan planRanks(MedianMethod method, VekImageSize windows, VekImageSize mask, MedianMemory memory) {
+  MedianPlan plan = {method, windows};
+  auto& [width, height] = plan.part;
+  for (;;) {
+    const VekImageSize tile = tileOf(plan.part, mask);
+    plan.tileSize = RankedTile<T, Place>::sizeFor(tile, mask);
+    if (hasRoom(plan, mask, memory) || areaOf(plan.part) == 1) break;  // there is always room for one window
+    // Parts with the mask's proportions take the least time, but less height saves copies of rows, too.
+    const double copies = memory.rowSize / ((double)tile.width * (sizeof(T) + 3 * sizeof(Place)));
+    const bool isWide = (double)width * mask.height > (double)height * mask.width * (1 + copies);
+    int32_t& side = height == 1 || (width > 1 && isWide) ? width : height;
+    side -= (side + 15) / 16;
+  }
+  // As many parts of the same size.
+  const auto quotientUp = [](int32_t x, int32_t by) { return (x - 1) / by + 1; };
+  width = quotientUp(windows.width, quotientUp(windows.width, width));
+  height = quotientUp(windows.height, quotientUp(windows.height, height));
+  return plan;
+}
+template <class T>
+MedianPlan planRanks(VekImageSize windows, VekImageSize mask, MedianMemory memory) {
+  const MedianPlan plan = planRanks<T, uint16_t>(MedianMethod::rankedTile16, windows, mask, memory),
+                   other = planRanks<T, uint32_t>(MedianMethod::rankedTile32, windows, mask, memory);
   return areaOf(plan.part) < areaOf(other.part) ? other : plan;
 }
 
@@ -120,7 +125,8 @@ MedianPlan makePlan(VekImageSize roi, VekImageSize mask, MedianMemory memory) {
     return fitted({MedianMethod::countedColumns, {windows, roi.height}}, {windows, 1}, mask, memory,
                   [](VekImageSize) { return 0; });
   } else {
-    if (areFew(roi)) return {};
+    // One or two medians are found, each alone, before a tile is sorted for both.
+    if (areaOf(roi) <= 2) return planRanks<T>({1, 1}, mask, memory);
     using Tile = SortedTile<T>;
     // A tile that is hardly higher than the mask is sorted for few results.
     const int32_t least = std::min(roi.height, mask.height);
@@ -133,27 +139,14 @@ MedianPlan makePlan(VekImageSize roi, VekImageSize mask, MedianMemory memory) {
                                      [](VekImageSize tile) { return Tile::sizeFor(tile.height); });
       if (plan.method == MedianMethod::sortedTile) return plan;
     }
-    return hasShortRanks(mask) ? planRanks<T, uint16_t>(MedianMethod::rankedTile16, roi, mask, memory)
-                               : planRanks<T, uint32_t>(MedianMethod::rankedTile32, roi, mask, memory);
+    return planRanks<T>(roi, mask, memory);
   }
 }
 
 // --- What callers are told ----------------------------------------------------------------------------------------
 // In double precision, where no product overflows.
 
-// Callers know sizes that leave no room for a tile under large masks, where each pixel would be found alone. They are
-// told more, unless that is more than can be told.
-inline double withRankedTile(double known, VekImageSize roi, VekImageSize mask, int elementSize, double rowSize) {
-  if (areFew(roi) || !isReportable(known)) return known;
-  const VekImageSize part = usualPart(roi, mask);
-  const double width = (double)part.width + mask.width - 1, height = (double)part.height + mask.height - 1;
-  const double tile = rankedTileSize(padded(width * height, 32), elementSize, hasShortRanks(mask) ? 2 : 4);
-  const double size = rowSize * height + (tile <= MedianPlan::localSize ? 0 : tile);
-  return isReportable(size) ? std::max(known, size) : known;
-}
-
-// The size that callers know.
-inline double knownBorderSize(VekImageSize roi, VekImageSize mask, VekElementType type, int32_t channels) {
+inline double borderBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type, int32_t channels) {
   const double width = roi.width, height = roi.height, maskWidth = mask.width, maskHeight = mask.height;
   const double allColumns = width + maskWidth - 1, allRows = height + maskHeight - 1, area = maskWidth * maskHeight;
   const double right = mask.width / 2, bottom = mask.height / 2;
@@ -186,20 +179,10 @@ inline double knownBorderSize(VekImageSize roi, VekImageSize mask, VekElementTyp
          padded(std::max(allColumns * (maskHeight + bottom), allRows * (maskWidth + right)) * elementSize, 32);
 }
 
-inline double borderBufferSize(VekImageSize roi, VekImageSize mask, VekElementType type, int32_t channels) {
-  const double known = knownBorderSize(roi, mask, type, channels);
-  const int elementSize = vek::elementSize(type);
-  const bool fitsMask = mask.width < roi.width && mask.height < roi.height;
-  if (fitsMask || elementSize == 1) return known;
-  const double rowSize = ((double)roi.width + mask.width - 1) * channels * elementSize;
-  return withRankedTile(known, roi, mask, elementSize, rowSize);
-}
-
 template <class T>
 double anchoredBufferSize(VekImageSize mask) {
   const double area = (double)mask.width * mask.height;
-  if (std::is_same_v<T, double>) return 136 * (area + 1);
-  return withRankedTile(4 * area, {INT32_MAX, INT32_MAX}, mask, sizeof(T), 0);  // for images of any size
+  return std::is_same_v<T, double> ? 136 * (area + 1) : 4 * area;
 }
 
 }  // namespace vek

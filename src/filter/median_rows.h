@@ -3,7 +3,6 @@
 #pragma once
 
 #include "filter/median_networks.h"
-#include "filter/sorted_tile.h"
 #include "frame/border.h"
 #include "frame/extremes.h"
 #include "frame/fp_control.h"
@@ -289,33 +288,6 @@ inline void anyMedians(VekImageSize mask, RowsOfWindows<uint8_t> rows, uint8_t* 
       }
     }
   }
-}
-
-// The same for wider elements: byte by byte from the first, by histograms of those that agree so far.
-template <class T>
-  requires(sizeof(T) > 1)
-void anyMedians(VekImageSize mask, RowsOfWindows<T> rows, T* dst, int32_t width, int channels, int colours) {
-  using Key = UnsignedOf<T>;
-  for (ptrdiff_t x = 0; x < width; ++x)
-    for (int c = 0; c < colours; ++c) {
-      Key known = 0, median = 0;
-      int64_t rank = areaOf(mask) / 2;
-      for (int shift = 8 * (sizeof(T) - 1); shift >= 0; shift -= 8) {
-        int32_t count[256] = {};
-        for (int32_t j = 0; j < mask.height; ++j) {
-          const T* element = rows.row(j) + x * channels + c;
-          for (int32_t i = 0; i < mask.width; ++i, element += channels) {
-            const Key key = keyOf(element);
-            if (((key ^ median) & known) == 0) ++count[key >> shift & 255];
-          }
-        }
-        int byte = 0;
-        for (; rank >= count[byte]; ++byte) rank -= count[byte];
-        median |= (Key)byte << shift;
-        known |= (Key)255 << shift;
-      }
-      putKey(median, dst + x * channels + c);
-    }
 }
 
 }  // namespace vek

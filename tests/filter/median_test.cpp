@@ -214,7 +214,7 @@ TEST(FilterMedianBorder, FindsWhatMostPixelsAreUnderEverySmallMask) {
 // A NaN changes no window that it is not in, and -0 is smaller than +0.
 TEST(FilterMedianBorder, OrdersNansAndZerosUnderMasksOfOtherSizes) {
   const kit::MaskedExceptions masked;
-  for (const VekImageSize mask : {VekImageSize{7, 3}, {1, 9}, {7, 1}, {17, 15}}) {
+  for (const VekImageSize mask : {VekImageSize{7, 3}, {1, 9}, {7, 1}, {17, 15}, {121, 25}}) {
     const VekImageSize roi = {40, 30};
     std::vector<float> src(40 * 30), dst(src.size()), window;
     for (size_t i = 0; i < src.size(); ++i) src[i] = i % 37 == 0 ? NAN : i % 41 == 0 ? -NAN : i % 3 ? 0.0f : -0.0f;
@@ -406,9 +406,9 @@ TEST(FilterMedianBorderGetBufferSize, TellsTheSizeOrRefuses) {
       {{9, 83}, {9, 7}, vekElement8u, 1, vekStatusOk, 1792},
       {{101, 7}, {9, 7}, vekElement16s, 1, vekStatusOk, 3360},
       {{100, 100}, {181, 181}, vekElement16u, 1, vekStatusOk, 418912},
-      {{100, 100}, {201, 201}, vekElement16u, 1, vekStatusOk, 727216},
-      {{100, 100}, {201, 201}, vekElement16s, 3, vekStatusOk, 1015216},
-      {{100, 100}, {201, 201}, vekElement32f, 1, vekStatusOk, 986416},
+      {{100, 100}, {201, 201}, vekElement16u, 1, vekStatusOk, 503232},
+      {{100, 100}, {201, 201}, vekElement16s, 3, vekStatusOk, 863208},
+      {{100, 100}, {201, 201}, vekElement32f, 1, vekStatusOk, 712000},
       {{1, 1}, {201, 201}, vekElement32f, 1, vekStatusOk, 513632},
       {{9, 83}, {9, 7}, vekElement8u, 3, vekStatusOk, 4544},
       {{101, 7}, {9, 7}, vekElement16s, 3, vekStatusOk, 9016},
@@ -535,7 +535,7 @@ TEST(FilterMedianGetBufferSize, TellsTheSizeOrRefuses) {
       EXPECT_EQ(size, expected) << side;
     }
   };
-  expectSizes(vekiFilterMedianGetBufferSize_32f, {{3, 36}, {65, 16900}, {67, 50976}, {20001, 1600160004}});
+  expectSizes(vekiFilterMedianGetBufferSize_32f, {{3, 36}, {65, 16900}, {67, 17956}, {20001, 1600160004}});
   expectSizes(vekiFilterMedianGetBufferSize_64f, {{1, 272}, {3, 1360}, {5, 3536}});
 }
 
