@@ -63,32 +63,29 @@ MedianPlan fitted(MedianPlan plan, VekImageSize least, VekImageSize mask, Median
   }
 }
 
-// As few parts as there is memory for: each tile costs as much as many windows.
-template <class T, class Place>
-MedianPlan planRanks(MedianMethod method, VekImageSize windows, VekImageSize mask, MedianMemory memory) {
-  MedianPlan plan = {method, windows};
-  auto& [width, height] = plan.part;
-  for (;;) {
-    const VekImageSize tile = tileOf(plan.part, mask);
-    plan.tileSize = RankedTile<T, Place>::sizeFor(tile, mask);
-    if (hasRoom(plan, mask, memory) || areaOf(plan.part) == 1) break;  // there is always room for one window
-    // Parts with the mask's proportions take the least time, but less height saves copies of rows, too.
-    const double copies = memory.rowSize / ((double)tile.width * (sizeof(T) + 3 * sizeof(Place)));
-    const bool isWide = (double)width * mask.height > (double)height * mask.width * (1 + copies);
-    int32_t& side = height == 1 || (width > 1 && isWide) ? width : height;
-    side -= (side + 15) / 16;
-  }
-  // As many parts of the same size.
-  const auto quotientUp = [](int32_t x, int32_t by) { return (x - 1) / by + 1; };
-  width = quotientUp(windows.width, quotientUp(windows.width, width));
-  height = quotientUp(windows.height, quotientUp(windows.height, height));
-  return plan;
-}
+// The parts that take the least time, among those that there is memory for. It goes into the pixels of all tiles, and
+// into the way from each median to the next, which is longer in large tiles: how much so was measured.
 template <class T>
 MedianPlan planRanks(VekImageSize windows, VekImageSize mask, MedianMemory memory) {
-  const MedianPlan plan = planRanks<T, uint16_t>(MedianMethod::rankedTile16, windows, mask, memory),
-                   other = planRanks<T, uint32_t>(MedianMethod::rankedTile32, windows, mask, memory);
-  return areaOf(plan.part) < areaOf(other.part) ? other : plan;
+  const auto quotientUp = [](int32_t x, int32_t by) { return (x - 1) / by + 1; };
+  MedianPlan best;
+  int64_t leastTime = INT64_MAX;
+  for (int32_t down = 1, height = 0; height != 1; down += (down + 7) / 8) {
+    height = quotientUp(windows.height, down);
+    for (int32_t across = 1, width = 0; width != 1; across += (across + 7) / 8) {
+      width = quotientUp(windows.width, across);
+      const VekImageSize tile = tileOf({width, height}, mask);
+      const int64_t time = (areaOf({across, down}) + areaOf(windows) / 50000) * areaOf(tile);
+      if (time >= leastTime) continue;
+      const bool isShort = RankedTile<T, uint16_t>::canRank(tile, mask);
+      const MedianPlan plan = {
+          isShort ? MedianMethod::rankedTile16 : MedianMethod::rankedTile32, {width, height},
+          isShort ? RankedTile<T, uint16_t>::sizeFor(tile, mask) : RankedTile<T, uint32_t>::sizeFor(tile, mask)};
+      if (hasRoom(plan, mask, memory)) best = plan, leastTime = time;
+    }
+  }
+  VEK_ASSERT(leastTime < INT64_MAX);  // there is always room for one window
+  return best;
 }
 
 // Merges are faster under 5x5 pixels, if these are no doubles and there are some rows of them.

@@ -28,10 +28,13 @@ class RankedTile {
   static constexpr int64_t wordsFor(int64_t sorted) { return sorted / 32 + 1 + 2 * beside; }
 
  public:
+  // Whether `Place` can hold all ranks.
+  static constexpr bool canRank(VekImageSize tile, VekImageSize mask) {
+    return 32 * wordsFor(roomFor(tile, mask)) <= std::numeric_limits<Place>::max();
+  }
   // The memory for a tile, from any address on.
   static constexpr int64_t sizeFor(VekImageSize tile, VekImageSize mask) {
     const int64_t sorted = roomFor(tile, mask);
-    if (32 * wordsFor(sorted) > std::numeric_limits<Place>::max()) return INT64_MAX / 2;
     return 16 + (sorted + 1) * (int64_t)sizeof(Key) + 4 * wordsFor(sorted) +
            (areaOf(tile) + 2 * (sorted + 2 * beside)) * (int64_t)sizeof(Place);
   }
