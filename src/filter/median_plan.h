@@ -63,8 +63,8 @@ MedianPlan fitted(MedianPlan plan, VekImageSize least, VekImageSize mask, Median
   }
 }
 
-// The parts that take the least time, among those that there is memory for. It goes into the pixels of all tiles, and
-// into the way from each median to the next, which is longer in large tiles: how much so was measured.
+// The parts that take the least time, among those that there is memory for. Most of it is for the pixels of all tiles.
+// As measured, each row of a tile takes as long as 8 more, and the way to each median as long as 1/50000 of its tile.
 template <class T>
 MedianPlan planRanks(VekImageSize windows, VekImageSize mask, MedianMemory memory) {
   const auto quotientUp = [](int32_t x, int32_t by) { return (x - 1) / by + 1; };
@@ -75,7 +75,8 @@ MedianPlan planRanks(VekImageSize windows, VekImageSize mask, MedianMemory memor
     for (int32_t across = 1, width = 0; width != 1; across += (across + 7) / 8) {
       width = quotientUp(windows.width, across);
       const VekImageSize tile = tileOf({width, height}, mask);
-      const int64_t time = (areaOf({across, down}) + areaOf(windows) / 50000) * areaOf(tile);
+      const int64_t tileTime = areaOf({tile.width + 8, tile.height});
+      const int64_t time = (areaOf({across, down}) + areaOf(windows) / 50000) * tileTime;
       if (time >= leastTime) continue;
       const bool isShort = RankedTile<T, uint16_t>::canRank(tile, mask);
       const MedianPlan plan = {
