@@ -73,12 +73,16 @@ class RankedTile {
       count += isSorted;
     });
     rank(count);
+    // Where there was room for all pixels, their order shows whether all medians are alike.
+    if ((int)count == pixels()) {
+      const Key least = keys_[order_[half()]], most = keys_[order_[pixels() - 1 - half()]];
+      if (least == most) least_ = most_ = least;
+    }
   }
 
   // The medians of all windows in the tile, which go to and fro. Those of a row lie `step` elements apart.
   [[gnu::noinline]] void findMedians(Image<T> dst, int step) {
     const int last = size_.width - mask_.width;
-    const uint32_t half = (uint32_t)mask_.width * mask_.height / 2;
     const auto put = [&](int x, int y, Key median) {
       putKey(median, isTurned_ ? dst.row(x) + y * step : dst.row(y) + x * step);
     };
@@ -91,7 +95,7 @@ class RankedTile {
     for (int j = 0; j < mask_.width; ++j) change<1>(placeOf(j, 0), mask_.height, 1);
     for (int x = 0, y = 0;; ++y) {
       for (const int end = last - x;;) {
-        put(x, y, find(half));
+        put(x, y, find(half()));
         if (x == end) break;
         const int left = x < end ? x : x - 1;
         const int outer[] = {placeOf(left, y), placeOf(left + mask_.width, y)};
@@ -124,8 +128,7 @@ class RankedTile {
   // Finds the least and the largest key that a median can have, byte by byte until there is room for the pixels from
   // one to the other. Returns the first and the last key to be sorted.
   [[gnu::always_inline]] std::pair<Key, Key> findLimits(int64_t room, auto forEachKey) {
-    const int64_t half = (int64_t)mask_.width * mask_.height / 2;
-    Limit least = {half, pixels()}, most = {pixels() - 1 - half, pixels()};
+    Limit least = {half(), pixels()}, most = {pixels() - 1 - half(), pixels()};
     Key known = 0;
     for (int shift = 8 * sizeof(Key); most.before + most.alike - least.before > room;) {
       if (shift == 0) {  // so many have these very keys that they are counted, too
@@ -172,6 +175,7 @@ class RankedTile {
     return isTurned_ ? VekImageSize{size.height, size.width} : size;
   }
   int pixels() const { return size_.width * size_.height; }
+  int half() const { return mask_.width * mask_.height / 2; }  // of a window's pixels
   int placeOf(int column, int row) const { return column * size_.height + row; }
 
   // Pixels that enter or leave the window.
