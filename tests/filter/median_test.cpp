@@ -108,7 +108,7 @@ void expectMiddleOfPlane(int channels, int colours, VekImageSize roi, VekImageSi
 }
 
 TEST(FilterMedian, FindsMediansOfMoreThan16BitsOfPixels) {
-  for (const auto& [roi, mask] : {std::pair<VekImageSize, VekImageSize>{{20, 400}, {181, 183}}, {{1, 1}, {481, 483}}}) {
+  for (const auto& [roi, mask] : {std::pair<VekImageSize, VekImageSize>{{60, 62}, {501, 521}}, {{1, 1}, {481, 483}}}) {
     int32_t size = 0;
     forEachFilter([&]<class T>(const BorderFilter<T>& filter) {
       if (sizeof(T) == 1) return;
