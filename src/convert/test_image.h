@@ -35,7 +35,7 @@ template <class Layout, class T>
 void writePixels(T* dst, const T* values, int n) {
   constexpr int N = pixelsAtOnce<T>, channels = Layout::channels;
   int i = 0;
-  for (; i + N <= n; i += N) storeGrey<Layout>(dst + i * channels, load<N>(values + i));
+  for (; n - i >= N; i += N) storeGrey<Layout>(dst + i * channels, load<N>(values + i));
   for (; i < n; ++i)
     for (int c = 0; c < Layout::colours; ++c) storeOne(dst + i * channels + c, values[i]);
 }
