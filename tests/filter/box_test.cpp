@@ -299,6 +299,7 @@ TEST(FilterBoxBorderGetBufferSize, TellsTheSize) {
       {{101, 8}, {9, 4}, vekElement16s, 3, 19344},
       {{31, 7}, {31, 40}, vekElement32f, 4, 227424},
       {{10000, 14000}, {501, 501}, vekElement8u, 3, 457703148},
+      {{100000, 9000}, {5, 501}, vekElement8u, 3, 1878341196},
       {{40000, 40000}, {2000, 2000}, vekElement8u, 1, 2055452092},
       {{30000, 6000}, {501, 501}, vekElement32f, 4, 1008969132},
   };
