@@ -318,8 +318,7 @@ VEK_EXPORT vekiFilterBoxBorderGetBufferSize(VekImageSize roi, VekImageSize maskS
                         .require(isUsualElement(elementType), vekStatusUnsupportedDataType)
                         .channels(channelCount, 1, 3, 4))
     return check;
-  const WorkSize size = workBufferSize(roi, maskSize, elementType, channelCount);
-  return report(size.known, bufferSize);  // however large it is
+  return report(workBufferSize(roi, maskSize, elementType, channelCount).known, bufferSize);  // however large it is
 }
 
 #define FILTER_BOX_BORDER(type, layout)                                                                          \

@@ -150,7 +150,7 @@ template <class P>
   makeRuns(hasTaps, sampler.sampleLast);
   makeRuns(inside & ~hasTaps, sampler.sampleEdge);
   forEachRun(beside, [&](int first, int n) {
-    for (int i = first; i < first + n; ++i) blendEdge(loadOne(x + i), loadOne(y + i), dst + i * pixelSize);
+    for (int i = first; i < first + n; ++i) blendEdge(points.x[i], points.y[i], dst + i * pixelSize);
   });
 }
 
