@@ -377,12 +377,13 @@ void makeRectangle(const Warp& warp, VekImageRect area, const BilinearMap& map, 
   const Span columns = {area.x, area.x + area.width};
   const Cover cover = {{area.y, area.y + area.height}, &columns, true};
   const bool isNearest = warp.method() == vekInterpNearest;
-  const BilinearMap toSrc = isNearest ? map : settled(map);
   if (isInside && isNearest)
-    make(warp, cover, MappedRows(toSrc, area.y, Steps::ones, warp.showsSecond ? hair : 0),
+    make(warp, cover, MappedRows(map, area.y, Steps::ones, warp.showsSecond ? hair : 0),
          BlockSampler(warp.samplers.unrounded, {warp.src, warp.image(), nullptr, nullptr}));
+  else if (map.isAffine() && !isNearest)
+    make(warp, cover, MappedRows(settled(map.affine(), {}), area.y, Steps::foursInMiddle, 0, warp.miss()), isInside);
   else
-    make(warp, cover, MappedRows(toSrc, area.y, Steps::foursInMiddle, 0, warp.miss()), isInside);
+    make(warp, cover, MappedRows(map, area.y, Steps::foursInMiddle), isInside);
 }
 
 [[gnu::noinline]] void makeAffine(const Warp& warp, const Outline& outline, const Transform& map) {

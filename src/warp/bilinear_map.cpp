@@ -30,16 +30,6 @@ BilinearMap BilinearMap::fromBox(const Box& b, const Quad& q) {
   return map;
 }
 
-Quad quadOf(const BilinearMap& map, const Box& b) {
-  return {map({b.x0, b.y0}), map({b.x1, b.y0}), map({b.x1, b.y1}), map({b.x0, b.y1})};
-}
-
-BilinearMap settled(const BilinearMap& map) {
-  if (!map.isAffine()) return map;
-  const Transform t = settled(map.affine(), {});
-  return {{{0, t.c[0][0], t.c[0][1], t.c[0][2]}, {0, t.c[1][0], t.c[1][1], t.c[1][2]}}};
-}
-
 InverseBilinear::InverseBilinear(const Quad& quad, const Box& box) {
   const Sides s(quad);
   const double width = box.x1 - box.x0, height = box.y1 - box.y0;
@@ -177,8 +167,8 @@ int InverseRows::Run::next(PointBlock<>& block) {
 MappedRows::MappedRows(const Transform& map, int32_t row, Steps steps, double offset, double miss)
     : inRow_(map), point_(map, row, miss), steps_(steps), offset_(offset) {}
 
-MappedRows::MappedRows(const BilinearMap& map, int32_t row, Steps steps, double offset, double miss)
-    : MappedRows(map.affine(), row, steps, offset, map.isAffine() ? miss : 0) {
+MappedRows::MappedRows(const BilinearMap& map, int32_t row, Steps steps, double offset)
+    : MappedRows(map.affine(), row, steps, offset) {
   bend_[0] = map.c[0][0];
   bend_[1] = map.c[1][0];
   inRow_.c[0][0] += row * bend_[0];

@@ -24,11 +24,6 @@ struct BilinearMap {
   }
 };
 
-Quad quadOf(const BilinearMap& map, const Box& box);
-
-// The same as for an affine transform, where it is one.
-BilinearMap settled(const BilinearMap& map);
-
 // The way back from a quadrangle to a box, by sums that are linear in the point.
 class InverseBilinear {
  public:
@@ -84,12 +79,12 @@ class InverseRows {
   double q_, r_;
 };
 
-// The same for the points that a map itself leads to. Where it is straight, points that lie beside a pixel by less than
-// `miss` move onto it.
+// The same for the points that a map itself leads to. Where a transform is straight, points that lie beside a pixel by
+// less than `miss` move onto it.
 class MappedRows {
  public:
   MappedRows(const Transform& map, int32_t row, Steps steps, double offset = 0, double miss = 0);
-  MappedRows(const BilinearMap& map, int32_t row, Steps steps, double offset = 0, double miss = 0);
+  MappedRows(const BilinearMap& map, int32_t row, Steps steps, double offset = 0);
 
   using Run = PointRun;
 

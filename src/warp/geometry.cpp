@@ -36,12 +36,8 @@ bool isMove(const Transform& t) {
   return isStraight(t) && std::abs(c[0][0] + c[0][1]) == 1 && std::abs(c[1][0] + c[1][1]) == 1;
 }
 
-Quad quadOf(const Transform& t, const Box& b) {
-  return {t({b.x0, b.y0}), t({b.x1, b.y0}), t({b.x1, b.y1}), t({b.x0, b.y1})};
-}
-
-Quad queriedQuadOf(const Transform& t, const Box& b) {
-  return {t.cornerOf({b.x0, b.y0}), t.cornerOf({b.x1, b.y0}), t.cornerOf({b.x1, b.y1}), t.cornerOf({b.x0, b.y1})};
+Quad queriedQuadOf(const Transform& t, const Box& box) {
+  return quadOf([&](Point p) { return t.cornerOf(p); }, box);
 }
 
 Box boundsOf(const Quad& q) {

@@ -76,7 +76,12 @@ bool isStraight(const Transform& t);
 // Whether all it does is to mirror, shift and turn by quarters.
 bool isMove(const Transform& t);
 
-Quad quadOf(const Transform& t, const Box& box);
+// What a map makes of a box.
+inline Quad quadOf(const auto& map, const Box& box) {
+  Quad quad = asQuad(box);
+  for (Point& corner : quad) corner = map(corner);
+  return quad;
+}
 
 // The same by cornerOf().
 Quad queriedQuadOf(const Transform& t, const Box& box);
