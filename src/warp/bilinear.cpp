@@ -467,7 +467,7 @@ bool isTurned(const Quad& src, const Quad& dst) {
   return vekStatusOk;
 }
 
-[[gnu::noinline]] VekStatus warpBackward(const Warp& w, const double coeffs[2][4]) {
+[[gnu::noinline]] VekStatus warpBackward(Warp w, const double coeffs[2][4]) {
   if (!coeffs) return vekStatusNullPointer;
   const BilinearMap map = BilinearMap::of(coeffs);
   Check check;
@@ -489,6 +489,13 @@ bool isTurned(const Quad& src, const Quad& dst) {
   const bool isLine = region.width == 1 || region.height == 1;  // which no map folds
   if (isLine ? !isFinite(shown) : !isConvex(shown)) return vekStatusSingularTransform;
   if (!overlap(boundsOf(shown), source)) return vekStatusNoDestinationOverlapWarning;
+  if (w.method() == vekInterpNearest) {
+    // Also a single row or column may be part of a picture that is turned.
+    Box area = boxOf(region);
+    area.x1 = std::max(area.x1, area.x0 + 1);
+    area.y1 = std::max(area.y1, area.y0 + 1);
+    w.showsSecond = isTurned(quadOf(map, area), asQuad(area));
+  }
   makeRectangle(w, region, map, isWithin(source, shown));
   return vekStatusOk;
 }

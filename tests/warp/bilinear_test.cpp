@@ -4,7 +4,6 @@
 #include <cstring>
 #include <functional>
 #include <limits>
-#include <optional>
 
 #include "kit/arithmetic.h"
 #include "kit/exceptions.h"
@@ -325,13 +324,23 @@ TEST(BilinearWarp, ShowsEveryPixelOfWhatItTurns) {
       bent[0][0] = 1e-18;  // as it often is
       struct Turn { int from, to; const Coeffs* coeffs; };
       for (const auto& [from, to, coeffs] :
-           {Turn{0, 1, nullptr}, {1, 2, nullptr}, {1, 0, nullptr}, {0, 1, &straight}, {0, 1, &bent}}) {
+           {Turn{0, 1, nullptr}, {1, 2, nullptr}, {1, 0, nullptr}, {0, 1, &straight}, {0, 1, &bent}, {1, 0, &bent}}) {
         auto dst = before, expected = before;
-        const VekStatus status =
-            coeffs ? vekiWarpBilinear_16u_C1R(src.data(), size, src.stride(), turned, dst.data(), dst.stride(), whole,
-                                              *coeffs, vekInterpNearest, work.begin())
-                   : vekiWarpBilinearQuad_16u_C1R(src.data(), size, src.stride(), whole, quads[from], dst.data(),
-                                                  dst.stride(), whole, quads[to], vekInterpNearest, work.begin());
+        const auto warp = [&](auto byCoeffs, VekImageRect srcRoi, VekImageRect dstRoi) {
+          return byCoeffs(src.data(), size, src.stride(), srcRoi, dst.data(), dst.stride(), dstRoi, *coeffs,
+                          vekInterpNearest, work.begin());
+        };
+        VekStatus status;
+        if (!coeffs) {
+          status = vekiWarpBilinearQuad_16u_C1R(src.data(), size, src.stride(), whole, quads[from], dst.data(),
+                                                dst.stride(), whole, quads[to], vekInterpNearest, work.begin());
+        } else if (to == 1) {
+          status = warp(vekiWarpBilinear_16u_C1R, turned, whole);
+        } else {  // its first column by itself
+          status = warp(vekiWarpBilinearBack_16u_C1R, whole, {turned.x, turned.y, 1, height});
+          if (status == vekStatusOk)
+            status = warp(vekiWarpBilinearBack_16u_C1R, whole, {turned.x + 1, turned.y, width - 1, height});
+        }
         ASSERT_EQ(status, vekStatusOk) << width << " x " << height << ", from " << from << " to " << to;
         const double across = (to == 1 ? height : width) / 2.0, down = (to == 1 ? width : height) / 2.0;
         expected.forEach([&](int i, int j, int, uint16_t& value) {
