@@ -343,11 +343,12 @@ VekStatus deconvolveLr(const float* src, int32_t srcStride, float* dst, int32_t 
     mapImage<C1>(Light{sign, size == 1 ? -INFINITY : 0}, whole, observed, observed);
     mapImage<C1>(Unchanged(), whole, estimate, observed);
     const auto sums = [&] { return FilterPair(sizes, parts, whole, kernel, size); };
-    // What is 0 at first stays so. Without a middle, the kernel leaves nothing of a point at its own place.
+    // What is 0 at first stays so. Without a middle, the kernel leaves nothing of the picture's points in their places.
     const ptrdiff_t middle = (size - 1) / 2;
     if (kernel[middle * size + middle] == 0) {
       sums().blurBack(estimate, correction);
-      mapImage<C1>(InPlaceOfZeros(), whole, estimate, estimate, correction);
+      const auto picture = estimate.from(before, before);
+      mapImage<C1>(InPlaceOfZeros(), roi, picture, picture, correction.from(before, before));
     }
     int32_t done = 0;
     const auto iterate = [&](const auto& filters, auto isExact) {

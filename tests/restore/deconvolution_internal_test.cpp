@@ -172,7 +172,7 @@ TEST(DeconvFft, DividesByWhatOfTheSpectrumReachesTheThreshold) {
 // as exact as they would be alone.
 TEST(DeconvLr, CorrectsWithTheAdjointOfTheBlur) {
   const struct { VekImageSize image; int size; float brightest = 1, sum = 1, steepness = 0, threshold = 1e-6f; }
-      cases[] = {{{9, 7}, 1},   {{9, 7}, 3},    {{9, 7}, 4},         {{9, 7}, 17},
+      cases[] = {{{9, 7}, 1},   {{9, 7}, 4},    {{9, 7}, 5},         {{9, 7}, 17},
                  {{9, 7}, 20},  {{130, 4}, 16}, {{60, 4}, 16, 1e6f}, {{60, 4}, 16, 1e5f, 1e5f},
                  {{8, 5}, 18, 1, 1, 2, 0},
                  {{9, 7}, 4, 1, 1, 0, 0.5f}};  // as much as sums of the kernel beside the image
@@ -183,7 +183,8 @@ TEST(DeconvLr, CorrectsWithTheAdjointOfTheBlur) {
       for (int c = 0; c < channels; ++c) {
         planes.push_back(unevenKernel(size, c));
         for (int i = 0; i < size * size; ++i) planes[c][i] *= sum * std::exp2(-steepness * (i % size));
-        if (size == 3) planes[c][4] = 0;  // the first estimate is the picture all the same
+        // Without a middle, too, the first estimate is the picture with its margins, of which some are 0 here.
+        if (size == 5) for (const int i : {12, 20, 21, 22, 23, 24}) planes[c][i] = 0;
       }
       const VekImageSize maxRoi = {shape.width + size - 1, shape.height + size + 2};
       int32_t specSize = 0;
