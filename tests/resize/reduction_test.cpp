@@ -276,6 +276,12 @@ TEST(Reduction, KeepsFlatImagesFlat) {
   // What roundings drop over these periods would show.
   expectFlat<uint16_t>(area, {81, 784}, {73, 279}, 65535);
   expectFlat<uint16_t>(area, {8000, 2}, {7999, 1}, 50000);
+  // So would what long sums lose besides. The last pixel is enough, of a picture whose rows are all one.
+  const std::vector<uint16_t> white(3 * 5771, 65535);
+  std::array<uint16_t, 3> last;
+  const auto reduce = reducer<uint16_t>(area, {5771, 1215}, {82, 658}, 3);
+  EXPECT_EQ(reduce(white.data(), 0, last.data(), 0, {81, 657, 1, 1}), vekStatusOk);
+  EXPECT_EQ(last, (std::array<uint16_t, 3>{65535, 65535, 65535}));
 }
 
 // What lies in other rows, or columns, doesn't matter, even if it is not a number.
