@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <vector>
 
 #include "kit/bench.h"
@@ -14,15 +15,17 @@ auto value() {
 }
 
 #define MEDIAN_UNDER(type, T, channels, width, height)                                                                \
-  const bool median##type##C##channels##_##width##x##height = bench::add<T>(                                          \
-      "median " #type " C" #channels " " #width "x" #height, channels, [](const bench::Images<T>& i) {                \
-        const VekImageSize mask = {width, height};                                                                    \
-        int32_t size = 0;                                                                                             \
-        vekiFilterMedianBorderGetBufferSize(bench::size, mask, vekElement##type, channels, &size);                    \
-        static std::vector<uint8_t> buffer(size);                                                                     \
-        vekiFilterMedianBorder_##type##_C##channels##R(i.src1, i.stride, i.dst, i.stride, bench::size, mask,          \
-                                                       vekBorderReplicate, value<channels, T>(), buffer.data());      \
-      });
+  const auto median##type##C##channels##_##width##x##height = [](const bench::Images<T>& i) {                         \
+    const VekImageSize mask = {width, height};                                                                        \
+    int32_t size = 0;                                                                                                 \
+    vekiFilterMedianBorderGetBufferSize(bench::size, mask, vekElement##type, channels, &size);                        \
+    static std::vector<uint8_t> buffer(size);                                                                         \
+    vekiFilterMedianBorder_##type##_C##channels##R(i.src1, i.stride, i.dst, i.stride, bench::size, mask,              \
+                                                   vekBorderReplicate, value<channels, T>(), buffer.data());          \
+  };                                                                                                                  \
+  const bool isAdded##type##C##channels##_##width##x##height =                                                        \
+      bench::add<T>("median " #type " C" #channels " " #width "x" #height, channels,                                  \
+                    median##type##C##channels##_##width##x##height);
 #define MEDIAN(type, T, channels, side) MEDIAN_UNDER(type, T, channels, side, side)
 #define MEDIANS(type, T, channels)                                                                                    \
   MEDIAN(type, T, channels, 3) MEDIAN(type, T, channels, 5) MEDIAN_UNDER(type, T, channels, 7, 5)                     \
@@ -45,6 +48,14 @@ MEDIAN(32f, float, 1, 161)
 MEDIAN_UNDER(8u, uint8_t, 1, 111, 1)
 MEDIAN_UNDER(16u, uint16_t, 1, 3, 511)
 MEDIAN_UNDER(32f, float, 1, 3, 511)
+MEDIAN_UNDER(16u, uint16_t, 1, 1, 41)
+
+const bool ofStripes = bench::add<uint16_t>("median 16u C1 1x41 of stripes", 1, [](const auto& i) {
+  if (i.src1[0] != 0)
+    for (int32_t y = 0; y < bench::size.height; ++y)
+      std::fill_n(i.src1 + y * bench::size.width, bench::size.width, y % 2 * 50000);
+  median16uC1_1x41(i);
+});
 
 #define MEDIAN_ANCHORED(type, T, channels, mask)                                                                      \
   const auto anchored##type##C##channels##_##mask = [](const bench::Images<T>& i) {                                   \

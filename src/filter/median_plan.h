@@ -52,7 +52,8 @@ inline bool hasRoom(const MedianPlan& plan, VekImageSize mask, MedianMemory memo
   return rows + (plan.isTileLocal() ? 0 : plan.tileSize) <= memory.told;
 }
 
-// Makes the parts smaller until there is memory for them, down to `least`, or else goes row by row.
+// Makes the parts smaller until there is memory for them, down to `least`. Where there is none even then, the plan goes
+// row by row, which is for bytes alone.
 MedianPlan fitted(MedianPlan plan, VekImageSize least, VekImageSize mask, MedianMemory memory, auto tileSizeFor) {
   for (;;) {
     plan.tileSize = tileSizeFor(tileOf(plan.part, mask));
@@ -64,7 +65,8 @@ MedianPlan fitted(MedianPlan plan, VekImageSize least, VekImageSize mask, Median
 }
 
 // The parts that take the least time, among those that there is memory for. Most of it is for the pixels of all tiles.
-// As measured, each row of a tile takes as long as 8 more, and the way to each median as long as 1/50000 of its tile.
+// As measured, each row of a tile takes as long as 8 more pixels, no tile less than 150 of them, and the way to each
+// median as long as 1/50000 of its tile.
 template <class T>
 MedianPlan planRanks(VekImageSize windows, VekImageSize mask, MedianMemory memory) {
   const auto quotientUp = [](int32_t x, int32_t by) { return (x - 1) / by + 1; };
@@ -75,7 +77,7 @@ MedianPlan planRanks(VekImageSize windows, VekImageSize mask, MedianMemory memor
     for (int32_t across = 1, width = 0; width != 1; across += (across + 7) / 8) {
       width = quotientUp(windows.width, across);
       const VekImageSize tile = tileOf({width, height}, mask);
-      const int64_t tileTime = areaOf({tile.width + 8, tile.height});
+      const int64_t tileTime = std::max<int64_t>(areaOf({tile.width + 8, tile.height}), 150);
       const int64_t time = (areaOf({across, down}) + areaOf(windows) / 50000) * tileTime;
       if (time >= leastTime) continue;
       const bool isShort = RankedTile<T, uint16_t>::canRank(tile, mask);
@@ -123,7 +125,7 @@ MedianPlan makePlan(VekImageSize roi, VekImageSize mask, MedianMemory memory) {
     return fitted({MedianMethod::countedColumns, {windows, roi.height}}, {windows, 1}, mask, memory,
                   [](VekImageSize) { return 0; });
   } else {
-    // One or two medians are found, each alone, before a tile is sorted for both.
+    // One or two medians are found each alone, instead of in a tile that is sorted for both.
     if (areaOf(roi) <= 2) return planRanks<T>({1, 1}, mask, memory);
     using Tile = SortedTile<T>;
     // A tile that is hardly higher than the mask is sorted for few results.

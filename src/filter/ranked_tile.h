@@ -159,7 +159,12 @@ class RankedTile {
 
   // Turns the pixels' numbers into their ranks.
   [[gnu::noinline]] void rank(uint32_t count) {
-    for (uint32_t i = 0; i < count; ++i) order_[i] = (Place)i;
+    // Sorting leaves equal pixels in this order. It spreads them, so that any window has some of the first and the last
+    // ones: where its median goes to and fro between two values, as in stripes, it has not far to go. The step is a
+    // prime, as some windows have none where it shares a factor with the tile's sides.
+    constexpr uint32_t step = 61;
+    for (uint32_t first = 0, i = 0; first < step; ++first)
+      for (uint32_t number = first; number < count; number += step) order_[i++] = (Place)number;
     if (count > 0) sortPlaces(keys_, order_, spare_, (int)count);
     end_ = beside + count / 32 + 1;
     Place* const ranks = spare_;

@@ -33,4 +33,11 @@ TEST(MedianPlan, FindsPixelsTogetherInWhatCallersAreTold) {
       }
 }
 
+// Together they take a quarter of the time, also where their number is a prime.
+TEST(MedianPlan, FindsNarrowRowsTogether) {
+  constexpr VekImageSize mask = {33, 1};
+  const vek::MedianMemory memory = {(int64_t)vek::anchoredBufferSize<double>(mask), 0};
+  EXPECT_GT(vek::makePlan<double>({5, 647}, mask, memory).part.height, 10);
+}
+
 }  // namespace
