@@ -122,8 +122,9 @@ VEKAPI(VekStatus) vekiSqrDistanceNorm_8u_C1RSfs(const uint8_t* src, int32_t srcS
 
 /* The sum of absolute differences between a template and the pixels under it, for vekShapeValid alone. Integer results
    are multiplied by 2 to the power of -scaleShift, of which the low five bits count, rounded to the nearest, halves to
-   even, and limited to the range of the type. No work buffer is needed: its size is 0, and it may be null. A template
-   larger than the image has no position, and nothing is written.
+   even, and limited to the range of the type. These functions take the mode before the scale shift, where those above
+   take it after. No work buffer is needed: its size is 0, and it may be null. A template larger than the image has no
+   position, and nothing is written.
 
    Refuse null pointers of images; strides below 1 or that are no multiple of the element size; empty images; any other
    mode; a dst that begins or ends within an image; and negative scale shifts. */

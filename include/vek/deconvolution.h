@@ -8,9 +8,11 @@
    replicated border, three kernels wide, which is cut off afterwards; for vekiDeconvFFT_* the border must fade to black
    by half a cosine.
 
-   Kernels should have a sum of 1: vekiDeconvFFT_* divides by it. vekiDeconvLR_* keeps the image's brightness, whatever
-   the sum. Results whose magnitude is no larger than the threshold become 0; thresholds from about a quarter of the
-   kernel's sum on also change the picture near its edges. A spec is written to: no two threads may share it. */
+   Centre the kernel in its square. With vekiDeconvLR_*, kernels beside the middle take up to 20 times as long, and
+   spoil the corners of a picture without a border. Kernels should have a sum of 1: vekiDeconvFFT_* divides by it.
+   vekiDeconvLR_* keeps the image's brightness, whatever the sum. Results whose magnitude is no larger than the
+   threshold become 0; thresholds from about a quarter of the kernel's sum on also change the picture near its edges. A
+   spec is written to: no two threads may share it. */
 #ifndef VEK_DECONVOLUTION_H
 #define VEK_DECONVOLUTION_H
 

@@ -28,7 +28,8 @@ VEKAPI(VekStatus) vekiFilterBorderGetSize(VekImageSize kernelSize, VekImageSize 
    pixel times the sum of the coefficients' magnitudes stays below 2^24. The spec can't be moved.
 
    For means, round to the nearest: vekRoundToZero cuts off a level where a quotient or a sum of floats just misses a
-   whole number. Flat ground of 1, 2 and 255 becomes 0, 1 and 254 under 5 x 5 ones with a divisor of 25. */
+   whole number. Under 5 x 5 ones with a divisor of 25, flat ground of 1, 2 and 255 becomes 0, 1 and 254, or 1, 2 and
+   254 where floats are summed. */
 VEKAPI(VekStatus) vekiFilterBorderInit_16s(const int16_t* kernel, VekImageSize kernelSize,
     int32_t divisor, VekElementType elementType, int32_t channelCount, VekRounding rounding,
     VekFilterBorderSpec* spec);

@@ -4,7 +4,7 @@
    `src` and `srcSize` are the whole source image, whose pixels have their centres at whole coordinates. Points in
    `srcRoi`, its last row and column included, are interpolated, also from pixels beside the region; where a point lies
    elsewhere, if only by a rounding, or is not a number, the destination keeps its pixel. So limit places that are
-   computed, such as those of a quarter turn, to the region. The maps are as large as the destination.
+   computed, such as those of a quarter turn or an enlargement, to the region. The maps are as large as the destination.
 
    Methods are vekInterpNearest, vekInterpLinear, vekInterpCubicLagrange, vekInterpCubic (the Catmull-Rom spline) and
    vekInterpLanczos (three lobes); for small images Lanczos gives way to vekInterpCubicLagrange, that and vekInterpCubic

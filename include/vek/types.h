@@ -23,8 +23,9 @@
 #define VEKAPI(type) extern VEK_VISIBLE type VEK_CALL
 #endif
 
-/* What an operation returns: 0 for success, a negative error (nothing has been written, unless the family says
-   otherwise) or a positive warning, which may also tell that there was nothing to do. */
+/* What an operation returns: 0 for success, a negative error (no image has been written, unless the family says
+   otherwise; some size queries have written some of their numbers) or a positive warning, which may also tell that
+   there was nothing to do. */
 typedef int32_t VekStatus;
 enum {
   vekStatusOk = 0,

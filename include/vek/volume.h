@@ -88,8 +88,10 @@ VEKAPI(VekStatus) vekrResize_8u_C1V(const uint8_t* src, VekVolumeSize srcSize, i
 /* --- Remap and affine warp ---
    `src` and `dst` are the first voxels of whole volumes. Voxels whose place in the source lies outside `srcVoi` stay as
    they are. A rounding is forgiven only beside the volume's own faces, and along axes that a warp mirrors or turns by
-   90 degrees. Methods are vekInterpNearest, vekInterpLinear and the four cubic ones; cubic methods become linear where
-   a side of the source is shorter than 4 voxels, and all of them nearest where one is shorter than 2.
+   90 degrees, so a warp that enlarges a box may leave out its last voxels. To have them all, name a box that is one
+   voxel larger on each side where the volume goes on, and limit the result by `dstVoi`. Methods are vekInterpNearest,
+   vekInterpLinear and the four cubic ones; cubic methods become linear where a side of the source is shorter than 4
+   voxels, and all of them nearest where one is shorter than 2.
 
    Of two voxels that are equally near, vekInterpNearest takes the one with the even index, and the second along axes
    that a warp mirrors or turns by 90 degrees. Cubic methods also read the voxels before the box, and take its last ones

@@ -77,11 +77,11 @@ VEKAPI(VekStatus) vekiWarpAffineNearestInit(VekImageSize srcSize, VekImageSize d
    from the first of the whole source. Beside the region the destination stays as it is, whatever the border. The region
    with both coordinates -1073741824 and both lengths 2147483647 stands for the whole source, borders included.
 
-   vekStatusSingularTransform also tells that c22 is 0, where the horizon leads through the point (0, 0), or that a
-   quarter turn has no coefficients above 1e-5: scale them so that c22 is 1. It tells, too, that the horizon crosses the
-   region, or the destination where the border is replicated, and for the whole source with a constant border that it
-   lies beside the source by no more than 0.5, 1 or 2 pixels (nearest, linear, cubic). A road seen from above needs a
-   region below the horizon, or vekiWarpQuad... */
+   vekStatusSingularTransform also tells that c22 is 0, where the horizon leads through the point (0, 0), or that the
+   product of a quarter turn's two coefficients lies within 1e-10 of 0: scale them so that c22 is 1. It tells, too, that
+   the horizon crosses the region, or the destination where the border is replicated, and for the whole source with a
+   constant border that it lies beside the source by no more than 0.5, 1 or 2 pixels (nearest, linear, cubic). A road
+   seen from above needs a region below the horizon, or vekiWarpQuad... */
 VEKAPI(VekStatus) vekiWarpPerspectiveCubicInit(VekImageSize srcSize, VekImageRect srcRoi, VekImageSize dstSize,
     VekElementType elementType, const double coeffs[3][3], VekTransformDirection direction, int32_t channelCount,
     double valueB, double valueC, VekBorderMode borderMode, const double* borderValue, int32_t smoothEdge,

@@ -181,7 +181,8 @@ bool isInSource(VekImageRect r, VekImageSize src) {
 }
 
 // Whether it counts as one that can be inverted. The limits are those that callers know, whatever factor the
-// coefficients have in common: quarter turns need one above 1e-5, and a last coefficient of 0 is refused in any case.
+// coefficients have in common: the product of a quarter turn's two must lie more than 1e-10 from 0, and a last
+// coefficient of 0 is refused in any case.
 bool isSound(const Transform& t) {
   const auto& c = t.c;
   const double rest =
