@@ -9,8 +9,6 @@
 //   addColumns<channels, 3, PairLast>(weights, samples, step, earlier, to, n);
 #pragma once
 
-#include <algorithm>
-
 #include "filter/general_kernel.h"
 #include "filter/general_rows.h"
 #include "frame/lane_moves.h"

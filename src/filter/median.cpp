@@ -45,7 +45,7 @@ class RowsUnderMasks {
   // Row i of the image from the first pixel of the first window on, where the mask's first row is row 0.
   const T* row(int32_t i) { return copies_ == nullptr ? first_.row(i) : (*copies_)[i - top_] - left_; }
   // Those under the windows of row y, in any order, for plans of single rows.
-  RowsOfWindows<T> windows(int32_t y) {
+  Image<const T> windows(int32_t y) {
     if (copies_ == nullptr) return first_.from(0, y);
     row(y + 2 * top_);
     return copies_->kept();
@@ -103,7 +103,7 @@ class Medians {
 
   void findRowByRow() {
     for (int32_t y = 0; y < roi_.height; ++y)
-      anyMedians(mask_, source_.windows(y), dst_.row(y), roi_.width, channels_, colours());
+      byteMedians(mask_, source_.windows(y), dst_.row(y), roi_.width, channels_, colours());
   }
 
   // f(part, rowAt, dst) for one channel after another of each part: rowAt(i) and dst.row(i) are those of its first

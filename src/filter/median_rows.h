@@ -258,13 +258,10 @@ void networkMedians(VekImageSize mask, const T* const* rows, T* dst, int32_t n, 
 
 // --- Masks of any size --------------------------------------------------------------------------------------------
 
-// The rows of an image under a row of windows, in any order.
-template <class T>
-using RowsOfWindows = Image<const T>;
-
-// One row of medians of bytes: a histogram of the window follows it along the row.
-inline void anyMedians(VekImageSize mask, RowsOfWindows<uint8_t> rows, uint8_t* dst, int32_t width, int channels,
-                       int colours) {
+// One row of medians of bytes: a histogram of the window follows it along the row. `rows` are those under the windows,
+// in any order.
+inline void byteMedians(VekImageSize mask, Image<const uint8_t> rows, uint8_t* dst, int32_t width, int channels,
+                        int colours) {
   const int64_t half = areaOf(mask) / 2;
   const ptrdiff_t next = (ptrdiff_t)mask.width * channels;
   for (int c = 0; c < colours; ++c) {

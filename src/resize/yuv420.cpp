@@ -11,7 +11,7 @@ namespace {
 
 constexpr Subsampling yuv420{resizeYuv420Tag, 2};
 
-struct ChromaPair { static constexpr int channels = 2, colours = 2; };
+struct ChromaPair { static constexpr int channels = 2; };
 
 constexpr bool isSmaller(VekImageSize a, VekImageSize b) { return a.width < b.width || a.height < b.height; }
 

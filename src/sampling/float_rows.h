@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <cstring>
-#include <utility>
 
 #include "frame/float_pairs.h"
 #include "frame/image.h"

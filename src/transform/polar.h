@@ -69,7 +69,8 @@ struct HalfTurns {
 struct FromPolar {
   template <int N>
   VEK_INLINE Complex<N> operator()(const Lanes<float, N>& length, Lanes<float, N> angle) const {
-    // From here on, so little is left of the angle that lengths would explode. Such angles count as 0.
+    // From here on, floats are more than half a turn apart, and what is left of an angle may lie so far beside the
+    // polynomial's range that lengths would explode. Such angles count as 0.
     if (const auto tooLarge = magnitude(angle) >= 0x1p25f; anySet(tooLarge)) [[unlikely]]
       angle = angle & ~bitsAs<float>(tooLarge);
     const HalfTurns<N> turns(angle);

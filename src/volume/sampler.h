@@ -350,7 +350,8 @@ struct CubicVoxels {
     for (int k = 0; k < 4; ++k) {
       column[k] = taps(x.v[k], last[0]);
       line[k] = taps(y.v[k], last[1]);
-      plane[k] = taps(std::max(z.v[k], first[2]), last[2]);  // a NaN has become less, where planes may be missing
+      // A NaN has become the least integer, and planes before the box may be missing.
+      plane[k] = taps(std::max(z.v[k], first[2]), last[2]);
     }
     FourFloats planes[4];
     sumPlanes(weights, planes, [&](int k, int r, int l) __attribute__((always_inline)) {

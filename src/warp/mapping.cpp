@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <bit>
-#include <cmath>
 
 #include "frame/lane_moves.h"
 #include "frame/rows.h"

@@ -37,7 +37,13 @@ using SamplePoints = void(const SampledImage& src, const P* x, const P* y, int c
 
 // How a row's points follow one another where they lie on a line: a point is the sum of an earlier one and a step. The
 // last bits of the sums decide which of two pixels an equally near point takes, and whether one on a border is inside.
-enum class Steps { ones, pairs, fours, foursFromFirst, foursInMiddle };
+enum class Steps {
+  ones,            // from the point before
+  pairs,           // from the one two before
+  fours,           // from the one four before; in the first four and the last few, the second two from the first two
+  foursFromFirst,  // the same, but all of the first four from the first
+  foursInMiddle    // as many one by one as the row lacks to whole fours, then fours, and what is left one by one
+};
 
 // Makes rows of pixels for points that lie as these do: x are those of all rows, and y those of all columns. From one
 // column to the next it is no more than a pixel.

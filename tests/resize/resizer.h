@@ -4,8 +4,6 @@
 //   EXPECT_EQ(resizer(src, dst), vekStatusOk);
 #pragma once
 
-#include <algorithm>
-
 #include "kit/picture.h"
 #include "vek/resize.h"
 

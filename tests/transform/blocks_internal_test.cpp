@@ -1,6 +1,7 @@
 // What the transforms keep in specs and work buffers, against the sizes that callers are told.
+#include <gtest/gtest.h>
+
 #include "frame/spec.h"
-#include "kit/picture.h"
 #include "transform/axis.h"
 #include "transform/block_sizes.h"
 #include "transform/image_axes.h"

@@ -1,7 +1,5 @@
 #include "transform/squares.h"
 
-#include <vector>
-
 #include "kit/picture.h"
 
 namespace vek {

@@ -1,7 +1,6 @@
 // The warp functions by method, element type and channels, on specs of exactly the reported sizes.
 #pragma once
 
-#include <array>
 #include <type_traits>
 
 #include "kit/picture.h"
