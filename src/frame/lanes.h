@@ -446,6 +446,20 @@ VEK_INLINE Lanes<T, N> highProduct(const Lanes<T, N>& a, const Lanes<T, N>& b) {
   }, a, b);
 }
 
+// The products of 16-bit lanes, each summed with its neighbour's: exact, but for two squares of -32768, whose sum of 2^31
+// wraps.
+template <int N>
+VEK_INLINE Lanes<int32_t, N / 2> pairProducts(const Lanes<int16_t, N>& a, const Lanes<int16_t, N>& b) {
+  if constexpr (N > 8) return {pairProducts(a.lo, b.lo), pairProducts(a.hi, b.hi)};
+  else return {(Vector<int32_t>)_mm_madd_epi16((__m128i)a.v, (__m128i)b.v)};
+}
+// The same of bytes and signed bytes, limited to 16 bits.
+template <int N>
+VEK_INLINE Lanes<int16_t, N / 2> pairProducts(const Lanes<uint8_t, N>& a, const Lanes<int8_t, N>& b) {
+  if constexpr (N > 16) return {pairProducts(a.lo, b.lo), pairProducts(a.hi, b.hi)};
+  else return {(Vector<int16_t>)_mm_maddubs_epi16((__m128i)a.v, (__m128i)b.v)};
+}
+
 // Lanes from their halves.
 template <class T, int N>
 VEK_INLINE Lanes<Twice<T>, N> joined(const Lanes<UnsignedOf<T>, N>& low, const Lanes<T, N>& high) {
