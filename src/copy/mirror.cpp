@@ -100,7 +100,7 @@ VekStatus mirror(Image<const void> src, Image<void> dst, VekImageSize roi, VekFl
     // Streaming pays for whole lines, and not for three channels.
     const bool wholeLines =
         Pixels::whole && 16 % Pixels::size == 0 && (uintptr_t)dst.data % 64 == 0 && dst.stride % 64 == 0;
-    const bool streaming = wholeLines && streams((size_t)roi.width * roi.height * Pixels::size);
+    const bool streaming = wholeLines && streamsCopy((size_t)roi.width * roi.height * Pixels::size);
     const auto reverse = streaming ? streamReversedRow<Pixels> : reverseRow<Pixels>;
     for (int32_t y = 0; y < roi.height; ++y)
       reverse(static_cast<const uint8_t*>(src.row(y)), static_cast<uint8_t*>(target.row(y)), roi.width);

@@ -69,7 +69,7 @@ bool streams(size_t bytes) {
   return size != INT32_MAX && bytes >= (size_t)size;
 }
 
-bool streamsCopy(size_t bytes) { return bytes >= 12 << 20 || streams(bytes); }
+bool streamsCopy(size_t bytes) { return bytes >= 12'000'000 || streams(bytes); }
 
 void prefetch(const void* from, size_t length) {
   const auto* const start = static_cast<const char*>(from);

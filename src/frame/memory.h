@@ -12,8 +12,8 @@ namespace vek {
 // is asked for once. Streaming shows in no result.
 bool streams(size_t bytes);
 
-// The same for copies, which gain from 12 MB on whatever the caches hold: the source wants room there too, other
-// processors share it, and virtual machines report more than there is.
+// The same for copies, also of planes and mirrored ones. They gain from 12 MB on whatever the caches hold: the source
+// wants room there too, other processors share it, and virtual machines report more than there is.
 bool streamsCopy(size_t bytes);
 
 // Asks for memory that is needed soon. That pays for images from this size on, which caches do not hold.
