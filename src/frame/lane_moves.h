@@ -30,7 +30,7 @@ VEK_INLINE Lanes<T, 4> lanesFrom(const Lanes<T, 4>& a, const Lanes<T, 4>& b) {
   else return {(Vector<T>)_mm_alignr_epi8((__m128i)b.v, (__m128i)a.v, 4 * k)};
 }
 
-// The first ones and the second ones of pairs side by side, and the pairs again.
+// The first ones and the second ones of pairs side by side, and the pairs again, those of smaller lanes too.
 template <class T>
 VEK_INLINE Lanes<T, 4> evenLanes(const Lanes<T, 8>& x) {
   return {(Vector<T>)_mm_shuffle_ps((__m128)x.lo.v, (__m128)x.hi.v, 0x88)};
@@ -39,42 +39,15 @@ template <class T>
 VEK_INLINE Lanes<T, 4> oddLanes(const Lanes<T, 8>& x) {
   return {(Vector<T>)_mm_shuffle_ps((__m128)x.lo.v, (__m128)x.hi.v, 0xDD)};
 }
-template <class T>
-VEK_INLINE Lanes<T, 8> interleaved(const Lanes<T, 4>& even, const Lanes<T, 4>& odd) {
-  return {{(Vector<T>)_mm_unpacklo_ps((__m128)even.v, (__m128)odd.v)},
-          {(Vector<T>)_mm_unpackhi_ps((__m128)even.v, (__m128)odd.v)}};
-}
-
-// Registers of pixels with three channels, as a register of each channel; and back.
-VEK_INLINE void separate(const float* pixels, Lanes<float, 4> (&channels)[3]) {
-  const __m128 a = load<4>(pixels).v, b = load<4>(pixels + 4).v, c = load<4>(pixels + 8).v;
-  const __m128 ab = _mm_shuffle_ps(a, b, _MM_SHUFFLE(1, 0, 2, 1));  // channels 1 and 2 of pixel 0, then of pixel 1
-  const __m128 bc = _mm_shuffle_ps(b, c, _MM_SHUFFLE(2, 1, 3, 2));  // channels 0 and 1 of pixel 2, then of pixel 3
-  channels[0] = {_mm_shuffle_ps(a, bc, _MM_SHUFFLE(2, 0, 3, 0))};
-  channels[1] = {_mm_shuffle_ps(ab, bc, _MM_SHUFFLE(3, 1, 2, 0))};
-  channels[2] = {_mm_shuffle_ps(ab, c, _MM_SHUFFLE(3, 0, 3, 1))};
-}
-VEK_INLINE void unite(const Lanes<float, 4> (&channels)[3], float* pixels) {
-  const __m128 a = channels[0].v, b = channels[1].v, c = channels[2].v;
-  const __m128 low = _mm_unpacklo_ps(a, b), high = _mm_unpackhi_ps(a, b);  // a0 b0 a1 b1, a2 b2 a3 b3
-  const __m128 c0a1 = _mm_shuffle_ps(c, a, _MM_SHUFFLE(1, 1, 0, 0));
-  const __m128 b1c1 = _mm_shuffle_ps(b, c, _MM_SHUFFLE(1, 1, 1, 1));
-  const __m128 c2a3 = _mm_shuffle_ps(c, a, _MM_SHUFFLE(3, 3, 2, 2));
-  const __m128 b3c3 = _mm_shuffle_ps(b, c, _MM_SHUFFLE(3, 3, 3, 3));
-  store(pixels, Lanes<float, 4>{_mm_shuffle_ps(low, c0a1, _MM_SHUFFLE(2, 0, 1, 0))});
-  store(pixels + 4, Lanes<float, 4>{_mm_shuffle_ps(b1c1, high, _MM_SHUFFLE(1, 0, 2, 0))});
-  store(pixels + 8, Lanes<float, 4>{_mm_shuffle_ps(c2a3, b3c3, _MM_SHUFFLE(2, 0, 2, 0))});
-}
-VEK_INLINE void separate(const int16_t* pixels, Lanes<int16_t, 8> (&channels)[3]) {
-  const __m128i a = readRegister(pixels), b = readRegister(pixels + 8), c = readRegister(pixels + 16);
-  // In each place, one of the three has the channel.
-  const __m128i first = _mm_blend_epi16(_mm_blend_epi16(a, b, 0x92), c, 0x24);
-  const __m128i second = _mm_blend_epi16(_mm_blend_epi16(a, b, 0x24), c, 0x49);
-  const __m128i third = _mm_blend_epi16(_mm_blend_epi16(a, b, 0x49), c, 0x92);
-  const auto ordered = [](__m128i x, __m128i order) { return (Vector<int16_t>)_mm_shuffle_epi8(x, order); };
-  channels[0] = {ordered(first, _mm_setr_epi8(0, 1, 6, 7, 12, 13, 2, 3, 8, 9, 14, 15, 4, 5, 10, 11))};
-  channels[1] = {ordered(second, _mm_setr_epi8(2, 3, 8, 9, 14, 15, 4, 5, 10, 11, 0, 1, 6, 7, 12, 13))};
-  channels[2] = {ordered(third, _mm_setr_epi8(4, 5, 10, 11, 0, 1, 6, 7, 12, 13, 2, 3, 8, 9, 14, 15))};
+template <class T, int N>
+VEK_INLINE Lanes<T, 2 * N> interleaved(const Lanes<T, N>& even, const Lanes<T, N>& odd) {
+  const auto a = (__m128i)even.v, b = (__m128i)odd.v;
+  if constexpr (sizeof(T) == 1)
+    return {{(Vector<T>)_mm_unpacklo_epi8(a, b)}, {(Vector<T>)_mm_unpackhi_epi8(a, b)}};
+  else if constexpr (sizeof(T) == 2)
+    return {{(Vector<T>)_mm_unpacklo_epi16(a, b)}, {(Vector<T>)_mm_unpackhi_epi16(a, b)}};
+  else
+    return {{(Vector<T>)_mm_unpacklo_ps((__m128)a, (__m128)b)}, {(Vector<T>)_mm_unpackhi_ps((__m128)a, (__m128)b)}};
 }
 
 // Four registers of four lanes of 32 bits, as rows that become columns. Integers and floats each have instructions of
@@ -89,6 +62,88 @@ VEK_INLINE void transpose(__m128i* rows) {
   rows[1] = _mm_unpackhi_epi64(a, b);
   rows[2] = _mm_unpacklo_epi64(c, d);
   rows[3] = _mm_unpackhi_epi64(c, d);
+}
+
+// Registers of pixels with three channels, as a register of each channel; and back.
+VEK_INLINE void separate(const float* pixels, Lanes<float, 4> (&channels)[3]) {
+  const __m128 a = load<4>(pixels).v, b = load<4>(pixels + 4).v, c = load<4>(pixels + 8).v;
+  const __m128 ab = _mm_shuffle_ps(a, b, _MM_SHUFFLE(1, 0, 2, 1));  // channels 1 and 2 of pixel 0, then of pixel 1
+  const __m128 bc = _mm_shuffle_ps(b, c, _MM_SHUFFLE(2, 1, 3, 2));  // channels 0 and 1 of pixel 2, then of pixel 3
+  channels[0] = {_mm_shuffle_ps(a, bc, _MM_SHUFFLE(2, 0, 3, 0))};
+  channels[1] = {_mm_shuffle_ps(ab, bc, _MM_SHUFFLE(3, 1, 2, 0))};
+  channels[2] = {_mm_shuffle_ps(ab, c, _MM_SHUFFLE(3, 0, 3, 1))};
+}
+VEK_INLINE void unite(Lanes<float, 4> (&x)[3]) {
+  // Each element comes to its place in a register. Then every register of pixels has one of the three in each place.
+  const __m128 a = _mm_shuffle_ps(x[0].v, x[0].v, _MM_SHUFFLE(1, 2, 3, 0));
+  const __m128 b = _mm_shuffle_ps(x[1].v, x[1].v, _MM_SHUFFLE(2, 3, 0, 1));
+  const __m128 c = _mm_shuffle_ps(x[2].v, x[2].v, _MM_SHUFFLE(3, 0, 1, 2));
+  x[0].v = _mm_blend_ps(_mm_blend_ps(a, b, 0b0010), c, 0b0100);
+  x[1].v = _mm_blend_ps(_mm_blend_ps(b, c, 0b0010), a, 0b0100);
+  x[2].v = _mm_blend_ps(_mm_blend_ps(c, a, 0b0010), b, 0b0100);
+}
+VEK_INLINE void separate(const int16_t* pixels, Lanes<int16_t, 8> (&channels)[3]) {
+  const __m128i a = readRegister(pixels), b = readRegister(pixels + 8), c = readRegister(pixels + 16);
+  // In each place, one of the three has the channel.
+  const __m128i first = _mm_blend_epi16(_mm_blend_epi16(a, b, 0x92), c, 0x24);
+  const __m128i second = _mm_blend_epi16(_mm_blend_epi16(a, b, 0x24), c, 0x49);
+  const __m128i third = _mm_blend_epi16(_mm_blend_epi16(a, b, 0x49), c, 0x92);
+  const auto ordered = [](__m128i x, __m128i order) { return (Vector<int16_t>)_mm_shuffle_epi8(x, order); };
+  channels[0] = {ordered(first, _mm_setr_epi8(0, 1, 6, 7, 12, 13, 2, 3, 8, 9, 14, 15, 4, 5, 10, 11))};
+  channels[1] = {ordered(second, _mm_setr_epi8(2, 3, 8, 9, 14, 15, 4, 5, 10, 11, 0, 1, 6, 7, 12, 13))};
+  channels[2] = {ordered(third, _mm_setr_epi8(4, 5, 10, 11, 0, 1, 6, 7, 12, 13, 2, 3, 8, 9, 14, 15))};
+}
+VEK_INLINE void separate(const uint8_t* pixels, Lanes<uint8_t, 16> (&channels)[3]) {
+  // A shuffle brings the channels of four pixels together.
+  __m128i fours[] = {readRegister(pixels), readRegister(pixels + 12), readRegister(pixels + 24),
+                     _mm_srli_si128(readRegister(pixels + 32), 4)};
+  const __m128i order = _mm_setr_epi8(0, 3, 6, 9, 1, 4, 7, 10, 2, 5, 8, 11, -1, -1, -1, -1);
+  VEK_UNROLL for (__m128i& four : fours) four = _mm_shuffle_epi8(four, order);
+  transpose(fours);
+  VEK_UNROLL for (int c = 0; c < 3; ++c) channels[c].v = (Vector<uint8_t>)fours[c];
+}
+template <class T, int N>
+VEK_INLINE void unite(Lanes<T, N> (&x)[3]) {  // in the same way
+  struct Order {
+    alignas(16) uint8_t bytes[3][16];
+    constexpr Order() : bytes{} {
+      for (size_t i = 0; i < 3 * N; ++i)
+        for (size_t k = 0; k < sizeof(T); ++k) bytes[i % 3][i % N * sizeof(T) + k] = i / 3 * sizeof(T) + k;
+    }
+  };
+  static constexpr Order order;
+  __m128i placed[3];
+  VEK_UNROLL for (int c = 0; c < 3; ++c) placed[c] = _mm_shuffle_epi8((__m128i)x[c].v, readRegister(order.bytes[c]));
+  VEK_UNROLL
+  for (int k = 0; k < 3; ++k) {
+    const __m128i a = placed[k * N % 3], b = placed[(k * N + 1) % 3], c = placed[(k * N + 2) % 3];
+    if constexpr (sizeof(T) == 2) {
+      x[k].v = (Vector<T>)_mm_blend_epi16(_mm_blend_epi16(a, b, 0x92), c, 0x24);
+    } else {
+      const __m128i isB = _mm_setr_epi8(0, -1, 0, 0, -1, 0, 0, -1, 0, 0, -1, 0, 0, -1, 0, 0);
+      x[k].v = (Vector<T>)_mm_blendv_epi8(_mm_blendv_epi8(a, b, isB), c, _mm_slli_si128(isB, 1));
+    }
+  }
+}
+
+// The same for four channels.
+template <class T, int N>
+VEK_INLINE void separate(const T* pixels, Lanes<T, N> (&channels)[4]) {
+  __m128i x[4];
+  VEK_UNROLL for (int k = 0; k < 4; ++k) x[k] = readRegister(pixels + k * N);
+  if constexpr (sizeof(T) < 4) {
+    const __m128i order = sizeof(T) == 1 ? _mm_setr_epi8(0, 4, 8, 12, 1, 5, 9, 13, 2, 6, 10, 14, 3, 7, 11, 15)
+                                         : _mm_setr_epi8(0, 1, 8, 9, 2, 3, 10, 11, 4, 5, 12, 13, 6, 7, 14, 15);
+    VEK_UNROLL for (__m128i& some : x) some = _mm_shuffle_epi8(some, order);
+  }
+  transpose(x);
+  VEK_UNROLL for (int c = 0; c < 4; ++c) channels[c].v = (Vector<T>)x[c];
+}
+template <class T, int N>
+VEK_INLINE void unite(Lanes<T, N> (&x)[4]) {
+  const auto even = interleaved(x[0], x[2]), odd = interleaved(x[1], x[3]);
+  const auto low = interleaved(even.lo, odd.lo), high = interleaved(even.hi, odd.hi);
+  x[0] = low.lo, x[1] = low.hi, x[2] = high.lo, x[3] = high.hi;
 }
 
 // A register of each of four rows, as floats whose elements take turns: a0, b0, c0, d0, a1 and so on.

@@ -118,6 +118,13 @@ VEK_INLINE void store(T* to, const Lanes<T, N>& a) {
   }
 }
 
+// A register past the caches, to a multiple of 16 bytes. The caller ends a series of these with _mm_sfence().
+template <class T, int N>
+VEK_INLINE void stream(T* to, const Lanes<T, N>& a) {
+  static_assert(N * sizeof(T) == 16);
+  _mm_stream_si128((__m128i*)to, (__m128i)a.v);
+}
+
 // Three floats, and 0 in the fourth lane. No more memory is touched than is theirs.
 VEK_INLINE Lanes<float, 4> loadThree(const float* from) {
   return {(Vector<float>)_mm_unpacklo_epi64((__m128i)load<2>(from).v, (__m128i)load<1>(from + 2).v)};

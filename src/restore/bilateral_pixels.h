@@ -89,7 +89,11 @@ VEK_INLINE void writeGroup(uint8_t* to, const Lanes<int32_t, 4> (&x)[3]) {
   store(to + 8, Lanes<uint8_t, 4>{(Vector<uint8_t>)_mm_srli_si128(bytes, 8)});
 }
 VEK_INLINE void writeGroup(float* to, const Lanes<float, 8> (&x)[1]) { store(to, x[0]); }
-VEK_INLINE void writeGroup(float* to, const Lanes<float, 4> (&x)[3]) { unite(x, to); }
+VEK_INLINE void writeGroup(float* to, const Lanes<float, 4> (&x)[3]) {
+  Lanes<float, 4> pixels[] = {x[0], x[1], x[2]};
+  unite(pixels);
+  VEK_UNROLL for (int k = 0; k < 3; ++k) store(to + 4 * k, pixels[k]);
+}
 
 // --- Weights ----------------------------------------------------------------------------------------------------
 

@@ -1,4 +1,5 @@
 #include <array>
+#include <cstring>
 
 #include "kit/picture.h"
 #include "vek/channels.h"
@@ -128,6 +129,20 @@ TEST(CopyPlanes, SplitsAndMerges) {
   EXPECT_PLANES(16s, int16_t)
   EXPECT_PLANES(32s, int32_t)
   EXPECT_PLANES(32f, float)
+}
+
+// So large that they go past the caches, where every register lies at a multiple of its size.
+TEST(CopyPlanes, LargeImages) {
+  constexpr int width = 2000, height = 1100, count = width * height;
+  alignas(16) static uint16_t pixels[3 * count], planes[3][count + 8], merged[3 * count + 1];
+  for (int i = 0; i < 3 * count; ++i) pixels[i] = (uint16_t)(i * 2654435761u >> 16);
+  for (const int offset : {0, 1}) {
+    uint16_t* const dst[] = {planes[0], planes[1], planes[2] + offset};
+    EXPECT_EQ(vekiCopy_16u_C3P3R(pixels, 6 * width, dst, 2 * width, {width, height}), vekStatusOk);
+    for (int i = 0; i < 3 * count; ++i) ASSERT_EQ(dst[i % 3][i / 3], pixels[i]) << offset << ", " << i;
+    EXPECT_EQ(vekiCopy_16u_P3C3R(dst, 2 * width, merged + offset, 6 * width, {width, height}), vekStatusOk);
+    EXPECT_EQ(std::memcmp(merged + offset, pixels, sizeof(pixels)), 0) << offset;
+  }
 }
 
 TEST(CopyPlanes, RefusesNullPlanesBeforeTheSize) {
