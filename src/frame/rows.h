@@ -185,6 +185,8 @@ template <class S>
 inline constexpr bool repeatsEveryThree = false;
 template <class T>
 inline constexpr bool repeatsEveryThree<ConstantsRow<T, 3>> = true;
+template <class S>
+inline constexpr bool isOfImage = requires(S row) { row.data; };
 
 // Where every channel is worked on, a row is elements: one instance serves all layouts.
 template <class Layout>
@@ -194,9 +196,12 @@ using RowLayout = std::conditional_t<writesAll<Layout>, C1, Layout>;
 // memory. An operation that has no registers left for this says needsAllRegisters.
 template <class Op>
 inline constexpr bool goesByTwos = !requires { Op::needsAllRegisters; };
-// Single pixels with an alpha take a few instructions more, and four at a time.
-template <class Layout, int N, class Op>
-inline constexpr int blocksAtOnce = !goesByTwos<Op> ? 1 : writesAll<Layout> || N > 4 ? 2 : 4;
+// Single pixels with an alpha take a few instructions more, and four at a time. So do floats of a single image: large
+// ones take half as long again by less than a cache line.
+template <class Layout, int N, class Op, class... S>
+inline constexpr int blocksAtOnce = (... || repeatsEveryThree<S>) ? 3
+                                    : !goesByTwos<Op>             ? 1
+                                    : N > 4 || (writesAll<Layout> && (0 + ... + isOfImage<S>) > 1) ? 2 : 4;
 
 // Floats of pixels whose alpha is not to be touched. It may be anything: as 1 it raises no exception.
 template <class T, int N>
@@ -227,26 +232,19 @@ VEK_INLINE auto coloursOf(const Row& row) {
 
 // dst[i] = op(sources[i]...) for n >= N elements. The last block is computed from its inputs before anything is stored,
 // so it may overlap the one before it; this is right in place too.
-template <class Layout, int N, bool byThree, class D>
+template <class Layout, int N, int together, class D>
 VEK_INLINE void mapBlocks(auto& op, D* dst, size_t n, const auto&... source) {
   const size_t end = n - N;
   const auto last = op(source.template at<N>(end)...);
   size_t i = 0;
-  if constexpr (byThree) {
-    for (; i + 2 * N < end; i += 3 * N) {
-      storePixels<Layout>(dst + i, op(source.template block<N>(i, 0)...));
-      storePixels<Layout>(dst + i + N, op(source.template block<N>(i + N, 1)...));
-      storePixels<Layout>(dst + i + 2 * N, op(source.template block<N>(i + 2 * N, 2)...));
-    }
-    for (; i < end; i += N) storePixels<Layout>(dst + i, op(source.template at<N>(i)...));
-  } else {
-    constexpr int together = blocksAtOnce<Layout, N, std::remove_reference_t<decltype(op)>>;
-    if constexpr (together > 1)
-      for (; i + (together - 1) * N < end; i += together * N)
-        VEK_UNROLL
-        for (int k = 0; k < together; ++k)
-          storePixels<Layout>(dst + i + k * N, op(source.template block<N>(i + k * N, 0)...));
-    for (; i < end; i += N) storePixels<Layout>(dst + i, op(source.template block<N>(i, 0)...));
+  if constexpr (together > 1)
+    for (; i + (together - 1) * N < end; i += together * N)
+      VEK_UNROLL
+      for (int k = 0; k < together; ++k)
+        storePixels<Layout>(dst + i + k * N, op(source.template block<N>(i + k * N, k)...));
+  for (; i < end; i += N) {
+    if constexpr (together == 3) storePixels<Layout>(dst + i, op(source.template at<N>(i)...));
+    else storePixels<Layout>(dst + i, op(source.template block<N>(i, 0)...));
   }
   storePixels<Layout>(dst + end, last);
 }
@@ -255,7 +253,7 @@ VEK_INLINE void mapBlocks(auto& op, D* dst, size_t n, const auto&... source) {
 template <class Layout, int N, class Op, class D, class... S>
 [[gnu::flatten, gnu::noinline]] void mapLongRow(void* op, D* dst, size_t n, S... source) {
   Op run = *static_cast<Op*>(op);  // a local one, so that its state stays in registers
-  mapBlocks<Layout, N, (... || repeatsEveryThree<S>)>(
+  mapBlocks<Layout, N, blocksAtOnce<Layout, N, Op, S...>>(
       run, dst, n, coloursOf<SourceLayout<Layout, Op>>(source.template held<N>())...);
   // A closure has no state to hand back.
   if constexpr (std::is_copy_assignable_v<Op>) *static_cast<Op*>(op) = run;
