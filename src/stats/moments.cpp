@@ -3,7 +3,7 @@
 
 #include "frame/c_math.h"
 #include "frame/exports.h"
-#include "frame/lanes.h"
+#include "frame/lane_moves.h"
 #include "frame/spec.h"
 #include "vek/moments.h"
 
@@ -26,28 +26,95 @@ static_assert(sizeof(State) == 400);
 
 // --- Taking moments --------------------------------------------------------------------------------------------------
 
-// The sums of p, p * x, p * x * x and p * x * x * x over a row. Even and odd pixels have sums of their own, and those
-// behind the last whole group join the even ones.
+// Of p, p * x, p * x * x and p * x * x * x. Even and odd pixels have sums of their own.
+using Sums = Lanes<double, 2>[4];
+
+// For sums of bytes: of the powers of x = 8 * g + place the differences of each order at g = 0. A power is their sum,
+// each as often as one can take so many from g (Newton's formula).
+struct Differences {
+  static constexpr int places[] = {0, 2, 1, 3, 4, 6, 5, 7};  // neighbours are both even or both odd
+  alignas(16) int16_t of[4][4][8];
+
+  constexpr Differences() : of{} {
+    for (int power = 0; power < 4; ++power)
+      for (int i = 0; i < 8; ++i) {
+        const auto at = [=](int g) {
+          int result = 1;
+          for (int n = 0; n < power; ++n) result *= 8 * g + places[i];
+          return result;
+        };
+        of[power][0][i] = at(0);
+        of[power][1][i] = at(1) - at(0);
+        of[power][2][i] = at(2) - 2 * at(1) + at(0);
+        of[power][3][i] = at(3) - 3 * at(2) + 3 * at(1) - at(0);
+      }
+  }
+};
+
+// One channel of eight pixels. What lies behind it is not read.
+template <int Channels>
+VEK_INLINE Lanes<int16_t, 8> loadEight(const uint8_t* from) {
+  if constexpr (Channels == 1) {
+    return widenSigned(load<8>(from));
+  } else {
+    constexpr int C = Channels, second = 7 * C - 15, at = 4 * C - second;
+    constexpr Vector<int8_t> low = {0, -1, C, -1, 2 * C, -1, 3 * C, -1, -1, -1, -1, -1, -1, -1, -1, -1};
+    constexpr Vector<int8_t> high = {-1, -1, -1, -1, -1, -1, -1, -1, at, -1, at + C, -1, at + 2 * C, -1, 15, -1};
+    const auto pixels = shuffleBytes(load<16>(from), low) | shuffleBytes(load<16>(from + second), high);
+    return {(Vector<int16_t>)pixels.v};
+  }
+}
+
+// Adds the whole groups of eight among the first 4,096 bytes of a row, and returns how many pixels these were. So far,
+// every sum is a whole number that a double holds, however it is made.
+template <int Channels>
+int32_t addBytes(const uint8_t* row, int32_t width, Sums& sums) {
+  static constexpr Differences differences;
+  const int32_t end = std::min(width, 4096) / 8 * 8;
+  for (int32_t i = 0; i < end; i += 64) {
+    // From the last group to the first, each sum runs over the one before it: running[k] has the pixels of group g as
+    // often as one can take k from g.
+    Lanes<int16_t, 8> running[4] = {};
+#pragma GCC unroll 8
+    for (int32_t group = std::min(i + 64, end) - 8; group >= i; group -= 8) {
+      VEK_UNROLL for (int k = 3; k > 0; --k) running[k] += running[k - 1];
+      running[0] += loadEight<Channels>(row + (size_t)group * Channels);
+    }
+    constexpr Vector<int8_t> order = {0, 1, 4, 5, 2, 3, 6, 7, 8, 9, 12, 13, 10, 11, 14, 15};  // Differences::places
+    VEK_UNROLL for (auto& sum : running) sum = shuffleBytes(sum, order);
+    Sums block;
+    VEK_UNROLL for (int power = 0; power < 4; ++power) {
+      Lanes<int32_t, 4> sum = {};
+      VEK_UNROLL for (int k = 0; k <= power; ++k)
+        sum += pairProducts(running[k], loadAligned<8>(differences.of[power][k]));
+      block[power] = toDouble(Lanes<int32_t, 2>{(sum + lanesFrom<2>(sum, sum)).v});
+    }
+    // There, x was counted from the block's beginning.
+    if (i > 0) VEK_UNROLL for (int first = 1; first < 4; ++first)
+      VEK_UNROLL for (int power = 3; power >= first; --power) block[power] += block[power - 1] * (double)i;
+    VEK_UNROLL for (int power = 0; power < 4; ++power) sums[power] += block[power];
+  }
+  return end;
+}
+
+// The sums over a row. Pixels behind the last whole group join the even ones.
 template <int Channels, int group, class T>
-void sumRow(const T* row, int32_t width, double (&sums)[4]) {
-  Lanes<double, 2> partial[4] = {}, x = {Vector<double>{0, 1}};
-  const auto add = [&](Lanes<double, 2> p) {
-    VEK_UNROLL for (auto& sum : partial) {
+void sumRow(const T* row, int32_t width, double (&total)[4]) {
+  Sums sums = {};
+  const auto add = [&](Lanes<double, 2> p, Lanes<double, 2> x) {
+    VEK_UNROLL for (auto& sum : sums) {
       sum += p;
       p = p * x;
     }
   };
   const auto at = [=](int32_t i) { return (double)loadOne(row + (size_t)i * Channels); };
   const int32_t whole = width / group * group;
-  for (int32_t i = 0; i < whole; i += 2) {
-    add({Vector<double>{at(i), at(i + 1)}});
-    x = x + 2.0;
-  }
-  for (int32_t i = whole; i < width; ++i) {
-    x = {Vector<double>{(double)i, 0}};
-    add({Vector<double>{at(i), 0}});
-  }
-  for (int k = 0; k < 4; ++k) sums[k] = partial[k].v[0] + partial[k].v[1];
+  int32_t i = 0;
+  if constexpr (sizeof(T) == 1) i = addBytes<Channels>(row, width, sums);
+  for (Lanes<double, 2> x = {Vector<double>{(double)i, (double)i + 1}}; i < whole; i += 2, x = x + 2.0)
+    add({Vector<double>{at(i), at(i + 1)}}, x);
+  for (; i < width; ++i) add({Vector<double>{at(i), 0}}, {Vector<double>{(double)i, 0}});
+  for (int k = 0; k < 4; ++k) total[k] = sums[k].v[0] + sums[k].v[1];
 }
 
 template <class Layout, class T>

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "kit/arithmetic.h"
 #include "kit/picture.h"
 
 namespace {
@@ -87,6 +88,17 @@ TEST(Moments, OddPixelsHaveASumOfTheirOwn) {
   const float pairs[12] = {large, 0, 0, 0, 1, 0, 0, 0, 0, 0, 0, 0};
   vekiMoments64f_32f_AC4R(pairs, 48, {3, 1}, state.get());
   EXPECT_EQ(state.spatial(0, 0), large);
+}
+
+// Sums of bytes are exact at first, and may be made in any way. In wide rows, each addition rounds.
+TEST(Moments, WideRowsOfBytesAreSummedInOrder) {
+  const kit::Arithmetic up(_MM_ROUND_UP);
+  const std::vector<uint8_t> row(6001, 255);
+  double even = 0, odd = 0;
+  for (int x = 0; x < 6001; ++x) (x % 2 == 0 ? even : odd) += 255.0 * x * x * x;
+  State state;
+  vekiMoments64f_8u_C1R(row.data(), 6001, {6001, 1}, state.get());
+  EXPECT_EQ(state.spatial(3, 0), even + odd);
 }
 
 TEST(Moments, CentralAndNormalisedOnes) {
