@@ -38,6 +38,34 @@ struct ExactProducts {
   }
 };
 
+// The same of a single channel, whose neighbours may be summed at once. Elements are taken as signed, so not for 16u.
+template <class T>
+struct ExactPairs {
+  static constexpr int N = 16;
+  static constexpr size_t room = 32768;
+
+  Lanes<uint32_t, N / 2> low[1] = {}, high[1] = {};
+  int64_t sums[1] = {};
+
+  VEK_INLINE void operator()(auto, int valid, const Lanes<T, N>& src1, const Lanes<T, N>& src2) {
+    const auto a = inFirstLanes(valid, src1);
+    if constexpr (sizeof(T) == 1) {
+      low[0] += bitsAs<uint32_t>(pairProducts(widenSigned(a), widenSigned(src2)));
+    } else {
+      const auto pairs = pairProducts(a, src2);
+      low[0] += bitsAs<uint32_t>(pairs);
+      high[0] += bitsAs<uint32_t>((pairs - 1) >> 16);  // the largest sum, 2^31, has wrapped
+    }
+  }
+
+  void empty() {
+    low[0] -= high[0] << 16;  // it had whole sums
+    forEachLane<1>(low, [&](int, uint32_t sum) { sums[0] += sum; });
+    forEachLane<1>(high, [&](int, int32_t sum) { sums[0] += sum * INT64_C(65536); });
+    low[0] = high[0] = Lanes<uint32_t, N / 2>{};
+  }
+};
+
 // Sums in double precision, of which one row adds to those of the rows before it.
 template <class Layout, class T>
 struct OrderedProducts {
@@ -69,7 +97,8 @@ VekStatus dotProd(Layout, Image<const T> src1, Image<const T> src2, VekImageSize
     return check;
 
   if constexpr (sizeof(T) <= 2 && writesAll<Layout>) {
-    ExactProducts<T, Layout::channels> products;
+    constexpr bool byPairs = Layout::channels == 1 && !std::is_same_v<T, uint16_t>;
+    std::conditional_t<byPairs, ExactPairs<T>, ExactProducts<T, Layout::channels>> products;
     scanImage<Layout, products.N>(products, roi, src1, src2);
     std::copy(std::begin(products.sums), std::end(products.sums), dotProduct);
   } else {

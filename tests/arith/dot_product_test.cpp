@@ -70,11 +70,14 @@ TEST(DotProd, LargeSumsAreExact) {
   const VekImageSize size = {3000, 1500};
   const std::vector<uint16_t> u(size.width * size.height, 65535);
   const std::vector<int16_t> s(size.width * size.height, -32768);
+  const std::vector<uint8_t> bytes(size.width * size.height, 255);
   double result = 0;
   EXPECT_EQ(vekiDotProd_16u64f_C1R(u.data(), size.width * 2, u.data(), size.width * 2, size, &result), vekStatusOk);
   EXPECT_EQ(result, 4500000 * 4294836225.0);
   EXPECT_EQ(vekiDotProd_16s64f_C1R(s.data(), size.width * 2, s.data(), size.width * 2, size, &result), vekStatusOk);
   EXPECT_EQ(result, 4500000 * 1073741824.0);
+  EXPECT_EQ(vekiDotProd_8u64f_C1R(bytes.data(), size.width, bytes.data(), size.width, size, &result), vekStatusOk);
+  EXPECT_EQ(result, 4500000 * 65025.0);
 }
 
 TEST(DotProd, Refuses) {
