@@ -1,9 +1,8 @@
-#include <nmmintrin.h>
-
 #include <cstring>
+#include <utility>
 
 #include "frame/exports.h"
-#include "frame/lanes.h"
+#include "frame/lane_moves.h"
 #include "vek/copy.h"
 #include "vek/set.h"
 
@@ -13,51 +12,77 @@ namespace vek {
 
 namespace {
 
-constexpr size_t block = 16;
+constexpr int block = 16;
 
-// For each byte of sixteen pixels the pixel that it belongs to, and so its byte of the mask; 0x80 for alpha, which no
+// For each byte of sixteen pixels the pixel that it belongs to, and so its byte of the mask; -1 for alpha, which no
 // mask selects.
 template <size_t pixelSize, size_t written>
 struct Owners {
-  alignas(16) uint8_t pixel[pixelSize][registerSize];
+  alignas(16) int8_t pixel[pixelSize][block];
 
   constexpr Owners() : pixel{} {
-    for (size_t i = 0; i < pixelSize * registerSize; ++i)
-      pixel[i / registerSize][i % registerSize] = i % pixelSize < written ? i / pixelSize : 0x80;
+    for (size_t i = 0; i < pixelSize * block; ++i)
+      pixel[i / block][i % block] = i % pixelSize < written ? i / pixelSize : -1;
   }
 };
+
+// The mask of a block as one of the bytes in its j-th register.
+template <size_t pixelSize, size_t written>
+VEK_INLINE Mask<uint8_t, block> ofBytes(const Mask<uint8_t, block>& mask, size_t j) {
+  static constexpr Owners<pixelSize, written> owners;
+  if constexpr (pixelSize == 1) {
+    return mask;
+  } else if constexpr (pixelSize == 2) {
+    const auto twice = joined(bitsAs<uint8_t>(mask), mask);
+    return {(Vector<int8_t>)(j == 0 ? twice.lo : twice.hi).v};
+  } else {
+    return shuffleBytes(mask, loadAligned<block>(owners.pixel[j]).v);
+  }
+}
 
 // Copies the selected ones of n pixels. The source moves on by `srcStep` bytes a pixel, or by 0 where sixteen pixels
 // serve for all.
 template <size_t pixelSize, size_t written>
 void copySelected(const uint8_t* src, size_t srcStep, uint8_t* dst, const uint8_t* mask, size_t n) {
-  static constexpr Owners<pixelSize, written> owners;
   if (n < block) {
     for (size_t i = 0; i < n; ++i)
       if (mask[i] != 0) std::memcpy(dst + i * pixelSize, src + i * srcStep, written);
     return;
   }
-  const auto copyBlock = [=](size_t i) {
-    const __m128i unselected = _mm_cmpeq_epi8(readRegister(mask + i), _mm_setzero_si128());
-    const int bits = _mm_movemask_epi8(unselected);
-    if (bits == 0xFFFF) return;
-    const __m128i selected = _mm_xor_si128(unselected, _mm_set1_epi8(-1));
-    const uint8_t* const from = src + i * srcStep;
-    uint8_t* const to = dst + i * pixelSize;
-    if (written == pixelSize && bits == 0) {
-      VEK_UNROLL for (size_t j = 0; j < pixelSize; ++j)
-        writeRegister(to + j * registerSize, readRegister(from + j * registerSize));
-      return;
-    }
-    VEK_UNROLL for (size_t j = 0; j < pixelSize; ++j) {
-      uint8_t* const place = to + j * registerSize;
-      const __m128i take = pixelSize == 1 ? selected : _mm_shuffle_epi8(selected, readRegister(owners.pixel[j]));
-      writeRegister(place, _mm_blendv_epi8(readRegister(place), readRegister(from + j * registerSize), take));
+  // From pixel i on, the blocks with these numbers, which are 0 and up.
+  const auto copyBlocks = [=]<size_t... b>(size_t i, std::index_sequence<b...>) __attribute__((always_inline)) {
+    const Mask<uint8_t, block> unselected[] = {load<block>(mask + i + b * block) == 0 ...};
+    const auto allAre = [&](uint32_t bits) { return (... && (laneBits(unselected[b]) == bits)); };
+    if (allAre(0xFFFF)) return;
+    // result(pixels, to, k, j) for the j-th register of block k
+    const auto write = [=](auto result) __attribute__((always_inline)) {
+      const auto writeBlock = [=](size_t k) __attribute__((always_inline)) {
+        const uint8_t* const from = src + (i + k * block) * srcStep;
+        uint8_t* const to = dst + (i + k * block) * pixelSize;
+        VEK_UNROLL for (size_t j = 0; j < pixelSize; ++j)
+          store(to + j * block, result(load<block>(from + j * block), to + j * block, k, j));
+      };
+      (writeBlock(b), ...);
+    };
+    if (written == pixelSize && allAre(0)) {
+      write([](const auto& pixels, auto...) { return pixels; });
+    } else {
+      write([&](const auto& pixels, const uint8_t* to, size_t k, size_t j) __attribute__((always_inline)) {
+        const auto old = load<block>(to);
+        // Without an alpha, nothing need be inverted.
+        if constexpr (written == pixelSize) return select(ofBytes<pixelSize, written>(unselected[k], j), old, pixels);
+        else return select(ofBytes<pixelSize, written>(~unselected[k], j), pixels, old);
+      });
     }
   };
+  // Fewer than four registers are done too soon to go by themselves.
+  constexpr size_t together = pixelSize < 3 ? 4 / pixelSize : 1;
+  size_t i = 0;
+  if constexpr (together > 1)
+    for (; i + together * block < n; i += together * block) copyBlocks(i, std::make_index_sequence<together>());
   // The last block may overlap the one before it: copying a pixel twice does no harm.
-  for (size_t i = 0; i + block < n; i += block) copyBlock(i);
-  copyBlock(n - block);
+  for (; i + block < n; i += block) copyBlocks(i, std::index_sequence<0>());
+  copyBlocks(n - block, std::index_sequence<0>());
 }
 
 template <size_t pixelSize, size_t written>
