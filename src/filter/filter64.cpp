@@ -54,6 +54,7 @@ template <class Sum>
 Sum sumOfColumn(int32_t n, auto tap) {
   Sum sum = tap(0);
   if (n != 3 && n != 5) sum = Sum{} + sum;  // never -0
+#pragma GCC unroll 2  // here and below: so few instructions take longer where they lie across cache lines
   for (int32_t k = 1; k < n; ++k) sum += tap(k);
   return sum;
 }
@@ -65,8 +66,11 @@ Sum sumOfWindow(VekImageSize kernel, auto tap) {
   const int32_t last = width <= 6 || rest == 0 ? 0 : rest == 3 ? 3 : rest + 4;
   Sum sum = tap(0, 0);
   if (width == 3 && kernel.height == 3) sum = Sum{} + sum;
-  for (int32_t row = 0; row < kernel.height; ++row)
-    for (int32_t column = row == 0; column < width - last; ++column) sum += tap(row, column);
+  for (int32_t row = 0; row < kernel.height; ++row) {
+    if (row > 0) sum += tap(row, 0);
+#pragma GCC unroll 2
+    for (int32_t column = 1; column < width - last; ++column) sum += tap(row, column);
+  }
   if (last == 0) return sum;
   for (int32_t row = 0; row < kernel.height; ++row) {
     if (last == 5) {
@@ -83,18 +87,22 @@ Sum sumOfWindow(VekImageSize kernel, auto tap) {
 }
 
 // `src` begins with the window of the first pixel.
-void convolve(Image<const double> src, Image<double> dst, VekImageSize roi, const double* kernel, VekImageSize size) {
-  const ptrdiff_t last = (ptrdiff_t)size.width * size.height - 1;
-  for (ptrdiff_t y = 0; y < roi.height; ++y)
+[[gnu::flatten]] void convolve(Image<const double> src, Image<double> dst, VekImageSize roi, const double* kernel,
+                               VekImageSize size) {
+  const double* const last = kernel + (ptrdiff_t)size.width * size.height - 1;
+  for (ptrdiff_t y = 0; y < roi.height; ++y) {
+    // The row that comes under the windows next: among so many, the processor doesn't foresee it.
+    if (size.height > 1) prefetch(src.row(y + size.height), roi.width * sizeof(double));
     writeRow(dst.row(y), roi.width, [&]<int N>(size_t x) {
       using Sum = Lanes<double, N>;
-      const auto tap = [&](ptrdiff_t row, ptrdiff_t column) {
-        return load<N>(src.row(y + row) + x + column) * loadOne(kernel + last - row * size.width - column);
+      const auto tap = [=, window = src.from(x, y)](ptrdiff_t row, ptrdiff_t column) {
+        return load<N>(window.row(row) + column) * loadOne(last - row * size.width - column);
       };
       if (size.width == 1) return sumOfColumn<Sum>(size.height, [&](int32_t row) { return tap(row, 0); });
       if (size.height == 1) return sumOfRow<Sum>(size.width, [&](int32_t column) { return tap(0, column); });
       return sumOfWindow<Sum>(size, tap);
     });
+  }
 }
 
 // --- Means ------------------------------------------------------------------------------------------------------
