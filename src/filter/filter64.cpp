@@ -108,53 +108,70 @@ Sum sumOfWindow(VekImageSize kernel, auto tap) {
 // --- Means ------------------------------------------------------------------------------------------------------
 // Nothing is ever subtracted, so that an infinity or a large value touches only the means of its own windows. A window
 // is the end of one block, as long as the window, and the beginning of the next: in rows, and in columns likewise.
-// Callers bring no memory to keep the rows' sums in, so these are made twice.
-
-constexpr size_t strip = 512;
+// Callers bring no memory to keep the rows' sums in: these wait in dst, where means will take their place.
 
 void sumRow(const double* row, double* sums, size_t n, size_t width) {
-  if (width <= 16) {
-    writeRow(sums, n, [=]<int N>(size_t i) {
-      auto sum = load<N>(row + i);
-      for (size_t k = 1; k < width; ++k) sum += load<N>(row + i + k);
-      return sum;
-    });
-    return;
-  }
-  const auto at = [row](size_t i) { return loadOne(row + i); };
-  for (size_t begin = 0; begin < n; begin += width) {
-    const size_t end = std::min(begin + width, n);
-    double sum = 0;
-    for (size_t i = begin + width; i-- > end;) sum += at(i);
-    for (size_t i = end; i-- > begin;) sums[i] = sum += at(i);
-    double beginning = 0;
-    for (size_t i = begin + 1; i < end; ++i) sums[i] += beginning += at(i + width - 1);
+  constexpr size_t piece = 512;  // where blocks begin anew
+  for (size_t first = 0; first < n; first += piece) {
+    const size_t last = std::min(first + piece, n);
+    if (n > piece) prefetch(row + last, piece * sizeof(double));
+    if (width <= 16) {
+      writeRow(sums + first, last - first, [=, row = row + first]<int N>(size_t i) {
+        auto sum = load<N>(row + i);
+        for (size_t k = 1; k < width; ++k) sum += load<N>(row + i + k);
+        return sum;
+      });
+      continue;
+    }
+    for (size_t begin = first; begin < last; begin += width) {
+      const size_t end = std::min(begin + width, last);
+      double sum = 0;
+      for (size_t i = begin + width; i-- > end;) sum += loadOne(row + i);
+      for (size_t i = end; i-- > begin;) storeOne(sums + i, sum += loadOne(row + i));
+    }
+    for (size_t begin = first; begin < last; begin += width) {
+      const size_t end = std::min(begin + width, last);
+      double sum = 0;
+      for (size_t i = begin + 1; i < end; ++i)
+        storeOne(sums + i, loadOne(sums + i) + (sum += loadOne(row + i + width - 1)));
+    }
   }
 }
 
 void filterBox(Image<const double> src, Image<double> dst, VekImageSize roi, VekImageSize mask) {
   const double scale = 1 / ((double)mask.width * mask.height);
-  double sums[strip], total[strip];
+  constexpr size_t strip = 4096;  // most rows in one piece: memory takes longer to jump
+  double total[strip], beyond[strip];
   for (size_t first = 0; first < (size_t)roi.width; first += strip) {
     const size_t n = std::min(strip, roi.width - first);
-    const RowSource<double> running = {total};
-    const auto add = [&](ptrdiff_t y) {
+    // Rows below the image have no place in dst.
+    const auto placeOf = [&](ptrdiff_t y, double* beyond) { return y < roi.height ? dst.row(y) + first : beyond; };
+    const auto makeSums = [&](ptrdiff_t y) {
+      double* const sums = placeOf(y, beyond);
       sumRow(src.row(y) + first, sums, n, mask.width);
-      mapRow<C1, 4>([](const auto& a, const auto& b) { return a + b; }, total, n, running, RowSource<double>{sums});
+      return sums;
     };
     for (ptrdiff_t begin = 0; begin < roi.height; begin += mask.height) {
-      const ptrdiff_t end = std::min<ptrdiff_t>(begin + mask.height, roi.height);
+      const ptrdiff_t last = begin + mask.height - 1;
       std::fill_n(total, n, 0.0);
-      for (ptrdiff_t y = begin + mask.height - 1; y >= begin; --y) {
-        add(y);
-        if (y < end) mapRow<C1, 4>(Unchanged(), dst.row(y) + first, n, running);
+      const double* below = total;
+      for (ptrdiff_t y = last; y >= begin; --y) {
+        const bool areMade = begin > 0 && y < last && y < roi.height;  // for the windows of the block above
+        const double* const sums = areMade ? dst.row(y) + first : makeSums(y);
+        const double factor = y == begin ? scale : 1;  // the first row's windows end here
+        double* const ends = placeOf(y, total);
+        writeRow(ends, n, [=]<int N>(size_t i) { return (load<N>(below + i) + load<N>(sums + i)) * factor; });
+        below = ends;
       }
       std::fill_n(total, n, 0.0);
-      for (ptrdiff_t y = begin; y < end; ++y) {
-        if (y > begin) add(y + mask.height - 1);
+      for (ptrdiff_t y = begin + 1; y <= last && y < roi.height; ++y) {
+        const double* const sums = makeSums(y + mask.height - 1);
         double* const means = dst.row(y) + first;
-        mapRow<C1, 4>([=](const auto& a, const auto& b) { return (a + b) * scale; }, means, n, RowSource<double>{means},
-                      running);
+        writeRow(means, n, [=, &total]<int N>(size_t i) {
+          const auto beginnings = load<N>(total + i) + load<N>(sums + i);
+          store(total + i, beginnings);
+          return (load<N>(means + i) + beginnings) * scale;
+        });
       }
     }
   }

@@ -86,7 +86,7 @@ TEST(Filter64f, SizesAndRefusals) {
 TEST(FilterBox64f, TakesTheMeanUnderTheMask) {
   for (const int maskWidth : {1, 2, 3, 16, 17, 40, 600})
     for (const int maskHeight : {1, 2, 4, 9})
-      for (const int width : {1, 8, 35, 513}) {
+      for (const int width : {1, 8, 35, maskWidth < 100 ? 4100 : 513}) {
         const kit::Shape shape = {width, 6, 1, atEnd};
         const auto src = wholeNumbers({width + maskWidth - 1, 6 + maskHeight - 1, 3, atEnd});
         auto dst = kit::Picture<double>::random(shape, 1, 2), expected = dst;
