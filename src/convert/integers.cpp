@@ -1,7 +1,9 @@
 // Conversions that start from integers.
 #include <algorithm>
+#include <cmath>
 
 #include "frame/exports.h"
+#include "frame/fp_control.h"
 #include "frame/memory.h"
 #include "frame/rows.h"
 #include "frame/shift_right.h"
@@ -33,12 +35,12 @@ VekStatus convert(Layout, Image<const S> src, Image<D> dst, VekImageSize roi) {
   return vekStatusOk;
 }
 
-// --- With a scale factor, in lanes of 32 bits -----------------------------------------------------------------
+// --- With a scale factor --------------------------------------------------------------------------------------
 
 template <class S>
 using Wide = std::conditional_t<std::is_signed_v<S>, int32_t, uint32_t>;
 
-// Values that would lose bits are limited before the shift; after it, they are still beyond every D.
+// In lanes of 32 bits. Values that would lose bits are limited before the shift; after it, they are still beyond any D.
 template <class S, class D>
 class ShiftLeft {
  public:
@@ -58,16 +60,36 @@ class ShiftLeft {
   int32_t count_;
 };
 
+// By way of floats, rounded in the mode of the control register. Their 24 bits hold all that is not limited to D's 16.
+template <class D>
+struct ShortShiftRight {
+  static constexpr int32_t maxCount = 8;
+  static_assert(sizeof(D) == 2);
+
+  float factor;
+  VEK_INLINE auto operator()(const auto& x) const { return saturateTo<D>(roundToInt(toFloat(x) * factor)); }
+};
+
 template <class S, class D>
 VekStatus convertScaled(C1, Image<const S> src, Image<D> dst, VekImageSize roi, VekRounding rounding,
                         int32_t scaleShift) {
   if (Check check = checkImages(anyStride, src, dst, roi)) return check;
-  if (scaleShift > ShiftRight<S, D>::maxCount)
-    for (int32_t y = 0; y < roi.height; ++y) zeroBytes(dst.row(y), roi.width * sizeof(D));
-  else if (scaleShift > 0)
-    mapImage<C1>(ShiftRight<S, D>(scaleShift, rounding), roi, dst, src);
-  else
-    mapImage<C1>(ShiftLeft<S, D>(-std::max(scaleShift, -31)), roi, dst, src);
+  const auto run = [&](auto shift) {
+    mapImage<C1>(shift, roi, dst, src);
+    return vekStatusOk;
+  };
+  if (scaleShift <= 0) return run(ShiftLeft<S, D>(-std::max(scaleShift, -31)));
+  if constexpr (std::is_same_v<S, int32_t>) {
+    if (scaleShift <= ShortShiftRight<D>::maxCount && (rounding == vekRoundToZero || rounding == vekRoundNearestEven)) {
+      const HiddenExceptions scope(modeFor(rounding));
+      return run(ShortShiftRight<D>{std::ldexp(1.0f, -scaleShift)});
+    }
+  } else if constexpr (sizeof(S) < 4) {
+    using Narrow = std::conditional_t<std::is_same_v<S, uint16_t>, uint16_t, int16_t>;
+    if (scaleShift <= ShiftRight<Narrow, D>::maxCount) return run(ShiftRight<Narrow, D>(scaleShift, rounding));
+  }
+  if (scaleShift <= ShiftRight<Wide<S>, D>::maxCount) return run(ShiftRight<Wide<S>, D>(scaleShift, rounding));
+  for (int32_t y = 0; y < roi.height; ++y) zeroBytes(dst.row(y), roi.width * sizeof(D));
   return vekStatusOk;
 }
 

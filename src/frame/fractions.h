@@ -123,14 +123,12 @@ struct Fractions<int32_t> : IntegerFractions<Fractions<int32_t>> {
   // p / (2^31 - 1) is (p + (p >> 31) + 1) >> 31. With the alpha doubled, this is the upper half of 64 bits.
   template <int N>
   VEK_INLINE static Lanes<int32_t, N> product(const Lanes<int32_t, N>& a, const Lanes<int32_t, N>& alpha) {
-    const auto size = eachRegister<uint32_t>([](auto x) { return _mm_abs_epi32((__m128i)x); }, a);
     const auto rounded = Fractions<uint32_t>::upperProduct(
-        size, bitsAs<uint32_t>(alpha + alpha), [](__m128i product, __m128i upper) {
+        magnitude(a), bitsAs<uint32_t>(alpha + alpha), [](__m128i product, __m128i upper) {
           const auto half = _mm_add_epi64(upper, _mm_set1_epi64x(1));
           return _mm_add_epi64(_mm_add_epi64(product, half), half);
         });
-    return eachRegister<int32_t>([](auto x, auto sign) { return _mm_sign_epi32((__m128i)x, (__m128i)sign); }, rounded,
-                                 a);
+    return withSignOf(a, rounded);
   }
   VEK_INLINE static auto rest(auto a) { return broadcast<lanes>(one) - a; }
   VEK_INLINE static auto sum(auto a, auto b) {

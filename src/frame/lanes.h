@@ -350,6 +350,23 @@ VEK_INLINE Lanes<T, N> squareRoot(const Lanes<T, N>& x) {
   }, x);
 }
 
+// Signed integers of 16 or 32 bits without their sign, and what was made of these with the signs of `a` again.
+template <class T, int N>
+  requires std::is_integral_v<T>
+VEK_INLINE Lanes<UnsignedOf<T>, N> magnitude(const Lanes<T, N>& a) {
+  return eachRegister<UnsignedOf<T>>([](auto x) {
+    if constexpr (sizeof(T) == 2) return _mm_abs_epi16((__m128i)x);
+    else { static_assert(sizeof(T) == 4); return _mm_abs_epi32((__m128i)x); }
+  }, a);
+}
+template <class T, int N>
+VEK_INLINE Lanes<T, N> withSignOf(const Lanes<T, N>& a, const Lanes<UnsignedOf<T>, N>& size) {
+  return eachRegister<T>([](auto sign, auto x) {
+    if constexpr (sizeof(T) == 2) return _mm_sign_epi16((__m128i)x, (__m128i)sign);
+    else { static_assert(sizeof(T) == 4); return _mm_sign_epi32((__m128i)x, (__m128i)sign); }
+  }, a, size);
+}
+
 // Floats as whole numbers, in a direction of _MM_FROUND_TO_..., whatever the caller's mode.
 template <int direction, class T, int N>
 VEK_INLINE Lanes<T, N> toWhole(const Lanes<T, N>& x) {
