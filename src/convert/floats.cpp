@@ -7,6 +7,7 @@
 #include "convert/convert.h"
 #include "frame/exports.h"
 #include "frame/fp_control.h"
+#include "frame/memory.h"
 #include "frame/rows.h"
 #include "vek/convert.h"
 
@@ -15,15 +16,20 @@ namespace {
 
 using Unscaled = Unchanged;
 
+struct Scaled {
+  float factor;
+  VEK_INLINE auto operator()(const auto& x) const { return x * factor; }
+};
+
 // Times 2^-scaleShift, as two factors neither of which is infinite or zero: 0 stays 0 and an infinity stays one.
-class Scaled {
+class ScaledFar {
  public:
-  explicit Scaled(int32_t scaleShift) {
+  explicit ScaledFar(int32_t scaleShift) {
     const int exponent = -std::clamp(scaleShift, -254, 252), part = std::clamp(exponent, -126, 127);
     first_ = std::ldexp(1.0f, part);
     second_ = std::ldexp(1.0f, exponent - part);
   }
-  VEK_INLINE auto operator()(auto x) const { return x * first_ * second_; }
+  VEK_INLINE auto operator()(const auto& x) const { return x * first_ * second_; }
 
  private:
   float first_, second_;
@@ -57,6 +63,36 @@ struct RoundHalfAway {
   }
 };
 
+// Rounds piece by piece, without care for NaNs and what lies beyond 32 bits. The piece in which the processor flags one
+// is rounded again, and those that follow go with care.
+template <class Work, class D>
+[[gnu::noinline]] void roundInPieces(const Work& quick, const Work& careful, size_t length, int32_t rows, Image<D> dst,
+                                     Image<const float> src) {
+  const auto isFlagged = [] { return (getMxcsr() & invalidFlag) != 0; };
+  const size_t piece = std::min<size_t>(length * rows / 32, 8192) * 4;  // whole pixels
+  const int32_t rowsAtOnce = (int32_t)std::max<size_t>(piece / length, 1);
+  setMxcsrMasked(0, invalidFlag);
+  for (int32_t y = 0; y < rows; y += rowsAtOnce)
+    for (size_t x = 0; x < length; x += piece) {
+      const auto run = [&](const Work& work) {
+        work.onImage(std::min(piece, length - x), std::min(rowsAtOnce, rows - y), dst.from(x, y),
+                     asSource(src.from(x, y)));
+      };
+      if (!isFlagged()) run(quick);
+      if (isFlagged()) run(careful);
+    }
+}
+
+template <class Layout, class D>
+void mapFloats(auto round, VekImageSize roi, Image<D> dst, Image<const float> src) {
+  const size_t length = (size_t)roi.width * Layout::channels, count = length * roi.height;
+  if (count < 16384 || src.data == (const void*)dst.data || streams(count * sizeof(D)))
+    return mapImage<Layout>(round, roi, dst, src);
+  const auto quick = [=](const auto& x) { return saturateTo<D>(roundToInt(round.scale(x))); };
+  const auto work = [](auto& op) { return workOf<Layout, lanesFor<D, float>, D, RowSource<float>>(op); };
+  roundInPieces(work(quick), work(round), length, roi.height, dst, src);
+}
+
 bool isHalfAway(VekRounding rounding) { return rounding != vekRoundToZero && rounding != vekRoundNearestEven; }
 
 template <class Layout, class D>
@@ -65,14 +101,15 @@ VekStatus convert(Layout, Image<const float> src, Image<D> dst, VekImageSize roi
   constexpr bool zeroForNan = std::is_same_v<D, uint16_t> && writesAll<Layout>;
   const HiddenExceptions scope(modeFor(rounding));
   if (isHalfAway(rounding)) mapImage<Layout>(RoundHalfAway<D, zeroForNan, Unscaled>{}, roi, dst, src);
-  else mapImage<Layout>(Round<D, false, Unscaled>{}, roi, dst, src);
+  else mapFloats<Layout>(Round<D, false, Unscaled>{}, roi, dst, src);
   return vekStatusOk;
 }
 
 template <class D, class Scale>
 void convertScaled(Image<const float> src, Image<D> dst, VekImageSize roi, VekRounding rounding, Scale scale) {
-  const auto run = [&](auto round) { mapImage<C1>(round, roi, dst, src); };
-  if (isHalfAway(rounding)) return run(RoundHalfAway<D, std::is_same_v<D, uint16_t>, Scale>{scale});
+  const auto run = [&](auto round) { mapFloats<C1>(round, roi, dst, src); };
+  if (isHalfAway(rounding))
+    return mapImage<C1>(RoundHalfAway<D, std::is_same_v<D, uint16_t>, Scale>{scale}, roi, dst, src);
   if constexpr (std::is_same_v<D, uint32_t>)
     if (rounding == vekRoundNearestEven || std::is_same_v<Scale, Unscaled>) return run(Round<D, false, Scale>{scale});
   run(Round<D, true, Scale>{scale});
@@ -84,7 +121,9 @@ VekStatus convertScaled(C1, Image<const float> src, Image<D> dst, VekImageSize r
   if (Check check = Check().pointers(src.data, dst.data).size(roi)) return check;
   const HiddenExceptions scope(modeFor(rounding));
   if (scaleShift == 0) convertScaled(src, dst, roi, rounding, Unscaled());
-  else convertScaled(src, dst, roi, rounding, Scaled(scaleShift));
+  else if (std::clamp(scaleShift, -127, 126) == scaleShift)
+    convertScaled(src, dst, roi, rounding, Scaled{std::ldexp(1.0f, -scaleShift)});
+  else convertScaled(src, dst, roi, rounding, ScaledFar(scaleShift));
   return vekStatusOk;
 }
 

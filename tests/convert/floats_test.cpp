@@ -106,6 +106,24 @@ TEST(ConvertFloats, ScaleAndRound) {
   expectScales<int32_t>(vekiConvert_32f32s_C1RSfs);
 }
 
+// They go without care for NaNs and what is beyond 32 bits, up to the first.
+TEST(ConvertFloats, LargeImagesBecomeWhatTheirPixelsDo) {
+  const kit::MaskedExceptions masked;
+  constexpr int pixels = 5050, stride = 4 * sizeof(float);
+  for (float odd : {NAN, 3e9f, -3e9f})
+    for (int width : {pixels, 101}) {
+      std::vector<float> src(4 * pixels);
+      for (size_t i = 0; i < src.size(); ++i) src[i] = (float)(i % 300) - 20.5f;
+      src[2 * pixels + 1] = odd;
+      std::vector<uint8_t> whole(src.size()), single(src.size());
+      const VekImageSize size = {width, pixels / width};
+      EXPECT_EQ(vekiConvert_32f8u_AC4R(src.data(), width * stride, whole.data(), width * 4, size, 1), vekStatusOk);
+      for (size_t i = 0; i < src.size(); i += 4)
+        EXPECT_EQ(vekiConvert_32f8u_AC4R(&src[i], stride, &single[i], 4, {1, 1}, 1), vekStatusOk);
+      EXPECT_EQ(whole, single) << odd << ", " << width << " wide";
+    }
+}
+
 // Callers who let invalid operations trap get none from floats beyond all integers.
 TEST(ConvertFloats, RaiseNoExceptions) {
   const float src[4] = {-3e9f, 3e9f, -1e30f, 1e30f};
