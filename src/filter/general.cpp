@@ -1,5 +1,5 @@
-// The general filter, but for images of floats (general_floats.cpp). Each row of integers is brought into the form that
-// is summed once, for all windows that it is under.
+// The general filter, but for images of floats (general_floats.cpp) and for a few coefficients (general_few.cpp). Each
+// row of integers is brought into the form that is summed once, for all windows that it is under.
 //
 // Fixed for callers: the sizes they are told (general_kernel.cpp), the order in which floats are added (general_sums.h)
 // and which quotients go by way of the divisor's reciprocal (isFast). These and the order depend on where in the image
@@ -9,6 +9,7 @@
 #include <type_traits>
 
 #include "convert/convert.h"
+#include "filter/general_few.h"
 #include "filter/general_floats.h"
 #include "filter/general_kernel.h"
 #include "filter/general_sums.h"
@@ -187,22 +188,19 @@ class IntegerFilter {
   int32_t columnsAtOnce_;
 };
 
-// Quotients of integers are rounded in the control register's mode, which is the kernel's then.
-uint32_t modeOf(const GeneralKernel& kernel) {
-  if (kernel.coefficients == vekElement32f) return getMxcsr() & roundingBits;
-  return modeFor(kernel.rounding);
-}
-
 template <class T>
 void filterIntegers(const GeneralKernel& kernel, int32_t channels, Image<const T> src, Image<T> dst, VekImageSize roi,
                     Border border, WorkBuffer work) {
-  const HiddenExceptions scope(modeOf(kernel));
+  const bool inIntegers = kernel.type == elementType<T> && kernel.sums != GeneralKernel::inFloats;
+  // Quotients of integers are rounded in the control register's mode, which is the kernel's then.
+  const HiddenExceptions scope(inIntegers ? modeFor(kernel.rounding) : getMxcsr() & roundingBits);
   const auto filterBy = [&]<class Sums>(Sums) {
-    if constexpr ((int32_t)sizeof(T) <= Sums::sampleSize)
-      IntegerFilter<Sums, T>(kernel, channels, src, dst, roi, border, work).run();
+    if constexpr ((int32_t)sizeof(T) > Sums::sampleSize) return;
+    else if constexpr (requires { Sums::mostCoefficients; })
+      filterByFew<typename Sums::Lane>(kernel, channels, src, dst, roi, border, work);
+    else IntegerFilter<Sums, T>(kernel, channels, src, dst, roi, border, work).run();
   };
-  if (kernel.type == elementType<T> && kernel.sums != GeneralKernel::inFloats)
-    return IntegerSums::visit(kernel.sums, filterBy);
+  if (inIntegers) return IntegerSums::visit(kernel.sums, filterBy);
   if constexpr (sizeof(T) == 2) {
     const bool isLarge = !(kernel.sumOfMagnitudes <= (std::is_signed_v<T> ? 32767 * 65536.0f : 65535.0f));
     if (isLarge && areaOf(kernel.size) <= mostAdditions)

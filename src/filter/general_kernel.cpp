@@ -72,7 +72,7 @@ template <class Coefficient>
 void prepareSums(GeneralKernel& kernel, Coefficient coefficient) {
   const int32_t width = kernel.size.width, height = kernel.size.height;
   const auto at = [&](int32_t r, int32_t c) { return r < 0 ? 0 : (int32_t)coefficient((size_t)r * width + c); };
-  KernelFacts facts = {kernel.type, 0, 0, 0, 0};
+  KernelFacts facts = {kernel.type, 0, 0, 0, 0, (int32_t)areaOf(kernel.size), kernel.shift};
   for (int32_t r = 0; r < height; ++r)
     for (int32_t c = 0; c < width; ++c) {
       const int32_t k = at(r, c), magnitude = std::abs(k);
@@ -87,9 +87,15 @@ void prepareSums(GeneralKernel& kernel, Coefficient coefficient) {
   // Of rows that do not come out even, the first stands alone.
   IntegerSums::visit(kernel.sums, [&]<class Sums>(Sums) {
     int32_t* to = kernel.pairs.in(kernel);
-    for (int32_t r = (height - 1) % Sums::rowsAtOnce; r < height; r += Sums::rowsAtOnce)
-      for (int32_t c = 0; c < width; ++c, to += 4)
-        std::fill_n(to, 4, (int32_t)Sums::pair(Sums::rowsAtOnce == 1 ? 0 : at(r - 1, c), at(r, c)));
+    if constexpr (requires { Sums::mostCoefficients; }) {
+      // The first one's neighbour is that of -32768, which makes up for samples of 16u.
+      for (int32_t i = 0; i < facts.count; i += 2, to += 4)
+        std::fill_n(to, 4, (int32_t)Sums::pair(i == 0 ? kernel.start / -32768 : at(0, i - 1), at(0, i)));
+    } else {
+      for (int32_t r = (height - 1) % Sums::rowsAtOnce; r < height; r += Sums::rowsAtOnce)
+        for (int32_t c = 0; c < width; ++c, to += 4)
+          std::fill_n(to, 4, (int32_t)Sums::pair(Sums::rowsAtOnce == 1 ? 0 : at(r - 1, c), at(r, c)));
+    }
   });
 }
 

@@ -157,31 +157,13 @@ constexpr auto sumIntegersFor(int32_t width) {
   return width == 3 ? sumIntegers<Sum, 3> : width == 5 ? sumIntegers<Sum, 5> : sumIntegers<Sum, 0>;
 }
 
-// Sums over a power of two as pixels. How those below 0 are rounded does not show.
-template <class Sum>
-struct ShiftSums {
-  ShiftCount count;
-  Lanes<Sum, 8> always, ifOdd;
-
-  ShiftSums(int32_t shift, VekRounding rounding) : count(shift) {
-    const int32_t half = (1 << shift) / 2;
-    const bool toEven = rounding == vekRoundNearestEven && shift > 0;
-    always = broadcast<8>((Sum)(toEven ? half - 1 : rounding == vekRoundHalfAway ? half : 0));
-    ifOdd = broadcast<8>((Sum)toEven);
-  }
-  VEK_INLINE Lanes<Sum, 8> operator()(const Lanes<Sum, 8>& x) const {
-    return (x + always + ((x >> count) & ifOdd)) >> count;
-  }
-};
-
 template <class Sum, int Width>
 [[gnu::noinline]] void filterIntegers(const KernelWindows& windows, size_t n, uint8_t* dst) {
-  const ShiftSums<Sum> quotient(windows.kernel.shift, windows.kernel.rounding);
+  const ShiftSums<Sum> quotient(windows.kernel);
   for (size_t i = 0; i < n; i += 32) {
     Lanes<Sum, 32> sum;
     sumPairs<Sum, 32, Width>(windows, i, sum);
-    const Lanes<uint8_t, 32> pixels = {narrow<uint8_t>(Lanes<Sum, 16>{quotient(sum.lo.lo), quotient(sum.lo.hi)}),
-                                       narrow<uint8_t>(Lanes<Sum, 16>{quotient(sum.hi.lo), quotient(sum.hi.hi)})};
+    const auto pixels = narrow<uint8_t>(quotient(sum));
     if (i + 32 <= n) {
       store(dst + i, pixels);
     } else {

@@ -42,6 +42,7 @@ struct KernelFacts {
   VekElementType type;
   int64_t sum, sumOfMagnitudes;  // of all coefficients
   int32_t largest, largestPair;  // without signs; a pair are neighbours in a column
+  int32_t count, shift;
 };
 
 constexpr int32_t largestSample(VekElementType type) {
@@ -65,6 +66,25 @@ struct ByteSums {
   static void sum(const KernelWindows& windows, size_t n, int32_t* sums);
   // The same, divided by a power of two up to 256. Only n pixels are written.
   static void filter(const KernelWindows& windows, size_t n, uint8_t* dst);
+};
+
+// Sums over a power of two as pixels. How those below 0 are rounded does not show.
+template <class Sum>
+struct ShiftSums {
+  ShiftCount count;
+  Lanes<Sum, 8> always, ifOdd;
+
+  explicit ShiftSums(const GeneralKernel& kernel) : count(kernel.shift) {
+    const int32_t half = (1 << kernel.shift) / 2;
+    const bool toEven = kernel.rounding == vekRoundNearestEven && kernel.shift > 0;
+    always = broadcast<8>((Sum)(toEven ? half - 1 : kernel.rounding == vekRoundHalfAway ? half : 0));
+    ifOdd = broadcast<8>((Sum)toEven);
+  }
+  template <int N>
+  VEK_INLINE Lanes<Sum, N> operator()(const Lanes<Sum, N>& x) const {
+    if constexpr (N > 8) return {(*this)(x.lo), (*this)(x.hi)};
+    else return (x + always + ((x >> count) & ifOdd)) >> count;
+  }
 };
 
 // Products of 16-bit integers in 32 bits. Those of 16u are less by 32768, for which the kernel's `start` makes up.
@@ -94,6 +114,20 @@ struct DoubleSums : WordSums {
   static void sum(const KernelWindows& windows, size_t n, double* sums);
 };
 
+// The sums of 3, 5, 7 or 9 products over a power of two, in lanes of this type. They need no prepared rows
+// (general_few.cpp), and have their coefficients as one column.
+template <class L>
+struct FewSums : std::conditional_t<sizeof(L) == 2, ByteSums<L>, WordSums> {
+  using Lane = L;
+  static constexpr int32_t mostCoefficients = 9;
+
+  static bool hold(const KernelFacts& k) {
+    if (k.count % 2 == 0 || k.count < 3 || k.count > mostCoefficients || k.shift < 0) return false;
+    if constexpr (sizeof(L) == 2) return ByteSums<L>::hold(k) && k.largest <= 64 && k.shift <= 8;
+    else return k.sumOfMagnitudes * largestSample(k.type) < 1 << 24;  // as floats hold them
+  }
+};
+
 // The kinds for kernels of integers, the fastest first. A kernel keeps the number of the first one that holds its sums.
 template <class... Kinds>
 struct KindsOfSums {
@@ -107,7 +141,8 @@ struct KindsOfSums {
     ((i++ == number ? f(Kinds()) : void()), ...);
   }
 };
-using IntegerSums = KindsOfSums<ByteSums<int16_t>, ByteSums<uint16_t>, WordSums, DoubleSums>;
+using IntegerSums = KindsOfSums<FewSums<int16_t>, FewSums<uint16_t>, ByteSums<int16_t>, ByteSums<uint16_t>,
+                                FewSums<int32_t>, WordSums, DoubleSums>;
 
 // --- Floats, for images of integers -----------------------------------------------------------------------------
 

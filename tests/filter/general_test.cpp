@@ -301,7 +301,7 @@ TEST(FilterBorder, FiltersIntegersByFloats) {
 // Kernels whose sums floats hold exactly, so that no order shows.
 TEST(FilterBorder, FiltersIntegersByMultiplesOfAPowerOfTwo) {
   int i = 0;
-  for (const VekImageSize size : {VekImageSize{1, 1}, {3, 3}, {5, 5}, {2, 4}, {7, 2}, {11, 11}})
+  for (const VekImageSize size : {VekImageSize{1, 1}, {3, 3}, {5, 5}, {2, 4}, {7, 2}, {11, 11}, {5, 1}, {1, 9}})
     for (const float unit : {1.0f, 1 / 4.0f, 1 / 256.0f})
       forEachIntegerFilter([&]<class T>(const Filter<T>& filter) {
         ++i;
@@ -311,7 +311,8 @@ TEST(FilterBorder, FiltersIntegersByMultiplesOfAPowerOfTwo) {
           k = (i % 4 == 0 ? std::min(127, 250 / (size.width * size.height)) : std::trunc(k)) * unit;
         kernel.rounding = i % 3;
         const VekBorderMode mode = i % 16 * 0x10 + i % 2;
-        expectFilters(filter, kernel, {1 + i % 40, 1 + i % 7, 0, (GuardedMemory::Edge)(i % 2)}, mode,
+        const int width = i == 33 ? 12000 : 1 + i % 40;  // one is filtered in parts
+        expectFilters(filter, kernel, {width, 1 + i % 7, 0, (GuardedMemory::Edge)(i % 2)}, mode,
                       [&](const auto& src, int x, int y, int c) {
                         double sum = 0;
                         for (int r = 0; r < size.height; ++r)
