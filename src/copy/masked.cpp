@@ -76,7 +76,7 @@ void copySelected(const uint8_t* src, size_t srcStep, uint8_t* dst, const uint8_
     }
   };
   // Fewer than four registers are done too soon to go by themselves.
-  constexpr size_t together = pixelSize < 3 ? 4 / pixelSize : 1;
+  constexpr size_t together = (pixelSize + 3) / pixelSize;
   size_t i = 0;
   if constexpr (together > 1)
     for (; i + together * block < n; i += together * block) copyBlocks(i, std::make_index_sequence<together>());
