@@ -4,7 +4,8 @@
 #include <algorithm>
 
 #include "frame/exports.h"
-#include "frame/rows.h"
+#include "frame/lanes.h"
+#include "frame/memory.h"
 #include "frame/spec.h"
 
 namespace vek {
@@ -158,7 +159,7 @@ void filterBox(Image<const double> src, Image<double> dst, VekImageSize roi, Vek
       for (ptrdiff_t y = last; y >= begin; --y) {
         const bool areMade = begin > 0 && y < last && y < roi.height;  // for the windows of the block above
         const double* const sums = areMade ? dst.row(y) + first : makeSums(y);
-        const double factor = y == begin ? scale : 1;  // the first row's windows end here
+        const double factor = y == begin ? scale : 1;  // windows from the first row on are the whole block
         double* const ends = placeOf(y, total);
         writeRow(ends, n, [=]<int N>(size_t i) { return (load<N>(below + i) + load<N>(sums + i)) * factor; });
         below = ends;
