@@ -91,10 +91,10 @@ Sum sumOfWindow(VekImageSize kernel, auto tap) {
 [[gnu::flatten]] void convolve(Image<const double> src, Image<double> dst, VekImageSize roi, const double* kernel,
                                VekImageSize size) {
   const double* const last = kernel + (ptrdiff_t)size.width * size.height - 1;
-  for (ptrdiff_t y = 0; y < roi.height; ++y) {
-    // The row that comes under the windows next: among so many, the processor doesn't foresee it.
-    if (size.height > 1) prefetch(src.row(y + size.height), roi.width * sizeof(double));
+  for (ptrdiff_t y = 0; y < roi.height; ++y)
     writeRow(dst.row(y), roi.width, [&]<int N>(size_t x) {
+      // The row that comes under the windows next: among so many, the processor doesn't foresee it.
+      prefetchLine(src.from(x, y + size.height).data);
       using Sum = Lanes<double, N>;
       const auto tap = [=, window = src.from(x, y)](ptrdiff_t row, ptrdiff_t column) {
         return load<N>(window.row(row) + column) * loadOne(last - row * size.width - column);
@@ -103,7 +103,6 @@ Sum sumOfWindow(VekImageSize kernel, auto tap) {
       if (size.height == 1) return sumOfRow<Sum>(size.width, [&](int32_t column) { return tap(0, column); });
       return sumOfWindow<Sum>(size, tap);
     });
-  }
 }
 
 // --- Means ------------------------------------------------------------------------------------------------------

@@ -62,6 +62,8 @@ inline constexpr size_t registerSize = 16;
 
 VEK_INLINE __m128i readRegister(const void* from) { return _mm_loadu_si128(static_cast<const __m128i*>(from)); }
 VEK_INLINE void writeRegister(void* to, __m128i x) { _mm_storeu_si128(static_cast<__m128i*>(to), x); }
+// Asks for the cache line at this address, which may be any. For more than one: memory.h.
+VEK_INLINE void prefetchLine(const void* from) { _mm_prefetch(static_cast<const char*>(from), _MM_HINT_T0); }
 
 // --- Application of a function on registers -------------------------------------------------------------------
 
