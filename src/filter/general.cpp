@@ -114,12 +114,12 @@ class IntegerFilter {
   using Element = typename Sums::Element;
   static constexpr size_t margin = 64;  // bytes behind a row that are read with it
 
-  // The memory may not hold whole rows; and those under a window are best in the first cache.
+  // The memory may not hold whole rows; and those under a window are best in the first caches.
   int32_t columnsAtOnce() const {
     const int64_t width = kernel_.size.width, height = kernel_.size.height;
     const int64_t ofColumn = channels_ * (sizeof(Element) * height + 2 * sizeof(T)), ofRowEnds = height * (margin + 15);
     const int64_t held = ((int64_t)work_.size() - ofRowEnds) / ofColumn - (width - 1);
-    const int64_t cached = std::max<int64_t>(32768 / (channels_ * sizeof(Element) * height), 16 * width);
+    const int64_t cached = std::max<int64_t>(65536 / (channels_ * sizeof(Element) * height), 16 * width);
     return (int32_t)std::clamp<int64_t>(std::min(held, cached), 1, roi_.width);
   }
 
