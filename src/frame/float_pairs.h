@@ -20,6 +20,11 @@ VEK_INLINE __m128 sumPairs(__m128 a, __m128 b) {
   return _mm_add_ps(_mm_shuffle_ps(a, b, 0x88), _mm_shuffle_ps(a, b, 0xDD));
 }
 
+// a0 + a1, b0 + b1.
+VEK_INLINE Lanes<double, 2> sumPairs(const Lanes<double, 2>& a, const Lanes<double, 2>& b) {
+  return {_mm_add_pd(_mm_unpacklo_pd(a.v, b.v), _mm_unpackhi_pd(a.v, b.v))};
+}
+
 // a0 + a2, a1 + a3, b0 + b2, b1 + b3.
 VEK_INLINE __m128 sumHalves(__m128 a, __m128 b) { return _mm_add_ps(_mm_movelh_ps(a, b), _mm_movehl_ps(b, a)); }
 

@@ -55,6 +55,14 @@ VEK_INLINE Lanes<T, 2 * N> interleaved(const Lanes<T, N>& even, const Lanes<T, N
 VEK_INLINE void transpose(Lanes<float, 4>* rows) {
   _MM_TRANSPOSE4_PS(rows[0].v, rows[1].v, rows[2].v, rows[3].v);
 }
+// Of two doubles, as two columns of four that fill two registers each.
+VEK_INLINE void transpose(Lanes<double, 2>* rows) {
+  const __m128d a = rows[0].v, b = rows[1].v, c = rows[2].v, d = rows[3].v;
+  rows[0] = {_mm_unpacklo_pd(a, b)};
+  rows[1] = {_mm_unpacklo_pd(c, d)};
+  rows[2] = {_mm_unpackhi_pd(a, b)};
+  rows[3] = {_mm_unpackhi_pd(c, d)};
+}
 VEK_INLINE void transpose(__m128i* rows) {
   const __m128i a = _mm_unpacklo_epi32(rows[0], rows[1]), b = _mm_unpacklo_epi32(rows[2], rows[3]);
   const __m128i c = _mm_unpackhi_epi32(rows[0], rows[1]), d = _mm_unpackhi_epi32(rows[2], rows[3]);

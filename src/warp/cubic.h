@@ -121,17 +121,20 @@ VEK_INLINE Lanes<float, 4> cubicPacked(const TapWeights& w, F part) {
 
 // Where a block of points lies along one axis: the pixels before them, and the weights of their taps. These come
 // before all pixels, as in linear.h.
+template <class W>
 struct CubicPlaces {
   int32_t index[pointBlock];
-  float weights[pointBlock][4];
+  W weights[pointBlock][4];
 
-  VEK_INLINE CubicPlaces(const CubicWeights<float>& w, const double* p, int count, int32_t low, int32_t high) {
+  VEK_INLINE CubicPlaces(const CubicWeights<W>& w, const double* p, int count, int32_t low, int32_t high) {
     for (int i = 0; i < count; i += 4) {
       const auto at = load<4>(p + i);
       const auto before = limited(truncateToInt(at), low + 1, high - 2);
       store(index + i, before);
-      w.at(toFloat(at - toDouble(before)), weights + i);
+      if constexpr (sizeof(W) == 4) w.at(toFloat(at - toDouble(before)), weights + i);
     }
+    if constexpr (sizeof(W) == 8)
+      for (int i = 0; i < count; ++i) store(weights[i], w.at(p[i] - index[i]));
   }
 };
 
@@ -140,7 +143,7 @@ void sampleCubicInner(const SampledImage& src, const double* x, const double* y,
   constexpr int pixelSize = channels * sizeof(T);
   const Bounds b = src.bounds;
   const auto& weights = *static_cast<const CubicWeights<float>*>(src.weights);
-  const CubicPlaces columns(weights, x, count, b.x0, b.x1), rows(weights, y, count, b.y0, b.y1);
+  const CubicPlaces<float> columns(weights, x, count, b.x0, b.x1), rows(weights, y, count, b.y0, b.y1);
   const Image<const uint8_t> pixels = src.pixels;
   sampleFours<pixelSize>(count, dst, [&](int i, uint8_t* to) __attribute__((always_inline)) {
     const auto pixel = [&](int k) __attribute__((always_inline)) {
@@ -254,38 +257,34 @@ VEK_INLINE V sumAlong64f(const V& a, const V& b, const V& c, const V& d) {
   return channels == 4 ? inPairs(a, b, c, d) : inPairs(a, c, b, d);
 }
 
+// tap(column, row) gives a pixel, and of one channel the next in the row, too.
 template <int channels, class F>
-VEK_INLINE void cubicPixel64f(const Lanes<double, 4>& wx, const Lanes<double, 4>& wy, F tap, void* to) {
-  double x[4], y[4], result[channels];
-  store(x, wx);
-  store(y, wy);
-  for (int c = 0; c < channels; ++c) {
-    double t[4];
-    for (int k = 0; k < 4; ++k) {
-      const auto product = [&](int row) {
-        double value;
-        std::memcpy(&value, reinterpret_cast<const double*>(tap(k, row)) + c, sizeof(value));
-        return value * y[row];
-      };
-      t[k] = sumDown64f<channels>(product(0), product(1), product(2), product(3)) * x[k];
-    }
-    result[c] = sumAlong64f<channels>(t[0], t[1], t[2], t[3]);
+VEK_INLINE void cubicPixel64f(const double* wx, const double* wy, F tap, double* to) {
+  const auto column = [&](int k) __attribute__((always_inline)) {
+    return sumDown64f<channels>(tap(k, 0) * wy[0], tap(k, 1) * wy[1], tap(k, 2) * wy[2], tap(k, 3) * wy[3]);
+  };
+  if constexpr (channels == 1) {
+    const auto halves = column(0) * load<2>(wx) + column(2) * load<2>(wx + 2);
+    storeOne(to, halves.v[0] + halves.v[1]);
+  } else {
+    storePixel64f<channels>(
+        to, sumAlong64f<channels>(column(0) * wx[0], column(1) * wx[1], column(2) * wx[2], column(3) * wx[3]));
   }
-  std::memcpy(to, result, sizeof(result));
 }
 
 template <int channels>
 void sampleCubicInner64f(const SampledImage& src, const double* x, const double* y, int count, void* dst) {
   const Bounds b = src.bounds;
   const auto& weights = *static_cast<const CubicWeights<double>*>(src.weights);
+  const CubicPlaces<double> columns(weights, x, count, b.x0, b.x1), rows(weights, y, count, b.y0, b.y1);
+  const Image<const uint8_t> pixels = src.pixels;
   double* to = static_cast<double*>(dst);
   for (int i = 0; i < count; ++i, to += channels) {
-    const auto at = twoLanes(x[i], y[i]);
-    const auto before = truncateToInt(at);
-    const int32_t column = std::clamp(before.v[0], b.x0 + 1, b.x1 - 2);
-    const int32_t row = std::clamp(before.v[1], b.y0 + 1, b.y1 - 2);
-    cubicPixel64f<channels>(weights.at(x[i] - column), weights.at(y[i] - row), [&](int c, int r) {
-      return src.pixels.row(row + r - 1) + (ptrdiff_t)(column + c - 1) * channels * (ptrdiff_t)sizeof(double);
+    const auto taps = pixels.from(columns.index[i] - 1, rows.index[i] - 1, channels * sizeof(double));
+    cubicPixel64f<channels>(columns.weights[i], rows.weights[i], [&](int c, int r) __attribute__((always_inline)) {
+      const double* const p = reinterpret_cast<const double*>(taps.row(r)) + c * channels;
+      if constexpr (channels == 1) return load<2>(p);
+      else return loadPixel64f<channels>(p);
     }, to);
   }
 }
@@ -341,9 +340,18 @@ void sampleCubicEdge64f(const SampledImage& src, const double* x, const double* 
   double* to = static_cast<double*>(dst);
   for (int i = 0; i < count; ++i, to += channels) {
     const CubicEdge<hasBorder> edge(x[i], y[i], src.bounds, false);
-    cubicPixel64f<channels>(weights.at(edge.fx), weights.at(edge.fy), [&](int c, int r) {
-      if (hasBorder && (edge.isBeyond[0][c] || edge.isBeyond[1][r])) return static_cast<const uint8_t*>(src.border);
-      return src.pixels.row(edge.rows[r]) + (ptrdiff_t)edge.columns[c] * channels * (ptrdiff_t)sizeof(double);
+    const auto pixel = [&](int c, int r) {
+      const bool isBorder = hasBorder && (edge.isBeyond[0][c] || edge.isBeyond[1][r]);
+      const void* const at =
+          isBorder ? src.border : src.pixels.from(edge.columns[c], edge.rows[r], channels * sizeof(double)).data;
+      return static_cast<const double*>(at);
+    };
+    double wx[4], wy[4];
+    store(wx, weights.at(edge.fx));
+    store(wy, weights.at(edge.fy));
+    cubicPixel64f<channels>(wx, wy, [&](int c, int r) {
+      if constexpr (channels == 1) return twoLanes(load<1>(pixel(c, r)).v[0], load<1>(pixel(c + 1, r)).v[0]);
+      else return loadPixel64f<channels>(pixel(c, r));
     }, to);
   }
 }

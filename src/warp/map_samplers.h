@@ -70,10 +70,8 @@ constexpr MapSampler<MapCoordinate<T>> mappedCatmullRom() {
 
 template <class T, int channels>
 constexpr MapSampler<MapCoordinate<T>> mappedLanczos() {
-  using P = MapCoordinate<T>;
-  constexpr SamplePoints<P>* edge = sampleLanczosEdge<T, channels, P>;
-  if constexpr (sizeof(T) == 8) return {.sample = edge, .lift = tapLift};
-  else return {sampleMappedLanczos<T, channels>, edge, 3, tapLift};
+  if constexpr (sizeof(T) == 8) return {.sample = sampleMappedLanczos64f<channels>, .lift = tapLift};
+  else return {sampleMappedLanczos<T, channels>, sampleLanczosEdge<T, channels>, 3, tapLift};
 }
 
 }  // namespace vek

@@ -41,20 +41,24 @@ struct CatmullRom {
   }
 };
 
-// Where four points have their taps along one axis: these move into the image as a whole.
-template <class Method>
+// Where `count` points have their taps along one axis: these move into the image as a whole.
+template <class Method, class P, int count>
 struct MappedTaps {
-  int32_t first[4];
-  float weights[4][4];
+  int32_t first[count];
+  P weights[count][4];
 
-  VEK_INLINE MappedTaps(const float* p, int32_t last, double lift) {
-    const auto at = load<4>(p);
-    const auto tap = limited(truncateToInt(at + (float)lift) - 1, 0, last - 3);
-    store(first, tap);
-    Lanes<float, 4> w[4];
-    Method::weights(at - toFloat(tap + 1), w);
-    transpose(w);
-    VEK_UNROLL for (int k = 0; k < 4; ++k) store(weights[k], w[k]);
+  VEK_INLINE MappedTaps(const P* p, int32_t last, double lift, int needed = count) {
+    constexpr int N = 16 / sizeof(P);
+    for (int i = 0; i < needed; i += N) {
+      const auto at = load<N>(p + i);
+      const auto tap = limited(truncateToInt(at + (P)lift) - 1, 0, last - 3);
+      store(first + i, tap);
+      Lanes<P, N> w[4];
+      if constexpr (sizeof(P) == 4) Method::weights(at - toFloat(tap + 1), w);
+      else Method::weights(at - toDouble(tap + 1), w);
+      transpose(w);
+      VEK_UNROLL for (int k = 0; k < 4; ++k) store(weights[i] + k * N, w[k]);
+    }
   }
 };
 
@@ -71,7 +75,7 @@ template <class T, int channels, class Method, bool isCrosswise = false>
 void sampleMappedCubic(const SampledImage& src, const float* x, const float* y, int count, void* dst) {
   constexpr int pixelSize = channels * sizeof(T);
   sampleFours<pixelSize>(count, dst, [&](int i, uint8_t* to) __attribute__((always_inline)) {
-    const MappedTaps<Method> columns(x + i, src.bounds.x1, src.lift), rows(y + i, src.bounds.y1, src.lift);
+    const MappedTaps<Method, float, 4> columns(x + i, src.bounds.x1, src.lift), rows(y + i, src.bounds.y1, src.lift);
     const auto pixel = [&](int k) __attribute__((always_inline)) {
       const uint8_t* const first = src.pixels.row(rows.first[k]) + (ptrdiff_t)columns.first[k] * pixelSize;
       const auto wx = load<4>(columns.weights[k]), wy = load<4>(rows.weights[k]);
@@ -107,28 +111,33 @@ void sampleMappedCubic(const SampledImage& src, const float* x, const float* y, 
 
 template <int channels, class Method>
 void sampleMappedCubic64f(const SampledImage& src, const double* x, const double* y, int count, void* dst) {
+  using Taps = MappedTaps<Method, double, pointBlock>;
+  const Taps columns(x, src.bounds.x1, src.lift, count), rows(y, src.bounds.y1, src.lift, count);
+  const Image<const uint8_t> pixels = src.pixels;
   double* to = static_cast<double*>(dst);
-  const auto sum = [](double a, double b, double c, double d) {
-    return channels == 1 ? inPairs(a, c, b, d) : inTurn(a, b, c, d);
-  };
   for (int i = 0; i < count; ++i, to += channels) {
-    const auto firstTap = [&](double at, int32_t last) {
-      return std::clamp((int32_t)(at + src.lift) - 1, 0, last - 3);
+    const auto taps = pixels.from(columns.first[i], rows.first[i], channels * sizeof(double));
+    const double *const wx = columns.weights[i], *const wy = rows.weights[i];
+    const auto inRow = [&](int r) __attribute__((always_inline)) {
+      const double* const p = reinterpret_cast<const double*>(taps.row(r));
+      if constexpr (channels == 1) {
+        return load<2>(p) * load<2>(wx) + load<2>(p + 2) * load<2>(wx + 2);
+      } else {
+        const auto tap = [&](int k) __attribute__((always_inline)) {
+          return loadPixel64f<channels>(p + k * channels) * wx[k];
+        };
+        return inTurn(tap(0), tap(1), tap(2), tap(3)) * wy[r];
+      }
     };
-    const double px = loadOne(x + i), py = loadOne(y + i);
-    const int32_t column = firstTap(px, src.bounds.x1), row = firstTap(py, src.bounds.y1);
-    double wx[4], wy[4], result[channels];
-    Method::weights(px - (column + 1), wx);
-    Method::weights(py - (row + 1), wy);
-    for (int c = 0; c < channels; ++c) {
-      const auto inRow = [&](int r) {
-        const double* const first = reinterpret_cast<const double*>(src.pixels.row(row + r)) + column * channels + c;
-        const auto product = [&](int k) { return loadOne(first + k * channels) * wx[k]; };
-        return sum(product(0), product(1), product(2), product(3)) * wy[r];
-      };
-      result[c] = sum(inRow(0), inRow(1), inRow(2), inRow(3));
+    if constexpr (channels == 1) {
+      // Where products are rounded up or down, callers know the first row of this spline as subtracted.
+      const auto sign = twoLanes(std::is_same_v<Method, CatmullRom> ? -0.0 : 0.0, 0.0);
+      const auto high = (sumPairs(inRow(0), inRow(1)) * (load<2>(wy) ^ sign)) ^ sign;
+      const auto sums = high + sumPairs(inRow(2), inRow(3)) * load<2>(wy + 2);
+      storeOne(to, sums.v[0] + sums.v[1]);
+    } else {
+      storePixel64f<channels>(to, inTurn(inRow(0), inRow(1), inRow(2), inRow(3)));
     }
-    std::memcpy((void*)to, result, sizeof(result));
   }
 }
 

@@ -1,5 +1,5 @@
-// Samplers for mapped points with taps beyond the image, which are its nearest pixels, and for 64f by Lanczos. Sums are
-// formed in double, and halves are rounded up.
+// Samplers for mapped points with taps beyond the image, which are its nearest pixels. Sums are formed in double, and
+// halves are rounded up.
 #pragma once
 
 #include <algorithm>
@@ -103,6 +103,7 @@ struct LanczosWeights {
   using Both = Lanes<double, 2>;
   Both of[6];
 
+  LanczosWeights() = default;
   explicit LanczosWeights(const Both& t) {
     const Both tt = t * t, sine = evenSeries<1>(tt), cosine = evenSeries<0>(tt) * (1 / third);
     const Both last = sine * t, half = last * 0.5, high = cosine * 0.8660254037844386;  // the sine of 60 degrees
@@ -157,13 +158,13 @@ void sampleLanczosLine(const SampledImage& src, int32_t column, int32_t row, con
                                           : ((p[0] + p[2]) + p[4]) + ((p[1] + p[3]) + p[5]));
 }
 
-template <class T, int channels, class P>
-void sampleLanczosEdge(const SampledImage& src, const P* x, const P* y, int count, void* dst) {
+template <class T, int channels>
+void sampleLanczosEdge(const SampledImage& src, const float* x, const float* y, int count, void* dst) {
   uint8_t* to = static_cast<uint8_t*>(dst);
   for (int i = 0; i < count; ++i, to += channels * sizeof(T)) {
-    const P px = loadOne(x + i), py = loadOne(y + i);
-    const int32_t column = (int32_t)(px + (P)src.lift), row = (int32_t)(py + (P)src.lift);
-    const auto behind = twoLanes(px - (P)column, py - (P)row);
+    const float px = loadOne(x + i), py = loadOne(y + i);
+    const int32_t column = (int32_t)(px + (float)src.lift), row = (int32_t)(py + (float)src.lift);
+    const auto behind = twoLanes(px - (float)column, py - (float)row);
     if (std::is_integral_v<T> && (behind.v[0] == 0 || behind.v[1] == 0)) {
       sampleLanczosLine<T, channels>(src, column, row, behind, reinterpret_cast<T*>(to));
       continue;
@@ -181,10 +182,7 @@ void sampleLanczosEdge(const SampledImage& src, const P* x, const P* y, int coun
       VEK_UNROLL for (int r = 0; r < 6; ++r) {
         const T* const p = reinterpret_cast<const T*>(src.pixels.row(std::clamp(row + r - 2, 0, src.bounds.y1))) + c;
         const auto wy = broadcast<2>(weights.of[r].v[1]);
-        const auto tap = [&](int k) {
-          if constexpr (sizeof(T) == 8) return load<1>(p + columns[k]).v[0];  // 32-bit code would copy it by halves
-          else return (double)loadOne(p + columns[k]);
-        };
+        const auto tap = [&](int k) { return (double)loadOne(p + columns[k]); };
         VEK_UNROLL for (int k = 0; k < 3; ++k)
           sums[k] += twoLanes(tap(2 * k), tap(2 * k + 1)) * wy;
       }

@@ -1,9 +1,10 @@
 // The sampler of three lobes for mapped points: between the 36 pixels around a point, down the columns, then along the
-// row. Weights lie between samples of the kernel.
+// row. Weights lie between samples of the kernel, but those of doubles.
 #pragma once
 
 #include "sampling/lanczos_table.h"
 #include "warp/mapped_cubic.h"
+#include "warp/mapped_edge.h"
 
 namespace vek {
 
@@ -106,6 +107,56 @@ void sampleMappedLanczos(const SampledImage& src, const float* x, const float* y
       }
     }
   });
+}
+
+// The exact weights of all points come first, so that these don't wait for one another.
+template <int channels>
+void sampleMappedLanczos64f(const SampledImage& src, const double* x, const double* y, int count, void* dst) {
+  constexpr int pixelSize = channels * sizeof(double);
+  const Bounds b = src.bounds;
+  Lanes<int32_t, 2> first[pointBlock];
+  LanczosWeights weights[pointBlock];
+  for (int i = 0; i < count; ++i) {
+    const auto at = twoLanes(loadOne(x + i), loadOne(y + i));
+    const auto before = truncateToInt(at + src.lift);
+    first[i] = before - 2;
+    weights[i] = LanczosWeights(at - toDouble(before));
+  }
+  double* to = static_cast<double*>(dst);
+  for (int i = 0; i < count; ++i, to += channels) {
+    const int32_t column = first[i].v[0], row = first[i].v[1];
+    Image<const uint8_t> taps = src.pixels.from(column, row, pixelSize);
+    uint8_t copies[6][6][pixelSize];
+    if (column < 0 || row < 0 || column > b.x1 - 5 || row > b.y1 - 5) {  // taps beyond are the nearest pixels
+      int32_t columns[6];
+      for (int k = 0; k < 6; ++k) columns[k] = std::clamp(column + k, 0, b.x1) * pixelSize;
+      for (int r = 0; r < 6; ++r) {
+        const uint8_t* const from = src.pixels.row(std::clamp(row + r, 0, b.y1));
+        VEK_UNROLL for (int k = 0; k < 6; ++k) std::memcpy(copies[r][k], from + columns[k], pixelSize);
+      }
+      taps = {copies[0][0], sizeof(copies[0])};
+    }
+    const auto tap = [&](int k, int r) __attribute__((always_inline)) {
+      return reinterpret_cast<const double*>(taps.row(r)) + k * channels;
+    };
+    const auto wx = [&](int k) __attribute__((always_inline)) { return weights[i].of[k].v[0]; };
+    const auto wy = [&](int r) __attribute__((always_inline)) { return weights[i].of[r].v[1]; };
+    if constexpr (channels == 1) {
+      Lanes<double, 2> sums[3] = {};  // of pairs of columns
+      VEK_UNROLL for (int r = 0; r < 6; ++r)
+        VEK_UNROLL for (int k = 0; k < 3; ++k) sums[k] += load<2>(tap(2 * k, r)) * wy(r);
+      VEK_UNROLL for (int k = 0; k < 3; ++k) sums[k] *= twoLanes(wx(2 * k), wx(2 * k + 1));
+      const auto all = (sums[0] + sums[1]) + sums[2];
+      storeOne(to, all.v[0] + all.v[1]);
+    } else {
+      const auto down = [&](int k) __attribute__((always_inline)) {
+        Lanes<double, 4> sum = {};
+        VEK_UNROLL for (int r = 0; r < 6; ++r) sum += loadPixel64f<channels>(tap(k, r)) * wy(r);
+        return sum * wx(k);
+      };
+      storePixel64f<channels>(to, ((down(0) + down(2)) + down(4)) + ((down(1) + down(3)) + down(5)));
+    }
+  }
 }
 
 }  // namespace vek

@@ -91,6 +91,15 @@ VEK_INLINE void storePixel(void* to, const Lanes<float, 4>& sums) {
   std::memcpy(to, (const void*)elements, channels * sizeof(T));
 }
 
+// The same of three or four doubles. Three fill two registers with the second one in both.
+template <int channels>
+VEK_INLINE Lanes<double, 4> loadPixel64f(const double* from) { return {load<2>(from), load<2>(from + channels - 2)}; }
+template <int channels>
+VEK_INLINE void storePixel64f(double* to, const Lanes<double, 4>& pixel) {
+  store(to, pixel.lo);
+  store(to + channels - 2, pixel.hi);
+}
+
 // Four results of one channel.
 template <class T>
 VEK_INLINE void storeSingles(void* to, const Lanes<float, 4>& sums) { store(static_cast<T*>(to), toElement<T>(sums)); }
