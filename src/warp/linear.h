@@ -98,6 +98,7 @@ struct Cells {
       const auto column = place(x + i, b.x0, b.x1, fx + i), row = place(y + i, b.y0, b.y1, fy + i);
       store(offset + i, row * stride + column * pixelSize);
     }
+    fetchAhead<pixelSize>(src, offset, count, top, bottom);
   }
 };
 

@@ -26,20 +26,14 @@ void sampleNearest(const SampledImage& src, const P* x, const P* y, int count, v
     if constexpr (isInner) return limited(Rounding::of(load<4>(p)), low, high);
     else return truncateToInt(limited(load<4>(p), low, high));
   };
+  int32_t offset[pointBlock];
+  for (int i = 0; i < count; i += 4)
+    store(offset + i, index(y + i, b.y0, b.y1) * stride + index(x + i, b.x0, b.x1) * pixelSize);
+  const uint8_t* const from = src.pixels.data;
+  fetchAhead<pixelSize>(src, offset, count, from);
   uint8_t* to = static_cast<uint8_t*>(dst);
-  const auto copy = [&to, from = src.pixels.data](int32_t offset) {
-    std::memcpy(to, from + offset, pixelSize);
-    to += pixelSize;
-  };
-  for (int i = 0; i < count; i += 4) {
-    int32_t offset[4];
-    store(offset, index(y + i, b.y0, b.y1) * stride + index(x + i, b.x0, b.x1) * pixelSize);
-    if (count - i < 4) {
-      for (int k = 0; k < count - i; ++k) copy(offset[k]);
-    } else {
-      VEK_UNROLL for (const int32_t o : offset) copy(o);
-    }
-  }
+#pragma GCC unroll 4
+  for (int i = 0; i < count; ++i, to += pixelSize) std::memcpy(to, from + offset[i], pixelSize);
 }
 
 template <class T, int channels>

@@ -20,6 +20,7 @@ struct SampledImage {
   const void* weights;          // of the method
   int32_t onlyColumn = -1;      // that counts where the bounds had to hold two
   double lift = 0;              // how close before a pixel a point counts as on it
+  bool isLarge = false;         // so that pixels have to be waited for
 };
 
 inline constexpr int pointBlock = 64;  // how many points there are at most
@@ -76,6 +77,14 @@ template <int N>
 VEK_INLINE Lanes<double, N> onPixel(const Lanes<double, N>& p, double distance = hair) {
   const auto pixel = toWhole<_MM_FROUND_TO_NEAREST_INT>(p);
   return select(magnitude(p - pixel) < distance, pixel, p);
+}
+
+// Asks for the pixels of a block, in all of the rows, before the first is made: by itself, the processor waits for one
+// after the other. For smaller pixels this takes longer than it saves.
+template <int pixelSize, class... Row>
+VEK_INLINE void fetchAhead(const SampledImage& src, const int32_t* offset, int count, const Row*... row) {
+  if (pixelSize < 12 || !src.isLarge) return;
+  for (int i = 0; i < count; ++i) (__builtin_prefetch(row + offset[i]), ...);
 }
 
 // The channels of a pixel, and nothing beside it; there are four lanes for one and three of them too.
