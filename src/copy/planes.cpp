@@ -66,10 +66,7 @@ template <int channels, class Pixels, class Plane>
 void copyPlanes(Image<Pixels> pixels, const Image<Plane> (&planes)[channels], VekImageSize roi) {
   const ptrdiff_t planeRow = roi.width * sizeof(Plane);
   const JoinedRows rows(roi.width, roi.height, planes[0].stride == planeRow && pixels.stride == planeRow * channels);
-  // Past the caches go whole registers, to multiples of their size.
-  const auto isAligned = [=](const auto& image) {
-    return ((uintptr_t)image.data | image.stride | planeRow) % registerSize == 0;
-  };
+  const auto isAligned = [=](const auto& image) { return hasWholeRegisters(image, planeRow); };
   if (streamsCopy((size_t)planeRow * channels * roi.height) &&
       (std::is_const_v<Pixels> ? std::all_of(planes, planes + channels, isAligned) : isAligned(pixels))) {
     copyEachRow<true>(pixels, planes, rows);

@@ -120,11 +120,16 @@ VEK_INLINE void store(T* to, const Lanes<T, N>& a) {
   }
 }
 
-// A register past the caches, to a multiple of 16 bytes. The caller ends a series of these with _mm_sfence().
+// Whole registers past the caches, to multiples of 16 bytes. The caller ends a series of these with _mm_sfence().
 template <class T, int N>
 VEK_INLINE void stream(T* to, const Lanes<T, N>& a) {
-  static_assert(N * sizeof(T) == 16);
-  _mm_stream_si128((__m128i*)to, (__m128i)a.v);
+  if constexpr (N * sizeof(T) > 16) {
+    stream(to, a.lo);
+    stream(to + N / 2, a.hi);
+  } else {
+    static_assert(N * sizeof(T) == 16);
+    _mm_stream_si128((__m128i*)to, (__m128i)a.v);
+  }
 }
 
 // Three floats, and 0 in the fourth lane. No more memory is touched than is theirs.

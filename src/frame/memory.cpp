@@ -70,6 +70,7 @@ bool streams(size_t bytes) {
 }
 
 bool streamsCopy(size_t bytes) { return bytes >= 12'000'000 || streams(bytes); }
+bool streamsQuickResults(size_t written, size_t read) { return written + read >= 30'000'000 || streams(written); }
 
 void prefetch(const void* from, size_t length) {
   const auto* const start = static_cast<const char*>(from);

@@ -15,6 +15,13 @@ bool streams(size_t bytes);
 // The same for copies, also of planes and mirrored ones. They gain from 12 MB on whatever the caches hold: the source
 // wants room there too, other processors share it, and virtual machines report more than there is.
 bool streamsCopy(size_t bytes);
+// And for results that take few instructions, with what is read for them.
+bool streamsQuickResults(size_t written, size_t read);
+
+// Whether an image's rows of so many bytes are whole registers at multiples of 16 bytes, as stream() writes them.
+inline bool hasWholeRegisters(Image<const void> image, size_t rowBytes) {
+  return ((uintptr_t)image.data | image.stride | rowBytes) % 16 == 0;
+}
 
 // Asks for memory that is needed soon. That pays for images from this size on, which caches do not hold.
 inline constexpr size_t leastPrefetched = 10 << 20;

@@ -164,9 +164,13 @@ VEK_INLINE void storeColours(T* to, const Lanes<T, N>& a) {
   }
 }
 
+// The layout of rows that go straight past the caches.
+struct Streamed : C1 {};
+
 template <class Layout, class T, int N>
 VEK_INLINE void storePixels(T* to, const Lanes<T, N>& a) {
-  if constexpr (!writesAll<Layout>) storeColours(to, a);
+  if constexpr (std::is_same_v<Layout, Streamed>) stream(to, a);
+  else if constexpr (!writesAll<Layout>) storeColours(to, a);
   else store(to, a);
 }
 
@@ -266,6 +270,7 @@ struct RowWork {
   void (*onLongRow)(void* op, D* dst, size_t n, S... source);  // of N elements or more
   void* op;
   bool writesAll;  // also the last of four channels
+  decltype(onLongRow) onStreamedRow = nullptr;  // straight past the caches; only for some, and see hasWholeRegisters()
 
   void onRow(D* dst, size_t n, S... source) const {
     if (n >= N) onLongRow(op, dst, n, source...);
@@ -289,12 +294,19 @@ struct RowWork {
         }(std::index_sequence_for<S...>());
       return;
     }
-    const bool past = writesAll && streams(rows * length * sizeof(D)) && (... && !source.startsAt(dst.data));
+    const size_t count = rows * length, read = count * (0 + ... + source.rows().elementSize);
+    const auto readsNoResults = [&] {
+      return !(... || (source.startsAt(dst.data) || source.leadsInto(dst, rowLength, rowCount)));
+    };
+    const bool straight = onStreamedRow && streamsQuickResults(count * sizeof(D), read) &&
+                          hasWholeRegisters(dst, length * sizeof(D)) && readsNoResults();
+    const bool past = writesAll && streams(count * sizeof(D)) && readsNoResults();
     for (ptrdiff_t y = 0; y < rows; ++y) {
-      if (past) streamRow(dst.row(y), length, source.row(y)...);
+      if (straight) onStreamedRow(op, dst.row(y), length, source.row(y)...);
+      else if (past) streamRow(dst.row(y), length, source.row(y)...);
       else onRow(dst.row(y), length, source.row(y)...);
     }
-    if (past) _mm_sfence();
+    if (straight || past) _mm_sfence();
   }
 
  private:
@@ -500,7 +512,12 @@ using RowOf = decltype(std::declval<S>().row(0));
 // layout and Constants.
 template <class Layout, int N, class Op, class D, class... S>
 void mapImageInBlocks(Op&& op, VekImageSize roi, Image<D> dst, const S&... source) {
-  workOf<Layout, N, D, RowOf<S>...>(op).onImage((size_t)roi.width * Layout::channels, roi.height, dst, source...);
+  auto work = workOf<Layout, N, D, RowOf<S>...>(op);
+  // Operations without a state take few instructions, and wait for memory.
+  using Work = std::remove_reference_t<Op>;
+  if constexpr (writesAll<Layout> && std::is_empty_v<Work> && goesByTwos<Work> && N * sizeof(D) >= registerSize)
+    work.onStreamedRow = mapLongRow<Streamed, N, Work, D, RowOf<S>...>;
+  work.onImage((size_t)roi.width * Layout::channels, roi.height, dst, source...);
 }
 
 // The same in blocks that suit the elements.

@@ -16,7 +16,7 @@
 namespace {
 
 // Rows of any pixel. All rows together are more than most caches hold.
-constexpr int32_t rowBytes = 48000, dstStride = rowBytes + 5, height = (34 << 20) / rowBytes;
+constexpr int32_t rowBytes = 48000, height = (34 << 20) / rowBytes;
 
 // call(src, srcStride, dst, dstStride, size), with the bytes of a pixel of each. Every row of the source begins a pixel
 // later than the one before it.
@@ -26,15 +26,19 @@ void expectRows(int srcPixel, int dstPixel, auto call) {
     for (size_t i = 0; i < bytes.size(); ++i) bytes[i] = (uint8_t)(i * 2654435761u >> 24);
     return bytes;
   }();
-  static std::vector<uint8_t> dst((size_t)dstStride * height, 9);
+  alignas(16) static uint8_t dst[(rowBytes + 16) * height];
   const int32_t width = rowBytes / dstPixel;
   std::vector<uint8_t> expected((width + height) * dstPixel);
   EXPECT_EQ(call(src.data(), srcPixel, expected.data(), 1, VekImageSize{width + height, 1}), vekStatusOk);
-  EXPECT_EQ(call(src.data(), srcPixel, dst.data(), dstStride, VekImageSize{width, height}), vekStatusOk);
-  for (int y = 0; y < height; ++y) {
-    const uint8_t* const row = &dst[(size_t)y * dstStride];
-    ASSERT_EQ(std::memcmp(row, &expected[y * dstPixel], rowBytes), 0) << y;
-    for (int i = rowBytes; i < dstStride; ++i) ASSERT_EQ(row[i], 9) << y;
+  // Results may go straight past the caches where rows begin and end at multiples of 16 bytes.
+  for (const int32_t dstStride : {rowBytes + 5, rowBytes + 16}) {
+    std::memset(dst, 9, sizeof(dst));
+    EXPECT_EQ(call(src.data(), srcPixel, dst, dstStride, VekImageSize{width, height}), vekStatusOk);
+    for (int y = 0; y < height; ++y) {
+      const uint8_t* const row = &dst[(size_t)y * dstStride];
+      ASSERT_EQ(std::memcmp(row, &expected[y * dstPixel], rowBytes), 0) << y;
+      for (int i = rowBytes; i < dstStride; ++i) ASSERT_EQ(row[i], 9) << y;
+    }
   }
 }
 
