@@ -477,8 +477,7 @@ VEK_INLINE Lanes<T, N> highProduct(const Lanes<T, N>& a, const Lanes<T, N>& b) {
   }, a, b);
 }
 
-// The products of 16-bit lanes, each summed with its neighbour's: exact, but for two squares of -32768, whose sum of 2^31
-// wraps.
+// The products of 16-bit lanes, each summed with its neighbour's: exact, but for two squares of -32768, which wrap.
 template <int N>
 VEK_INLINE Lanes<int32_t, N / 2> pairProducts(const Lanes<int16_t, N>& a, const Lanes<int16_t, N>& b) {
   if constexpr (N > 8) return {pairProducts(a.lo, b.lo), pairProducts(a.hi, b.hi)};
