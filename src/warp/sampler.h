@@ -20,7 +20,7 @@ struct SampledImage {
   const void* weights;          // of the method
   int32_t onlyColumn = -1;      // that counts where the bounds had to hold two
   double lift = 0;              // how close before a pixel a point counts as on it
-  bool isLarge = false;         // so that pixels have to be waited for
+  bool isLarge = false;         // more than the caches hold: fetchAhead() counts
 };
 
 inline constexpr int pointBlock = 64;  // how many points there are at most
