@@ -295,12 +295,12 @@ struct RowWork {
       return;
     }
     const size_t count = rows * length, read = count * (0 + ... + source.rows().elementSize);
-    const auto readsNoResults = [&] {
-      return !(... || (source.startsAt(dst.data) || source.leadsInto(dst, rowLength, rowCount)));
-    };
-    const bool straight = onStreamedRow && streamsQuickResults(count * sizeof(D), read) &&
-                          hasWholeRegisters(dst, length * sizeof(D)) && readsNoResults();
-    const bool past = writesAll && streams(count * sizeof(D)) && readsNoResults();
+    bool straight = onStreamedRow != nullptr && streamsQuickResults(count * sizeof(D), read) &&
+                    hasWholeRegisters(dst, length * sizeof(D));
+    bool past = writesAll && streams(count * sizeof(D));
+    if ((straight || past) &&  // what is read again stays in the caches
+        (... || (source.startsAt(dst.data) || source.leadsInto(dst, rowLength, rowCount))))
+      straight = past = false;
     for (ptrdiff_t y = 0; y < rows; ++y) {
       if (straight) onStreamedRow(op, dst.row(y), length, source.row(y)...);
       else if (past) streamRow(dst.row(y), length, source.row(y)...);
