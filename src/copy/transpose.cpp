@@ -197,14 +197,13 @@ template <int Size>
 void transposeGroup(Image<const void> src, Image<void> dst, VekImageSize size) {
   using Block = vek::Block<Size>;
   // What comes next is asked for here: the processor does not foresee so many rows.
-  const auto prefetch = [](const uint8_t* p) { _mm_prefetch(reinterpret_cast<const char*>(p), _MM_HINT_T0); };
   forPieces(size.height, Block::rows, [=](int32_t y) {
     const auto* from = static_cast<const uint8_t*>(src.row(y));
     auto* to = static_cast<uint8_t*>(dst.data) + y * Size;
     for (int32_t row = 8; row < 8 + Block::rows; ++row)
-      for (int i = 0; i < groupWidth<Size> * Size; i += 64) prefetch(from + row * src.stride + i);
+      for (int i = 0; i < groupWidth<Size> * Size; i += 64) prefetchLine(from + row * src.stride + i);
     for (int32_t x = 0; x < size.width; x += Block::columns) {
-      for (int i = 0; Size > 4 && i < Block::columns; ++i) prefetch(to + i * dst.stride + 128);
+      for (int i = 0; Size > 4 && i < Block::columns; ++i) prefetchLine(to + i * dst.stride + 128);
       Block::transpose(from, src.stride, to, dst.stride);
       from += Block::columns * Size;
       to += Block::columns * dst.stride;

@@ -58,8 +58,7 @@ VEK_INLINE void copyLine(const uint8_t* from, uint8_t* to) {
 }  // namespace
 
 bool streams(size_t bytes) {
-  constexpr size_t floor = 1 << 20;
-  if (bytes < floor) return false;
+  if (bytes < leastStreamed) return false;
   static std::atomic<int32_t> cacheSize{0};
   int32_t size = cacheSize.load(std::memory_order_relaxed);
   if (size == 0) {

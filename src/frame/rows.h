@@ -294,13 +294,14 @@ struct RowWork {
         }(std::index_sequence_for<S...>());
       return;
     }
-    const size_t count = rows * length, read = count * (0 + ... + source.rows().elementSize);
-    bool straight = onStreamedRow != nullptr && streamsQuickResults(count * sizeof(D), read) &&
-                    hasWholeRegisters(dst, length * sizeof(D));
-    bool past = writesAll && streams(count * sizeof(D));
-    if ((straight || past) &&  // what is read again stays in the caches
-        (... || (source.startsAt(dst.data) || source.leadsInto(dst, rowLength, rowCount))))
-      straight = past = false;
+    const size_t count = rows * length, written = count * sizeof(D);
+    bool straight = false, past = false;
+    if (written >= leastStreamed &&  // what is read again stays in the caches
+        !(... || (source.startsAt(dst.data) || source.leadsInto(dst, rowLength, rowCount)))) {
+      straight = onStreamedRow != nullptr && hasWholeRegisters(dst, length * sizeof(D)) &&
+                 streamsQuickResults(written, count * (0 + ... + source.rows().elementSize));
+      past = writesAll && streams(written);
+    }
     for (ptrdiff_t y = 0; y < rows; ++y) {
       if (straight) onStreamedRow(op, dst.row(y), length, source.row(y)...);
       else if (past) streamRow(dst.row(y), length, source.row(y)...);

@@ -71,7 +71,7 @@ void halveRow(const T* above, const T* below, T* dst, size_t length) {
     } else {
       // Large pixels come too late where the processor itself reads ahead no further than to the end of a page.
       if constexpr (Channels > 1)
-        for (const T* row : {a, b}) _mm_prefetch(reinterpret_cast<const char*>(row) + 4096, _MM_HINT_T0);
+        for (const T* row : {a, b}) prefetchLine(reinterpret_cast<const char*>(row) + 4096);
       const auto mean = toElement<T>(registers<lanes, float>([=](size_t k) {
         const size_t from = 2 * k * made / lanes;
         return meanOfFour<Channels>(a + from, b + from);

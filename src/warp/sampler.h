@@ -84,7 +84,7 @@ VEK_INLINE Lanes<double, N> onPixel(const Lanes<double, N>& p, double distance =
 template <int pixelSize, class... Row>
 VEK_INLINE void fetchAhead(const SampledImage& src, const int32_t* offset, int count, const Row*... row) {
   if (pixelSize < 12 || !src.isLarge) return;
-  for (int i = 0; i < count; ++i) (__builtin_prefetch(row + offset[i]), ...);
+  for (int i = 0; i < count; ++i) (prefetchLine(row + offset[i]), ...);
 }
 
 // The channels of a pixel, and nothing beside it; there are four lanes for one and three of them too.
