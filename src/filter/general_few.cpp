@@ -81,12 +81,13 @@ template <class Sum, class T>
 void filterByFew(const GeneralKernel& kernel, int32_t channels, Image<const T> src, Image<T> dst, VekImageSize roi,
                  const Border& border, WorkBuffer work) {
   const Reach reach = reachOf(kernel.size);
+  // Columns that are not in memory are made in copies of the rows.
   const bool needsCopies =
       kernel.size.width > 1 && !border.isInMemory(vekBorderLeftFromMemory | vekBorderRightFromMemory);
   const int32_t rowsHeld = needsCopies ? kernel.size.height : 1;
   // The memory may not hold whole rows; and those under a window are best in the second cache.
   const size_t room = std::min<size_t>(work.size(), 1 << 18);
-  if (((size_t)roi.width + kernel.size.width - 1) * channels * sizeof(T) * rowsHeld > room) {
+  if (((uint64_t)roi.width + kernel.size.width - 1) * channels * sizeof(T) * rowsHeld > room) {
     const int32_t half = roi.width / 2;
     filterByFew<Sum>(kernel, channels, src, dst, {half, roi.height}, border.with(vekBorderRightFromMemory), work);
     return filterByFew<Sum>(kernel, channels, src.from(half, 0, channels), dst.from(half, 0, channels),
