@@ -35,11 +35,15 @@ VEK_INLINE auto asSamples(const Lanes<T, N>& x) {
   else return bitsAs<int16_t>(x ^ 0x8000);
 }
 
-// dst = n pixels in a row. samples[k] are those under coefficient k.
+// So many elements are made at a time. Fewer take copies, and as long.
+template <class Sum>
+inline constexpr int elementsAtOnce = 32 / sizeof(Sum);
+
+// dst = n elements in a row. samples[k] are those under coefficient k.
 template <class Sum, class T>
 [[gnu::noinline]] void makePixels(const GeneralKernel& kernel, const T* const* samples, size_t n, T* dst) {
   constexpr bool areBytes = sizeof(Sum) == 2;
-  constexpr int N = 32 / sizeof(Sum);
+  constexpr int N = elementsAtOnce<Sum>;
   using Sample = std::conditional_t<areBytes, uint8_t, int16_t>;
   using Pair = Lanes<SignedOf<Sample>, N>;
   const auto count = (int32_t)areaOf(kernel.size);
@@ -75,11 +79,37 @@ template <class Sum, class T>
   make(n - N);
 }
 
+// For rows of fewer elements than that: with their borders they are one long row, in copies.
+template <class Sum, class T>
+void filterNarrow(const GeneralKernel& kernel, int32_t channels, Image<const T> src, Image<T> dst, VekImageSize roi,
+                  const Border& border, WorkBuffer work) {
+  if (roi.height > 128) {  // the first cache holds the copies of so many
+    const int32_t half = roi.height / 2;
+    filterNarrow<Sum>(kernel, channels, src, dst, {roi.width, half}, border.with(vekBorderBottomFromMemory), work);
+    return filterNarrow<Sum>(kernel, channels, src.from(0, half), dst.from(0, half), {roi.width, roi.height - half},
+                             border.with(vekBorderTopFromMemory), work);
+  }
+  const Reach reach = reachOf(kernel.size);
+  BorderedRows<T> rows(src, roi, channels, reach, border, work, reach.top + roi.height + reach.bottom);
+  rows[roi.height - 1 + reach.bottom];  // makes them all
+  const T* const first = rows.kept().data;
+  const size_t pitch = rows.kept().stride / sizeof(T), length = (size_t)roi.width * channels;
+  const T* samples[FewSums<Sum>::mostCoefficients];
+  for (int32_t k = 0; k < areaOf(kernel.size); ++k)
+    samples[k] = first + k / kernel.size.width * pitch + k % kernel.size.width * channels;
+  const size_t n = (roi.height - 1) * pitch + length;
+  T* const pixels = work.take<T>(n);
+  makePixels<Sum>(kernel, samples, n, pixels);
+  copyRows({pixels, rows.kept().stride}, dst, length * sizeof(T), roi.height);
+}
+
 }  // namespace
 
 template <class Sum, class T>
 void filterByFew(const GeneralKernel& kernel, int32_t channels, Image<const T> src, Image<T> dst, VekImageSize roi,
                  const Border& border, WorkBuffer work) {
+  if (roi.height > 1 && (size_t)roi.width * channels < elementsAtOnce<Sum>)
+    return filterNarrow<Sum>(kernel, channels, src, dst, roi, border, work);
   const Reach reach = reachOf(kernel.size);
   // Columns that are not in memory are made in copies of the rows.
   const bool needsCopies =

@@ -311,8 +311,9 @@ TEST(FilterBorder, FiltersIntegersByMultiplesOfAPowerOfTwo) {
           k = (i % 4 == 0 ? std::min(127, 250 / (size.width * size.height)) : std::trunc(k)) * unit;
         kernel.rounding = i % 3;
         const VekBorderMode mode = i % 16 * 0x10 + i % 2;
-        const int width = i == 33 ? 12000 : 1 + i % 40;  // one is filtered in parts
-        expectFilters(filter, kernel, {width, 1 + i % 7, 0, (GuardedMemory::Edge)(i % 2)}, mode,
+        // One is too wide to be filtered at once, and one too high for its width.
+        const int width = i == 33 ? 12000 : 1 + i % 40, height = i == 208 ? 300 : 1 + i % 7;
+        expectFilters(filter, kernel, {width, height, 0, (GuardedMemory::Edge)(i % 2)}, mode,
                       [&](const auto& src, int x, int y, int c) {
                         double sum = 0;
                         for (int r = 0; r < size.height; ++r)
