@@ -43,7 +43,7 @@ VEK_INLINE Mask<uint8_t, block> ofBytes(const Mask<uint8_t, block>& mask, size_t
 // Copies the selected ones of n pixels. The source moves on by `srcStep` bytes a pixel, or by 0 where sixteen pixels
 // serve for all.
 template <size_t pixelSize, size_t written>
-void copySelected(const uint8_t* src, size_t srcStep, uint8_t* dst, const uint8_t* mask, size_t n) {
+VEK_INLINE void copySelected(const uint8_t* src, size_t srcStep, uint8_t* dst, const uint8_t* mask, size_t n) {
   if (n < block) {
     for (size_t i = 0; i < n; ++i)
       if (mask[i] != 0) std::memcpy(dst + i * pixelSize, src + i * srcStep, written);
@@ -54,21 +54,24 @@ void copySelected(const uint8_t* src, size_t srcStep, uint8_t* dst, const uint8_
     const Mask<uint8_t, block> unselected[] = {load<block>(mask + i + b * block) == 0 ...};
     const auto allAre = [&](uint32_t bits) { return (... && (laneBits(unselected[b]) == bits)); };
     if (allAre(0xFFFF)) return;
-    // result(pixels, to, k, j) for the j-th register of block k
+    // Here, not in each of the two cases: all addresses would be worked out before these, and registers run out.
+    const uint8_t* const from = src + i * srcStep;
+    uint8_t* const to = dst + i * pixelSize;
+    // result(pixels, place, k, j) for the j-th register of block k
     const auto write = [=](auto result) __attribute__((always_inline)) {
       const auto writeBlock = [=](size_t k) __attribute__((always_inline)) {
-        const uint8_t* const from = src + (i + k * block) * srcStep;
-        uint8_t* const to = dst + (i + k * block) * pixelSize;
-        VEK_UNROLL for (size_t j = 0; j < pixelSize; ++j)
-          store(to + j * block, result(load<block>(from + j * block), to + j * block, k, j));
+        VEK_UNROLL for (size_t j = 0; j < pixelSize; ++j) {
+          uint8_t* const place = to + (k * pixelSize + j) * block;
+          store(place, result(load<block>(from + k * block * srcStep + j * block), place, k, j));
+        }
       };
       (writeBlock(b), ...);
     };
     if (written == pixelSize && allAre(0)) {
       write([](const auto& pixels, auto...) { return pixels; });
     } else {
-      write([&](const auto& pixels, const uint8_t* to, size_t k, size_t j) __attribute__((always_inline)) {
-        const auto old = load<block>(to);
+      write([&](const auto& pixels, const uint8_t* place, size_t k, size_t j) __attribute__((always_inline)) {
+        const auto old = load<block>(place);
         // Without an alpha, nothing need be inverted.
         if constexpr (written == pixelSize) return select(ofBytes<pixelSize, written>(unselected[k], j), old, pixels);
         else return select(ofBytes<pixelSize, written>(~unselected[k], j), pixels, old);
