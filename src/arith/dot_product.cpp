@@ -41,7 +41,7 @@ struct ExactProducts {
 // The same of a single channel, whose neighbours may be summed at once. Elements are taken as signed, so not for 16u.
 template <class T>
 struct ExactPairs {
-  static constexpr int N = 16;
+  static constexpr int N = 16 / sizeof(T);  // with more, longer parts of rows are left over
   static constexpr size_t room = 32768;
 
   Lanes<uint32_t, N / 2> low[1] = {}, high[1] = {};
