@@ -65,8 +65,8 @@ VEK_INLINE Lanes<int16_t, 8> loadEight(const uint8_t* from) {
   }
 }
 
-// Adds the whole groups of eight among the first 4,096 bytes of a row, and returns how many pixels these were. So far,
-// every sum is a whole number that a double holds, however it is made.
+// Adds the whole groups of eight among the first 4,096 pixels of a row, and returns how many these were. So far, every
+// sum is a whole number that a double holds, however it is made.
 template <int Channels>
 int32_t addBytes(const uint8_t* row, int32_t width, Sums& sums) {
   static constexpr Differences differences;
@@ -110,7 +110,8 @@ void sumRow(const T* row, int32_t width, double (&total)[4]) {
   const auto at = [=](int32_t i) { return (double)loadOne(row + (size_t)i * Channels); };
   const int32_t whole = width / group * group;
   int32_t i = 0;
-  if constexpr (sizeof(T) == 1) i = addBytes<Channels>(row, width, sums);
+  if constexpr (sizeof(T) == 1)
+    if (width >= 16) i = addBytes<Channels>(row, width, sums);  // fewer take no less time by it
   for (Lanes<double, 2> x = {Vector<double>{(double)i, (double)i + 1}}; i < whole; i += 2, x = x + 2.0)
     add({Vector<double>{at(i), at(i + 1)}}, x);
   for (; i < width; ++i) add({Vector<double>{at(i), 0}}, {Vector<double>{(double)i, 0}});
