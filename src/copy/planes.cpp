@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <iterator>
 
 #include "frame/exports.h"
 #include "frame/lane_moves.h"
@@ -46,10 +47,15 @@ void copyRow(Row row, size_t n) {
     for (size_t i = 0; i < n; ++i) row.copyPixel(i);
     return;
   }
-  // What is left ends with a whole block, which overlaps the one before it. It goes through the same loop: in a copy of
-  // that, registers run out.
-  for (size_t i = 0; i < n; i = i < n ? n - Row::block : n)
-    for (; i + Row::block <= n; i += Row::block) row.template copyBlock<streaming>(i);
+  // What is left ends with a whole block, which overlaps the one before it.
+  size_t i = 0;
+  if constexpr (std::size(row.planes) == 3) {
+    for (; i + Row::block < n; i += Row::block) row.template copyBlock<streaming>(i);
+    row.template copyBlock<streaming>(n - Row::block);
+  } else {  // that goes through the same loop: in a copy of it, registers run out
+    for (; i < n; i = i < n ? n - Row::block : n)
+      for (; i + Row::block <= n; i += Row::block) row.template copyBlock<streaming>(i);
+  }
 }
 
 template <bool streaming, int channels, class Pixels, class Plane>
