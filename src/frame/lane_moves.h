@@ -111,7 +111,7 @@ VEK_INLINE void separate(const uint8_t* pixels, Lanes<uint8_t, 16> (&channels)[3
   VEK_UNROLL for (int c = 0; c < 3; ++c) channels[c].v = (Vector<uint8_t>)fours[c];
 }
 template <class T, int N>
-VEK_INLINE void unite(Lanes<T, N> (&x)[3]) {  // in the same way
+VEK_INLINE void unite(Lanes<T, N> (&x)[3]) {  // in the same way as floats
   struct Order {
     alignas(16) uint8_t bytes[3][16];
     constexpr Order() : bytes{} {
