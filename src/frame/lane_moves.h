@@ -41,6 +41,7 @@ VEK_INLINE Lanes<T, 4> oddLanes(const Lanes<T, 8>& x) {
 }
 template <class T, int N>
 VEK_INLINE Lanes<T, 2 * N> interleaved(const Lanes<T, N>& even, const Lanes<T, N>& odd) {
+  static_assert(sizeof(T) <= 4 && N * sizeof(T) == 16);
   const auto a = (__m128i)even.v, b = (__m128i)odd.v;
   if constexpr (sizeof(T) == 1)
     return {{(Vector<T>)_mm_unpacklo_epi8(a, b)}, {(Vector<T>)_mm_unpackhi_epi8(a, b)}};
