@@ -158,9 +158,14 @@ void filterBox(Image<const double> src, Image<double> dst, VekImageSize roi, Vek
       for (ptrdiff_t y = last; y >= begin; --y) {
         const bool areMade = begin > 0 && y < last && y < roi.height;  // for the windows of the block above
         const double* const sums = areMade ? dst.row(y) + first : makeSums(y);
-        const double factor = y == begin ? scale : 1;  // windows from the first row on are the whole block
         double* const ends = placeOf(y, total);
-        writeRow(ends, n, [=]<int N>(size_t i) { return (load<N>(below + i) + load<N>(sums + i)) * factor; });
+        const auto sum = [=]<int N>(size_t i) { return load<N>(below + i) + load<N>(sums + i); };
+        if (y > begin) {
+          writeRow(ends, n, sum);
+        } else {
+          // Windows from the first row on are the whole block. The 0 shows where flushed numbers leave a -0.
+          writeRow(ends, n, [=]<int N>(size_t i) { return (sum.template operator()<N>(i) + 0.0) * scale; });
+        }
         below = ends;
       }
       std::fill_n(total, n, 0.0);

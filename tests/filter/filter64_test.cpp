@@ -3,6 +3,7 @@
 #include <cmath>
 #include <limits>
 
+#include "kit/arithmetic.h"
 #include "kit/picture.h"
 
 namespace {
@@ -101,6 +102,15 @@ TEST(FilterBox64f, TakesTheMeanUnderTheMask) {
         });
         ASSERT_EQ(dst, expected) << maskWidth << " x " << maskHeight << ", " << shape;
       }
+}
+
+TEST(FilterBox64f, AFlushedPixelIsAPlainZero) {
+  const kit::Arithmetic flushing(_MM_FLUSH_ZERO_ON);
+  const double src = -1e-310;
+  double dst = 7;
+  ASSERT_EQ(vekiFilterBox_64f_C1R(&src, 8, &dst, 8, {1, 1}, {1, 1}, {0, 0}), vekStatusOk);
+  EXPECT_EQ(dst, 0);
+  EXPECT_FALSE(std::signbit(dst));
 }
 
 TEST(FilterBox64f, AnInfinityStaysInItsWindows) {
