@@ -145,7 +145,7 @@ void filterBox(Image<const double> src, Image<double> dst, VekImageSize roi, Vek
   for (size_t first = 0; first < (size_t)roi.width; first += strip) {
     const size_t n = std::min(strip, roi.width - first);
     // Rows below the image have no place in dst.
-    const auto placeOf = [&](ptrdiff_t y, double* beyond) { return y < roi.height ? dst.row(y) + first : beyond; };
+    const auto placeOf = [&](ptrdiff_t y, double* other) { return y < roi.height ? dst.row(y) + first : other; };
     const auto makeSums = [&](ptrdiff_t y) {
       double* const sums = placeOf(y, beyond);
       sumRow(src.row(y) + first, sums, n, mask.width);
