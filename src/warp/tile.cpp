@@ -81,7 +81,7 @@ class TileWalk {
       src_.bounds.y1 += (spec_.border & vekBorderBottomFromMemory) != 0;
     }
     convertPixel(spec_, border_);
-    src_.isLarge = (int64_t)src.stride * spec_.src.height >= 8 << 20;  // as measured: from here on asking ahead pays
+    src_.isLarge = (int64_t)src.stride * spec_.src.height >= (int64_t)leastPrefetched;
     src_.border = border_;
     src_.weights = op.elementType == vekElement64f ? (const void*)&weights64f_ : &weights_;
   }
