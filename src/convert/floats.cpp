@@ -72,15 +72,16 @@ template <class Work, class D>
   const size_t piece = std::min<size_t>(length * rows / 32, 8192) * 4;  // whole pixels
   const int32_t rowsAtOnce = (int32_t)std::max<size_t>(piece / length, 1);
   setMxcsrMasked(0, invalidFlag);
-  for (int32_t y = 0; y < rows; y += rowsAtOnce)
+  for (int32_t y = 0, count; y < rows; y += count) {
+    count = std::min(rowsAtOnce, rows - y);
     for (size_t x = 0; x < length; x += piece) {
       const auto run = [&](const Work& work) {
-        work.onImage(std::min(piece, length - x), std::min(rowsAtOnce, rows - y), dst.from(x, y),
-                     asSource(src.from(x, y)));
+        work.onImage(std::min(piece, length - x), count, dst.from(x, y), asSource(src.from(x, y)));
       };
       if (!isFlagged()) run(quick);
       if (isFlagged()) run(careful);
     }
+  }
 }
 
 template <class Layout, class D>
