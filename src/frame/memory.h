@@ -10,8 +10,8 @@ namespace vek {
 
 // Whether `bytes` written in one go should pass the caches by: they would not fit the largest, which the core library
 // is asked for once. Streaming shows in no result.
-inline constexpr size_t leastStreamed = 1 << 20;  // less never does
 bool streams(size_t bytes);
+inline constexpr size_t leastStreamed = 1 << 20;  // less never does
 
 // The same for copies, also of planes and mirrored ones. They gain from 12 MB on whatever the caches hold: the source
 // wants room there too, other processors share it, and virtual machines report more than there is.
